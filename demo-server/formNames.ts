@@ -1,7 +1,7 @@
 /** What a form has, and what its declaration names without a function. */
 import type { FormModel } from '@/framework/form/model';
 import { type FieldDefinition, valueName } from '@/framework/form/template';
-import type { LineDef, Sheet } from '@/framework/form/types';
+import type { FormBase, LineFormDefinition } from '@/framework/form/types';
 import { fieldsOf } from '@/framework/rows/design';
 import { screenOf } from '@/ui/lookup/lookup';
 import type { Names } from './noted.ts';
@@ -10,16 +10,16 @@ import type { Names } from './noted.ts';
 export const fieldNames = ({ template }: FormModel): string[] =>
   template.flatMap(page => (page.tagname ? [] : page.alanlar)).map(field => field.fieldname);
 
-export const presses = ({ rules = [] }: Sheet): string[] =>
+export const presses = ({ rules = [] }: FormBase): string[] =>
   rules.flatMap(({ on }) => on).flatMap(on => (on.startsWith('press:') ? on.slice('press:'.length) : []));
 
 /** To be asked once more when the form has been filled: lines and remembered values come with that. */
 export function learnForm(names: Names, form: FormModel): void {
-  const { def, template, record, v, tags } = form;
-  const { code, tabs = [], actions = [], buttons = [], checks = [] } = def;
+  const { def, template, record, values, tags } = form;
+  const { code, tabs = [], menuActions = [], buttons = [], saveChecks = [] } = def;
   const fields = fieldNames(form);
   const pages = template.flatMap(({ pagename, tagname }) => [`tab:${pagename}`, `tab:${tagname}`]);
-  names.know(`${code}'s values`, Object.keys(v));
+  names.know(`${code}'s values`, Object.keys(values));
   names.know(`${code}'s record`, ['_key', ...Object.keys(record), ...fields.map(valueName)]);
   names.know(`${code}'s fields`, [...fields, ...pages].map(valueName));
   names.know(`${code}'s tabs`, tags);
@@ -27,23 +27,29 @@ export function learnForm(names: Names, form: FormModel): void {
     if (!tag) continue;
     const columns = alanlar.map(field => valueName(field.fieldname));
     const rows = form.lines(tag);
-    const told = rows.map(row => form.tab(tag)?.tells?.(row) ?? {});
+    const told = rows.map(row => form.tab(tag)?.cardTexts?.(row) ?? {});
     names.know(`${code}'s ${tag}`, [...columns, ...[...rows, ...told].flatMap(Object.keys)]);
   }
-  const own = [...actions, ...buttons, ...tabs.flatMap(tab => tab.actions ?? [])].map(({ key }) => key);
-  const checked = checks.flatMap(check => (typeof check === 'string' ? check.replace('press:', '') : []));
+  const own = [...menuActions, ...buttons, ...tabs.flatMap(tab => tab.lineActions ?? [])].map(
+    ({ key }) => key,
+  );
+  const checked = saveChecks.flatMap(check => (typeof check === 'string' ? check.replace('press:', '') : []));
   names.know('the buttons', [...own, ...checked, ...fields.map(valueName)]);
 }
 
-export function useDeclared(names: Names, def: Sheet): void {
-  const { code, tabs = [], lead = [], remember = [], parts } = def as LineDef;
-  names.use(`${code}'s record`, [...lead, ...remember], code);
-  for (const { tag, card = [], hidden = {}, words = {} } of tabs) {
+export function useDeclared(names: Names, def: FormBase): void {
+  const { code, tabs = [], leadingFields = [], keptForNextLine = [], components } = def as LineFormDefinition;
+  names.use(`${code}'s record`, [...leadingFields, ...keptForNextLine], code);
+  for (const { linesField, card = [], hiddenWithoutRight = {}, choiceTexts = {} } of tabs) {
     const shown = Array.isArray(card) ? card : fieldsOf(card);
-    names.use(`${code}'s ${tag}`, [...shown, ...Object.values(hidden).flat(), ...Object.keys(words)], code);
+    names.use(
+      `${code}'s ${linesField}`,
+      [...shown, ...Object.values(hiddenWithoutRight).flat(), ...Object.keys(choiceTexts)],
+      code,
+    );
   }
   // Forms share rules, so one of them has the button. Drawn parts have others.
-  if (!parts) names.use('the buttons', presses(def), code);
+  if (!components) names.use('the buttons', presses(def), code);
 }
 
 /** Where a lookup finds its records, and by what: looks change each part of it. `columnsOf` knows every list. */

@@ -11,9 +11,9 @@ const isRecord = (value: unknown): value is Row =>
   !!value && typeof value === 'object' && [Object.prototype, null].includes(Object.getPrototypeOf(value));
 
 /** What is drawn, and what has no functions. */
-const LEFT_OUT = ['parts', 'controls', 'top', 'below', 'design', 'card'];
+const LEFT_OUT = ['components', 'controls', 'headers', 'footer', 'design', 'card'];
 /** Functions that answer with further parts of a definition. */
-const MAKERS = ['menu', 'reports', 'add', 'bar', 'record'];
+const MAKERS = ['rowMenu', 'reports', 'addMenu', 'toolbar', 'record'];
 
 /** Names that only the client's own screens know: what one hands over, another takes. */
 export const HANDED = 'what is handed over';
@@ -88,14 +88,14 @@ export class Names {
   private form(form: FormModel, at: string): FormModel {
     const { code } = form.def;
     const parts: Record<string, () => unknown> = {
-      v: () => this.watch(form.v, `${code}'s values`, at),
+      values: () => this.watch(form.values, `${code}'s values`, at),
       record: () => this.watch(form.record, `${code}'s record`, at),
       row: () => this.watch(form.row, HANDED, at),
-      opener: () => this.watch(form.opener, HANDED, at),
-      up: () => form.up && this.form(form.up, at),
-      par: () => (key: string) => {
+      screenParams: () => this.watch(form.screenParams, HANDED, at),
+      parentForm: () => form.parentForm && this.form(form.parentForm, at),
+      parameter: () => (key: string) => {
         this.use('the company parameters', [key], at);
-        return form.par(key);
+        return form.parameter(key);
       },
       lines: () => (tag: string) => {
         this.use(`${code}'s tabs`, [tag], at);
@@ -118,24 +118,24 @@ export class Names {
     if (!isRecord(value)) return value;
     const watched = (of: string, ...names: string[]) =>
       Object.fromEntries(names.map(name => [name, this.watch(value[name], of, at)]));
-    if ('call' in value && 'ask' in value)
+    if ('callServer' in value && 'askUser' in value)
       return {
         ...value,
-        call: async (...args: unknown[]) => {
-          const outcome: Outcome = await value.call(...args);
+        callServer: async (...args: unknown[]) => {
+          const outcome: Outcome = await value.callServer(...args);
           if (outcome.state !== 'done') return outcome;
           const result = this.watch(outcome.reply.result, SERVER, at);
           return { ...outcome, reply: { ...outcome.reply, result } };
         },
       };
-    if ('opening' in value && 'chosen' in value) {
-      const { props, parameters, ...opening } = value.opening;
+    if ('screenParams' in value && 'optionValues' in value) {
+      const { props, parameters, ...others } = value.screenParams;
       const tools = Object.entries(value).filter(([, one]) => typeof one === 'function');
       return {
         ...value,
         ...watched(HANDED, 'loaded'),
-        ...watched('the options', 'chosen'),
-        opening: { ...opening, ...(this.watch({ props, parameters }, HANDED, at) as object) },
+        ...watched('the options', 'optionValues'),
+        screenParams: { ...others, ...(this.watch({ props, parameters }, HANDED, at) as object) },
         // The engine looks at more than a definition does.
         ...Object.fromEntries(
           tools.map(([name, run]) => [name, (...args: unknown[]) => run(...args.map(plainOf))]),
@@ -143,20 +143,25 @@ export class Names {
       };
     }
     if ('field' in value && 'by' in value) return { ...value, ...watched(SERVER, 'value', 'row') };
-    if ('opener' in value && 'copy' in value) return { ...value, ...watched(HANDED, 'row', 'opener') };
+    if ('screenParams' in value && 'isCopy' in value)
+      return { ...value, ...watched(HANDED, 'row', 'screenParams') };
     this.know(whose, Object.keys(value));
     return this.watch(value, whose, at);
   }
 
   /** What a rule answers. */
-  private patch({ set = {}, lines = {}, next = {}, later, ...more }: Row, code: string, at: string): Row {
+  private patch(
+    { set = {}, lines = {}, newLineValues = {}, later, ...more }: Row,
+    code: string,
+    at: string,
+  ): Row {
     this.use(`${code}'s record`, Object.keys(set).map(valueName), at);
-    this.use(`${code}'s tabs`, Object.keys({ ...lines, ...next }), at);
+    this.use(`${code}'s tabs`, Object.keys({ ...lines, ...newLineValues }), at);
     const line = (tag: string, values: Row | undefined) => {
       this.use(`${code}'s ${tag}`, Object.keys(values ?? {}), at);
       return values;
     };
-    for (const [tag, values] of Object.entries(next)) line(tag, values as Row);
+    for (const [tag, values] of Object.entries(newLineValues)) line(tag, values as Row);
     for (const change of Object.values(lines))
       if (Array.isArray(change)) this.use(SERVER, change.flatMap(Object.keys), at);
     const noted = Object.entries<any>(lines).map(([tag, change]) => [
@@ -168,7 +173,7 @@ export class Names {
     return {
       ...more,
       set,
-      next,
+      newLineValues,
       lines: Object.fromEntries(noted),
       later: later?.then((patch?: Row) => patch && this.patch(patch, code, at)),
     };
@@ -182,9 +187,9 @@ export class Names {
       this.use(SERVER, answer.filter(isRecord).flatMap(Object.keys), at);
     if (!isRecord(answer)) return answer;
     if (part === 'rules') return this.patch(answer, code, at);
-    if (part === 'look') this.use(`${code}'s fields`, Object.keys(answer).map(valueName), at);
-    if (part === 'first' || last === 'follow') this.use(`${code}'s record`, Object.keys(answer), at);
-    if (part === 'send') {
+    if (part === 'fieldStates') this.use(`${code}'s fields`, Object.keys(answer).map(valueName), at);
+    if (part === 'initialValues' || last === 'compute') this.use(`${code}'s record`, Object.keys(answer), at);
+    if (part === 'prepareBody') {
       const added = Object.keys(answer).filter(name => !(name in (given as Row)));
       this.use(`${code}'s record`, added, at);
     }
@@ -195,7 +200,7 @@ export class Names {
   note(part: any, code: string, way: string[] = []): any {
     if (Array.isArray(part))
       return part.map((one, i) =>
-        this.note(one, code, [...way, String(one?.key ?? one?.tag ?? one?.on ?? i)]),
+        this.note(one, code, [...way, String(one?.key ?? one?.linesField ?? one?.on ?? i)]),
       );
     if (typeof part === 'function') {
       const at = [code, ...way].join(' ');
@@ -204,7 +209,9 @@ export class Names {
       this.sharing.set(whose, screens.add(code.replace('Functional', '')));
       return (...args: unknown[]) => {
         // Pages are changed in place.
-        const noted = args.map((one, i) => (way[0] === 'pages' && !i ? one : this.argument(one, whose, at)));
+        const noted = args.map((one, i) =>
+          way[0] === 'adaptPages' && !i ? one : this.argument(one, whose, at),
+        );
         const answer = part(...noted);
         return answer instanceof Promise
           ? answer.then(found => this.answer(found, code, way, at, args[0]))

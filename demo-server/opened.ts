@@ -4,7 +4,7 @@ import { resolve } from 'node:path';
 import { type Examples, registerScreens } from '@/core/registry';
 import { loadCompanies, openSession } from '@/core/session';
 import { ListModel, type Shared } from '@/framework/list/model';
-import type { ListDef } from '@/framework/list/types';
+import type { ListDefinition } from '@/framework/list/types';
 import { bodyOf, openingOf, tabsFor } from '@/framework/list/useList';
 import type { Row } from './core.ts';
 
@@ -35,7 +35,7 @@ export async function settled(list: ListModel): Promise<void> {
 }
 
 /** Each tab of a list, with its rows. */
-export async function openList(name: string, def: ListDef, props: Row): Promise<ListModel[]> {
+export async function openList(name: string, def: ListDefinition, props: Row): Promise<ListModel[]> {
   const shared: Shared = {
     componentId: name,
     opening: openingOf({ screenName: name, ...props }),

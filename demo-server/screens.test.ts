@@ -5,8 +5,8 @@
 import { globSync, readFileSync } from 'node:fs';
 import { navigation } from '@/core/navigation';
 import type { Page } from '@/framework/form/template';
-import type { Form, FormDef, LineDef, Sheet } from '@/framework/form/types';
-import type { Action, Ctx, ListBody, ListDef, Menu } from '@/framework/list/types';
+import type { Form, FormBase, FormDefinition, LineFormDefinition } from '@/framework/form/types';
+import type { ListAction, ListBody, ListContext, ListDefinition, ListMenu } from '@/framework/list/types';
 import { screenOf } from '@/ui/lookup/lookup';
 import type { Row } from './core.ts';
 import { declaredScreens } from './declared.ts';
@@ -35,13 +35,13 @@ const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
 /** A list as somebody with every right has it before him; movements belong to the record that they were opened for. */
 const opened = (dataScreen: Row) =>
   ({
-    can: () => true,
-    opens: () => true,
+    hasRight: () => true,
+    canOpenRecord: () => true,
     rights: { list: true, view: true, add: true, change: true, remove: true },
-    opening: { mode: 'list', props: {}, parameters: { dataScreen } },
+    screenParams: { mode: 'list', props: {}, parameters: { dataScreen } },
     loaded: {},
-    chosen: {},
-  }) as unknown as Ctx;
+    optionValues: {},
+  }) as unknown as ListContext;
 
 /** Reports on something else than the row: the hotel's cash box, one of several instalments. */
 const chosenThere = ['scf3010b', 'scf4301a'];
@@ -65,9 +65,9 @@ function faultOf({ report_code, ...given }: Row): string | undefined {
 }
 
 /** What a row's menus open is there: no entry is left out for good, and the server makes every report. */
-function checkMenus({ menu = [], reports = [] }: ListBody, row: Row): string[] {
+function checkMenus({ rowMenu = [], reports = [] }: ListBody, row: Row): string[] {
   const c = opened(row);
-  const entries = [menu, reports].flatMap((part: Menu): Action[] =>
+  const entries = [rowMenu, reports].flatMap((part: ListMenu): ListAction[] =>
     typeof part === 'function' ? part(row, c) : part,
   );
   return entries.flatMap(({ text, screen, run }) => {
@@ -88,8 +88,8 @@ function checkList(list: ListBody, template: string | false): string[] {
   const columns = new Set(rows.flatMap(Object.keys));
   const wanted = [
     ...designFields(list.row),
-    ...(Array.isArray(list.search) ? list.search : []),
-    ...Object.keys(list.row.words ?? {}),
+    ...(Array.isArray(list.searchFields) ? list.searchFields : []),
+    ...Object.keys(list.row.valueTexts ?? {}),
   ].filter(name => name && !['yok', 'yaziekle'].includes(name));
   const missing = [...new Set(wanted)]
     .filter(name => !columns.has(name))
@@ -107,7 +107,7 @@ const fieldNames = (page: Row | undefined): Set<string> =>
   new Set((page?.alanlar ?? []).map((field: Row) => valueName(field.fieldname)));
 
 /** Value names that rules listen to must be fields of the page. */
-function unheard(sheet: Sheet, fields: Set<string>, title: string): string[] {
+function unheard(sheet: FormBase, fields: Set<string>, title: string): string[] {
   const heard = (sheet.rules ?? []).flatMap(rule => rule.on).filter(name => /^[a-z_]\w*$/i.test(name));
   const others = new Set(['open', 'day', 'missing', 'scan']);
   return heard
@@ -115,7 +115,7 @@ function unheard(sheet: Sheet, fields: Set<string>, title: string): string[] {
     .map(name => `${title}: no field ${name}`);
 }
 
-function checkForm(form: FormDef): string[] {
+function checkForm(form: FormDefinition): string[] {
   // Pages of its own are no matter of the server's.
   if (!Array.isArray(form.template) || typeof form.template[0] !== 'string') return [];
   const [screen_name, screen_type] = form.template;
@@ -125,16 +125,16 @@ function checkForm(form: FormDef): string[] {
   // The client adds fields that the server only stores.
   const fresh = {
     mode: 'New',
-    v: {},
+    values: {},
     record: {},
     row: {},
     // A page that only one kind of a record has is checked, too.
-    opener: { type: 'all' },
-    par: () => undefined,
-    may: () => true,
-    my: { today: '2026-01-01', authority: () => undefined },
+    screenParams: { type: 'all' },
+    parameter: () => undefined,
+    hasRight: () => true,
+    defaults: { today: '2026-01-01', authorityCode: () => undefined },
   };
-  form.pages?.(pages as Page[], fresh as unknown as Form);
+  form.adaptPages?.(pages as Page[], fresh as unknown as Form);
   const head = new Set(pages.flatMap(page => (page.tagname ? [page.tagname] : [...fieldNames(page)])));
   const problems = unheard(form, head, screen_name);
   for (const { fieldname, title, targetscreenid: target } of pages.flatMap(page => page.alanlar as Row[])) {
@@ -142,17 +142,18 @@ function checkForm(form: FormDef): string[] {
     if (target && !screens.get(screenOf(target))?.().method)
       problems.push(`${fieldname}: no code can be looked up in ${target}`);
   }
-  for (const name of form.clears ?? [])
+  for (const name of form.emptiedInCopy ?? [])
     if (!head.has(name)) problems.push(`${screen_name}: no field ${name}`);
   for (const tab of form.tabs ?? []) {
-    const page = pages.find(one => one.tagname === tab.tag);
-    if (!page) problems.push(`${screen_name}: no page ${tab.tag}`);
-    const screen = tab.form && screens.get(tab.form)?.();
-    if (tab.form && !screen) problems.push(`${screen_name}: ${tab.form} is not registered`);
+    const page = pages.find(one => one.tagname === tab.linesField);
+    if (!page) problems.push(`${screen_name}: no page ${tab.linesField}`);
+    const screen = tab.lineForm && screens.get(tab.lineForm)?.();
+    if (tab.lineForm && !screen) problems.push(`${screen_name}: ${tab.lineForm} is not registered`);
     // A line hears of its own lines too.
     const inner = ((page?.subpages ?? []) as Row[]).map(one => one.tagname);
     const heard = new Set([...fieldNames(page), ...inner]);
-    if (page && screen?.line) problems.push(...unheard(screen.line as LineDef, heard, tab.form!));
+    if (page && screen?.line)
+      problems.push(...unheard(screen.line as LineFormDefinition, heard, tab.lineForm!));
   }
   if (typeof form.api !== 'string') return problems;
   const rows = call(`${form.api}_listele`, { limit: 1 }).result as Row[] | undefined;
@@ -168,10 +169,10 @@ test.each([...screens.keys()])('%s fits the server', name => {
     expect(checkForm(screen.def)).toEqual([]);
     return;
   }
-  const def = screen.def as ListDef;
+  const def = screen.def as ListDefinition;
   const bodies = [
     def,
-    ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDef),
+    ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDefinition),
   ];
   expect(bodies.flatMap(body => checkList(body, body.template ?? def.code))).toEqual([]);
 });
@@ -185,7 +186,7 @@ test.each(people)('%s may open every list in the main menu', username => {
   const entries = leaves(call('sis_mobile_menu_getir', { session_id: reply.msg }).result as Row[]);
   expect(entries.length).toBeGreaterThan(5);
   const closed = entries.filter(({ prms: [screen] }) => {
-    const { method, rights: own } = (screens.get(screen)?.().def ?? {}) as Partial<ListDef>;
+    const { method, rights: own } = (screens.get(screen)?.().def ?? {}) as Partial<ListDefinition>;
     const right = own?.list;
     return method && !(mayCall(username, method) && (typeof right !== 'string' || holds(username, right)));
   });

@@ -6,7 +6,7 @@ import { parseJson } from '@/core/json';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { documentSession } from '@/documents/documentSession';
 import type { FormModel } from '@/framework/form/model';
-import type { FormDef } from '@/framework/form/types';
+import type { FormDefinition } from '@/framework/form/types';
 import { serviceSession } from '@/service/form/serviceSession';
 import { type Dice, dice } from './dice.ts';
 import { writeJson } from './json.ts';
@@ -19,7 +19,7 @@ export { type Dice, dice };
 type Args = Record<string, any>;
 
 /** Of all declared screens those that open a record by the server's own template and calls. */
-export const formsOf = (screens: ReadonlyMap<string, () => any>): [string, FormDef][] =>
+export const formsOf = (screens: ReadonlyMap<string, () => any>): [string, FormDefinition][] =>
   [...screens].flatMap(([name, load]) => {
     const def = load()?.def;
     return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
@@ -186,7 +186,8 @@ export class Phone {
     const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
     Object.assign(data, chosen, { session_id: 'in' });
-    const { session } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io').outside;
+    const { userSettings } =
+      jest.requireActual<typeof import('@/framework/io')>('@/framework/io').appServices;
     const { die, around } = this;
     const { chance, below } = die;
     const isOn = () => run === this.run;
@@ -220,7 +221,7 @@ export class Phone {
       await wait(Math.min(late / 2, ms));
       return alive(late > ms ? { state: 'unknown' } : outcome);
     };
-    return { data, session, isOn, alive, call, ...hands(alive) };
+    return { data, session: userSettings, isOn, alive, call, ...hands(alive) };
   }
 
   /** Lets the time go on until something is done; false: the app was killed over it. */

@@ -7,7 +7,7 @@ import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
-import type { FormDef, Values } from '@/framework/form/types';
+import type { FormDefinition, Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
@@ -17,7 +17,7 @@ jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release:
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
-type Kind = FormDef & { api: string };
+type Kind = FormDefinition & { api: string };
 const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, Kind][] => {
   const def = load()?.def;
   return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
@@ -59,13 +59,13 @@ interface Visit {
 
 /** Opens a form as the app does; `send` in place of the company's server. */
 async function visit(def: Kind, props: FormOpenProps, send = there.send, answers = {}): Promise<Visit> {
-  const io = testIo({ server: send, answers });
+  const app = testIo({ server: send, answers });
   let isClosed = false;
-  const open = new OpenForm(def, props, io, () => {
+  const open = new OpenForm(def, props, app, () => {
     isClosed = true;
   });
   await open.load();
-  return { props, open, form: open.form!, asked: io.asked, said: io.said, closed: () => isClosed };
+  return { props, open, form: open.form!, asked: app.asked, said: app.said, closed: () => isClosed };
 }
 
 /** Two fields that take any text. */
@@ -78,7 +78,7 @@ const textsOf = (form: FormModel): string[] =>
 /** What stands in a record, typed into a new one: where copies are locked. */
 function type(form: FormModel, record: Values): void {
   for (const name of form.shownFields.map(field => valueName(field.fieldname)))
-    if (record[name]) form.choose(name, record[name], record[name]);
+    if (record[name]) form.setAsUser(name, record[name], record[name]);
   for (const tag of form.tags)
     for (const { _key, _cdate, portfoyno, ...values } of record[tag] ?? [])
       form.tabLines(tag).add({ values: { ...values, serino: `X${serial}` }, names: Object.keys(values) });
@@ -87,7 +87,7 @@ function type(form: FormModel, record: Values): void {
 /** A new record of any kind: a copy of one that is there, with a code of its own. */
 async function newOf(def: Kind, send = there.send): Promise<Visit> {
   const [data] = all(def) as [Values];
-  const record = there.result(`${def.api}_getir`, { key: def.key?.(data, {}) ?? data._key });
+  const record = there.result(`${def.api}_getir`, { key: def.recordKey?.(data, {}) ?? data._key });
   const copy = await visit(def, { mod: 'Copy', data }, send);
   const opened = copy.form.viewOnly.get()
     ? await visit(
@@ -99,8 +99,8 @@ async function newOf(def: Kind, send = there.send): Promise<Visit> {
   const { form } = opened;
   if (opened !== copy) type(form, record);
   await form.settle();
-  for (const { fieldname } of form.missing()) form.choose(fieldname, `${90_000 + serial}`);
-  for (const [name, value] of Object.entries(OTHER[def.code]?.() ?? {})) form.choose(name, value);
+  for (const { fieldname } of form.missing()) form.setAsUser(fieldname, `${90_000 + serial}`);
+  for (const [name, value] of Object.entries(OTHER[def.code]?.() ?? {})) form.setAsUser(name, value);
   await form.settle();
   return opened;
 }
@@ -144,12 +144,12 @@ describe('a colleague works on a record whose answer was lost, and its user save
     const visited = await visit(def, { mod: 'Copy', data }, there.send, { 'Uyarı!': 'Evet' });
     const { form, open, closed } = visited;
     form.receive('scf_kasaislemleri.fisno', 'KS9001');
-    for (const [name, value] of Object.entries({ borc: '500', dovizkuru: '1' })) form.choose(name, value);
+    for (const [name, value] of Object.entries({ borc: '500', dovizkuru: '1' })) form.setAsUser(name, value);
     await form.settle();
     const stored = await lose(def, visited);
     const kart = { _key: stored()._key, borc: '450', borc_cari: '450' };
     there.colleague('scf_kasaislemleri_guncelle', { kart }, 'demo');
-    form.choose('aciklama', 'Elden');
+    form.setAsUser('aciklama', 'Elden');
     await open.save();
     expect([closed(), Number(stored().borc), stored().aciklama]).toEqual([true, 450, 'Elden']);
   });
@@ -161,7 +161,7 @@ describe('a colleague works on a record whose answer was lost, and its user save
     const { _key, m_adresler } = stored();
     const kart = { _key, m_adresler: [{ ...m_adresler[0], _key: 0, adresadi: 'Depo' }] };
     there.colleague('scf_carikart_guncelle', { kart }, 'demo');
-    visited.form.choose('kisaaciklama', 'Yeni');
+    visited.form.setAsUser('kisaaciklama', 'Yeni');
     await visited.open.save();
     expect([visited.closed(), stored().kisaaciklama]).toEqual([true, 'Yeni']);
     expect(stored().m_adresler).toHaveLength(m_adresler.length + 1);
@@ -173,13 +173,13 @@ test('a task that can’t be read whole, and is recognised by its row, doesn’t
   const data = all(def).find(({ _key }) => there.result('gts_gorev_getir', { key: _key }).m_notlar.length)!;
   const { open, form } = await visit(def, { mod: 'Copy', data }, there.send, { 'Uyarı!': 'Evet' });
   await form.settle();
-  form.choose('gorevno', 'G9');
+  form.setAsUser('gorevno', 'G9');
   const { length } = form.lines('m_notlar');
   const method = 'gts_gorev_getir';
   there.fault({ kind: 'cut', method: 'gts_gorev_ekle' });
   there.fault({ kind: 'silent', method });
   await open.save();
-  form.choose('note', 'Ölçü de alınacak');
+  form.setAsUser('note', 'Ölçü de alınacak');
   there.fault({ kind: 'refused', method });
   await open.save();
   const [stored] = all(def).filter(({ note }) => note === 'Ölçü de alınacak');
@@ -229,7 +229,7 @@ describe.each(made)('%s', (_, def) => {
       await open.save();
       expect([closed(), open.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
       const [text] = textsOf(form);
-      if (text) form.choose(text, `S${serial}`);
+      if (text) form.setAsUser(text, `S${serial}`);
       const tag = form.tags.find(one => form.lines(one).length);
       const lines = tag ? form.lines(tag).length : 0;
       const own = tag && form.linePage(tag)!.alanlar.find(field => field.widgettype === 'text')?.fieldname;
@@ -341,22 +341,22 @@ describe.each(forms)('a stored %s', (_, def) => {
       const { open, form, closed, asked } = await visit(def, { mod: 'Modify', data }, send);
       const name = textsOf(form).at(-1);
       if (form.viewOnly.get() || !name) return;
-      const former = form.v[name];
-      form.choose(name, `A${serial}`);
+      const former = form.values[name];
+      form.setAsUser(name, `A${serial}`);
       await open.save();
       expect([closed(), open.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
       const text = what === 'former' ? former : `B${serial}`;
-      form.choose(name, text);
+      form.setAsUser(name, text);
       await open.save();
       expect([closed(), asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
-      const key = def.key?.(data, {}) ?? data._key;
+      const key = def.recordKey?.(data, {}) ?? data._key;
       expect(there.result(`${def.api}_getir`, { key })[name] || '').toBe(text || '');
     },
   );
 
   test('what a colleague has changed meanwhile stays, and what both have changed is asked about', async () => {
     const data = all(def)[0]!;
-    const key = def.key?.(data, {}) ?? data._key;
+    const key = def.recordKey?.(data, {}) ?? data._key;
     const stored = () => there.result(`${def.api}_getir`, { key });
     const opened = async (answers = {}) => {
       const of = await visit(def, { mod: 'Modify', data }, there.send, answers);
@@ -365,7 +365,7 @@ describe.each(forms)('a stored %s', (_, def) => {
     const { open, form, names, closed, asked } = await opened();
     const [own, other] = names;
     if (form.viewOnly.get() || !own || !other) return;
-    form.choose(own, `A${serial}`);
+    form.setAsUser(own, `A${serial}`);
     there.colleague(`${def.api}_guncelle`, { kart: { _key: key, [other]: `B${serial}` } }, 'demo');
     await open.save();
     expect([closed(), asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
@@ -378,7 +378,7 @@ describe.each(forms)('a stored %s', (_, def) => {
       [null, 'B'],
     ] as const) {
       const again = await opened({ 'Bu Arada Değişmiş': answer });
-      again.form.choose(own, `A${++serial}`);
+      again.form.setAsUser(own, `A${++serial}`);
       there.colleague(`${def.api}_guncelle`, { kart: { _key: key, [own]: `B${serial}` } }, 'demo');
       await again.open.save();
       expect([again.asked.includes('Bu Arada Değişmiş'), again.closed()]).toEqual([true, !!answer]);

@@ -9,7 +9,7 @@ import { type Call, type Outcome, webservice } from '@/core/webservice';
 import type { ScanQueue } from '@/framework/barcode/queue';
 import { wire } from '@/framework/barcode/scanCalls';
 import { testIo } from '@/framework/form/testing';
-import { type Io, outside } from '@/framework/io';
+import { type AppServices, appServices } from '@/framework/io';
 import { storage } from '@/platform/storage';
 import { OpenCompletion } from '@/production/completion/openCompletion';
 import { type House, readHouse, readRest } from '@/restaurant/house/house';
@@ -45,7 +45,9 @@ interface Work {
   /** The call that stores it. */
   method: string;
   /** Makes it ready to go out. `scans`: what the network has doubled stands in their log. */
-  begin(io: Io): Promise<{ go: () => Promise<unknown>; problem: () => string; scans?: ScanQueue<any> }>;
+  begin(
+    app: AppServices,
+  ): Promise<{ go: () => Promise<unknown>; problem: () => string; scans?: ScanQueue<any> }>;
   /** How often the server has it. */
   count(): number;
   /** Where the network sends it twice, the server takes it twice. */
@@ -56,8 +58,10 @@ interface Work {
   isMarked?: true;
 }
 
-const restaurant = async (io: Io): Promise<{ house: House; hall: House['halls'][0]; dish: any }> => {
-  const house = (await readHouse(io))!;
+const restaurant = async (
+  app: AppServices,
+): Promise<{ house: House; hall: House['halls'][0]; dish: any }> => {
+  const house = (await readHouse(app))!;
   await readRest(house);
   house.waiter.set(house.waiters[0]!._key);
   const dishes = house.menu.flatMap(heading => heading.__urunler);
@@ -76,8 +80,8 @@ const linesAt = (table: unknown): Row[] =>
       ],
     },
   }) ?? [];
-const taking = (io: Io, opening: any) =>
-  new Order(opening, io, {
+const taking = (app: AppServices, opening: any) =>
+  new Order(opening, app, {
     price: async () => undefined,
     guests: async () => '2',
     left: async () => undefined,
@@ -98,10 +102,10 @@ const works: Work[] = [
     name: 'an order at a table',
     method: 'rst_masa_siparis_ekle',
     doubles: true,
-    async begin(io) {
-      const { house, hall, dish } = await restaurant(io);
+    async begin(app) {
+      const { house, hall, dish } = await restaurant(app);
       table = freeTable(hall);
-      const order = taking(io, { house, hall, table, kind: 'table' });
+      const order = taking(app, { house, hall, table, kind: 'table' });
       await order.add(dish);
       return { go: () => order.send(), problem: () => order.problem.get() };
     },
@@ -110,10 +114,10 @@ const works: Work[] = [
   {
     name: 'the payment of a table',
     method: 'rst_selfservis_ekle',
-    async begin(io) {
-      const { house, hall, dish } = await restaurant(io);
+    async begin(app) {
+      const { house, hall, dish } = await restaurant(app);
       table = freeTable(hall);
-      const order = taking(io, { house, hall, table, kind: 'table' });
+      const order = taking(app, { house, hall, table, kind: 'table' });
       await order.add(dish);
       await order.send();
       const lines = linesAt(table._key);
@@ -127,7 +131,7 @@ const works: Work[] = [
           person: 0,
           lines: lines as any,
         },
-        io,
+        app,
         asked,
       );
       await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
@@ -139,12 +143,12 @@ const works: Work[] = [
     name: 'a sale over the counter',
     method: 'rst_selfservis_ekle',
     doubles: true,
-    async begin(io) {
-      const { house, hall, dish } = await restaurant(io);
-      const order = taking(io, { house, hall, kind: 'counter' });
+    async begin(app) {
+      const { house, hall, dish } = await restaurant(app);
+      const order = taking(app, { house, hall, kind: 'counter' });
       await order.add(dish);
       const sale = (await order.sale())!;
-      const collection = new Collection({ house, hall, person: 0, sale }, io, asked);
+      const collection = new Collection({ house, hall, person: 0, sale }, app, asked);
       await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
       return { go: () => collection.save(), problem: () => collection.problem.get() };
     },
@@ -158,9 +162,9 @@ works.push({
   method: 'dag_rota_ziyaret_ekle',
   doubles: true,
   isMarked: true,
-  async begin(io) {
-    jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
-    jest.spyOn(outside, 'ask').mockImplementation(io.ask);
+  async begin(app) {
+    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
+    jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
     let answer: Awaited<ReturnType<typeof addVisit>> | undefined;
     // The screen lets only one through.
     let sending: Promise<void> | undefined;
@@ -195,8 +199,8 @@ works.push({
   method: 'scf_sayimfisi_kalemi_ekle',
   doubles: true,
   waits: true,
-  async begin(io) {
-    jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
+  async begin(app) {
+    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
     const open = new OpenCount(slip, { send: wire.send, pause: async () => {} });
     await open.load();
     let isAdded = false;
@@ -208,7 +212,7 @@ works.push({
         else if (failed) open.scans.retry(failed.id);
         else if (!isAdded) open.scans.add('multi_barcode', { no: tea!.barkodu, miktar: '1' });
         isAdded = true;
-        await open.scans.settled();
+        await open.scans.waitUntilSent();
       },
       problem: () => open.scans.failed[0]?.reason ?? '',
       scans: open.scans,
@@ -229,8 +233,8 @@ works.push({
   method: 'scf_rafyeri_fisi_guncelle',
   doubles: true,
   waits: true,
-  async begin(io) {
-    jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
+  async begin(app) {
+    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
     const kart = {
       fisno: `RF${serial}`,
       tarih: '2026-12-31',
@@ -250,7 +254,7 @@ works.push({
       { send: wire.send, pause: async () => {} },
     );
     for (const no of [tea!.barkodu, shelf.kod]) work.scans.add('barkod', { no });
-    await work.scans.settled();
+    await work.scans.waitUntilSent();
     work.change({ amount: '5' });
     const go = () => (work.movement.get()?.sent ? work.findOut() : work.add());
     return { go, problem: () => work.problem.get() ?? '', scans: work.scans };
@@ -263,9 +267,9 @@ works.push({
   name: 'a shelf slip',
   method: 'scf_rafyeri_fisi_ekle',
   isMarked: true,
-  async begin(io) {
-    jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
-    jest.spyOn(outside, 'ask').mockImplementation(io.ask);
+  async begin(app) {
+    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
+    jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
     const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
     await open.load();
     open.change({
@@ -297,11 +301,11 @@ works.push({
   name: 'new lines of a work order',
   method: 'ure_uretim_is_emri_tamamla',
   doubles: true,
-  async begin(io) {
+  async begin(app) {
     const open = new OpenCompletion(
       'ISEMRI',
       workOrder._key,
-      io,
+      app,
       async () => true,
       () => {},
     );
@@ -318,13 +322,13 @@ works.push({
 
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 const isTold = ({ asked }: { asked: string[] }, scans?: ScanQueue<any>): boolean =>
-  asked.includes('Uyarı!') || !!scans?.reads.get().some(({ isRemark }) => isRemark);
+  asked.includes('Uyarı!') || !!scans?.log.get().some(({ isRemark }) => isRemark);
 
 describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked }) => {
   test.each(savingDays)('when its call is %s, it is stored once', async (day, arrives) => {
     const stored = waits && ['offline', 'silent', 'html'].includes(day) ? 1 : arrives;
     let today: typeof day | undefined;
-    const io = testIo({
+    const app = testIo({
       server(name, args) {
         const hit = name === method ? today : undefined;
         if (hit) today = undefined;
@@ -333,7 +337,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
         return there.send(name, args);
       },
     });
-    const { go, problem, scans } = await begin(io);
+    const { go, problem, scans } = await begin(app);
     const before = count();
     today = day;
     // Two taps are one.
@@ -344,7 +348,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
     await new Promise(resolve => setTimeout(resolve));
     expect([count() - before, problem()]).toEqual([1 + twice, '']);
     // What the network has doubled is told, and never removed by itself.
-    expect(isTold(io, scans)).toBe(!!twice);
+    expect(isTold(app, scans)).toBe(!!twice);
   });
 
   test('a server that spells everything otherwise stores it too', async () => {
@@ -357,7 +361,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
 
   test('when it was stored, and nothing could be read for a while, it isn’t sent again', async () => {
     let day: 'well' | 'last call' | 'dark' = 'well';
-    const io = testIo({
+    const app = testIo({
       server(name, args) {
         const isLast = day === 'last call' && name === method;
         if (isLast) there.send(name, args);
@@ -365,28 +369,28 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
         return day === 'dark' ? { state: 'unknown' } : there.send(name, args);
       },
     });
-    const { go, problem } = await begin(io);
+    const { go, problem } = await begin(app);
     const before = count();
     day = 'last call';
     await go();
     expect([count() - before, problem()]).toEqual([1, expect.stringMatching(/./)]);
     day = 'well';
-    const again = isMarked ? await begin(io) : { go, problem };
+    const again = isMarked ? await begin(app) : { go, problem };
     await again.go();
     expect([count() - before, again.problem()]).toEqual([1, '']);
   });
 
   test('the same once more, later, is another one', async () => {
-    const io = testIo({ server: there.send });
+    const app = testIo({ server: there.send });
     let stored = 0;
     let told = false;
     for (const day of ['cut', 'slow', 'slow'] as const) {
-      const { go, scans } = await begin(io);
+      const { go, scans } = await begin(app);
       const before = count();
       there.fault({ kind: day, method });
       await go();
       stored += count() - before;
-      told ||= isTold(io, scans);
+      told ||= isTold(app, scans);
       serial = there.later();
     }
     expect([stored, told]).toEqual([3, false]);
@@ -394,13 +398,13 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
 });
 
 test('a table that a colleague has closed meanwhile isn’t paid again', async () => {
-  const io = testIo({ server: there.send });
+  const app = testIo({ server: there.send });
   const work = works.find(({ name }) => name === 'the payment of a table')!;
-  const mine = await work.begin(io);
+  const mine = await work.begin(app);
   const [line] = linesAt(table._key);
-  const { house, hall } = await restaurant(io);
+  const { house, hall } = await restaurant(app);
   const order = { _key: line!._key_rst_siparis, _key_rst_masa: table._key } as any;
-  const theirs = new Collection({ house, hall, table, order, person: 0, lines: [line] as any }, io, asked);
+  const theirs = new Collection({ house, hall, table, order, person: 0, lines: [line] as any }, app, asked);
   await theirs.press(theirs.bill.get().ways.find(way => way.turu === 'X')!);
   expect(await theirs.save()).toBe(true);
   const before = work.count();
@@ -411,15 +415,15 @@ test('a table that a colleague has closed meanwhile isn’t paid again', async (
 test('a document whose slip was started late, and unheard, goes on with that slip', async () => {
   const note = there.find('scf_irsaliye', 'fisno', 'IR000001');
   let late: (() => unknown) | undefined;
-  const io = testIo({
+  const app = testIo({
     server(name, args) {
       if (late || name !== 'scf_rafyeri_fisi_ekle') return there.send(name, args);
       late = () => there.send(name, args);
       return { state: 'unknown' };
     },
   });
-  jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
-  jest.spyOn(outside, 'ask').mockImplementation(io.ask);
+  jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
+  jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
   const start = async () => {
     const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.exit } });
     await open.load();

@@ -10,7 +10,7 @@ import type { FormModel } from '@/framework/form/model';
 import { valueName } from '@/framework/form/template';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { removeLine } from '@/framework/session/road';
 import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
@@ -49,7 +49,7 @@ interface Kind {
   fresh: Values;
   /** Makes a new one what the server takes. */
   begin(form: FormModel): void;
-  open(props: any, io: Io, call: Call): SessionRecord<any, any, any>;
+  open(props: any, app: AppServices, call: Call): SessionRecord<any, any, any>;
   /** From the list of stocks; the call that takes it in. */
   pick(record: any, card: Values): Promise<void>;
   picks: string;
@@ -66,9 +66,9 @@ const document = (sifType: string, sifTur: string, table: string, name: string):
   reads: 'tsifm_getir',
   code: 'multi_barcode',
   fresh: { parameters: { sifType, sifTur } },
-  begin: form => form.choose('_key_scf_carikart', account, account),
-  open: (props, io, call) => new OpenDocument(props, () => ({}), io, call),
-  pick: (record: OpenDocument, card) => record.addRows([card]),
+  begin: form => form.setAsUser('_key_scf_carikart', account, account),
+  open: (props, app, call) => new OpenDocument(props, () => ({}), app, call),
+  pick: (record: OpenDocument, card) => record.addSelectedRows([card]),
   picks: 'tsifm_kalem_ekle',
 });
 const kinds: Kind[] = [
@@ -86,18 +86,18 @@ const kinds: Kind[] = [
     fresh: {},
     begin(form) {
       const type = there.find('shy_servisformu_tipi', 'kodu', 'ARZ');
-      form.choose('_key_scf_carikart', account, account);
-      form.choose('_key_shy_servisformu_tipi', type, type);
+      form.setAsUser('_key_scf_carikart', account, account);
+      form.setAsUser('_key_shy_servisformu_tipi', type, type);
     },
-    open: (props, io, call) =>
+    open: (props, app, call) =>
       new OpenService(
         props,
         () => ({}),
-        io,
+        app,
         call,
         async () => 'iVBORw0KGgo=',
       ),
-    pick: (record: OpenService, card) => record.addRows([card]),
+    pick: (record: OpenService, card) => record.addSelectedRows([card]),
     picks: 'shy_malzemehizmet_ekle',
   },
 ];
@@ -112,7 +112,7 @@ const pause = () => new Promise(resolve => setTimeout(resolve, 12));
 const device = async () =>
   Promise.all((await storage.keys()).map(async name => [name, await storage.get(name)] as const));
 /** Until the device has the newest state. */
-const kept = ({ draft }: any): Promise<void> => draft.settled();
+const kept = ({ draft }: any): Promise<void> => draft.waitUntilWritten();
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
@@ -132,15 +132,15 @@ function moody({ saves }: Kind) {
 async function visit(kind: Kind, props: Values = {}, send: Send = there.send, answers: Values = {}) {
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
   const componentId = `${kind.name} ${Math.random()}`;
-  const io = testIo({ server: send, answers: { 'Rapor ekranına gidilsin mi?': 'Vazgeç', ...answers } });
+  const app = testIo({ server: send, answers: { 'Rapor ekranına gidilsin mi?': 'Vazgeç', ...answers } });
   const call: Call = async (method, args) => send(method, args);
-  const record = kind.open({ componentId, mod: 'New', ...kind.fresh, ...props }, io, call);
+  const record = kind.open({ componentId, mod: 'New', ...kind.fresh, ...props }, app, call);
   await record.load();
   const closed = () => pop.mock.calls.some(([id]) => id === componentId);
-  return { record, form: record.form!, asked: io.asked, said: io.said, closed };
+  return { record, form: record.form!, asked: app.asked, said: app.said, closed };
 }
 const scan = (record: SessionRecord<any, any, any>, { code }: Kind, no = first) =>
-  record.scans.add(code, { no, miktar: '1' });
+  record.scanQueue.add(code, { no, miktar: '1' });
 
 /** Two fields that take any text. */
 const textsOf = (form: FormModel): string[] =>
@@ -155,10 +155,10 @@ async function begun(kind: Kind, send?: Send, answers?: Values) {
   const { form } = opened;
   kind.begin(form);
   await form.settle();
-  for (const { fieldname } of form.missing()) form.choose(valueName(fieldname), `N${serial}`);
+  for (const { fieldname } of form.missing()) form.setAsUser(valueName(fieldname), `N${serial}`);
   await form.settle();
   scan(opened.record, kind);
-  await opened.record.scans.settled();
+  await opened.record.scanQueue.waitUntilSent();
   return opened;
 }
 const rows = ({ table }: Kind): Values[] =>
@@ -179,7 +179,7 @@ describe.each(kinds)('$name', kind => {
     return { ...opened, own, other };
   }
   const type = async ({ form }: { form: FormModel }, name: string, text: string) => {
-    form.choose(name, text);
+    form.setAsUser(name, text);
     await form.settle();
   };
 
@@ -189,7 +189,7 @@ describe.each(kinds)('$name', kind => {
     await type(opened, name, 'ilk not');
     await kept(opened.record);
     const { form, asked } = await visit(kind);
-    expect([asked, form.v[name]]).toEqual([['Uyarı!'], 'ilk not']);
+    expect([asked, form.values[name]]).toEqual([['Uyarı!'], 'ilk not']);
   });
 
   test('a server that spells everything otherwise stores the same', async () => {
@@ -271,7 +271,7 @@ describe.each(kinds)('$name', kind => {
       false,
       expect.stringContaining('yapılmış olabilir'),
     ]);
-    form.choose(name, 'sonradan');
+    form.setAsUser(name, 'sonradan');
     await form.settle();
     const isTold = said.some(text => text.includes('Önce') || text.includes('önce'));
     const isLeft = how === 'when the screen is left';
@@ -333,11 +333,11 @@ describe.each(kinds)('$name', kind => {
     secondsPass(20);
     there.at(`${_cdate.slice(0, 16)}:20`);
     const colleague = there.another();
-    const { names } = record.session;
+    const { protocol } = record.session;
     for (let others = 0; others < 55; others++) {
-      const copy = { ...kind.fresh.parameters, [names.openKey]: _key, copy_mode: true };
-      const { _key: session } = resultOf<Values>(colleague(names.open, copy))!;
-      colleague(names.end, { [names.key]: session, islem_tipi: names.save });
+      const copy = { ...kind.fresh.parameters, [protocol.openKeyField]: _key, copy_mode: true };
+      const { _key: session } = resultOf<Values>(colleague(protocol.openMethod, copy))!;
+      colleague(protocol.endMethod, { [protocol.sessionKeyField]: session, islem_tipi: protocol.saveAction });
     }
     const before = rows(kind).length;
     await record.save();
@@ -359,21 +359,21 @@ describe.each(kinds)('$name', kind => {
     const already = of.asked.length;
     there.fault({ kind: day, method: kind.scans });
     scan(record, kind, second);
-    await record.scans.settled();
-    await record.session.settled();
+    await record.scanQueue.waitUntilSent();
+    await record.session.waitForCalls();
     await new Promise(resolve => setTimeout(resolve));
-    await record.session.settled();
+    await record.session.waitForCalls();
     expect(of.asked.slice(already)).toEqual(asked);
     // The user is shown what counts.
-    if (isIn) expect(record.scans.reads.get()[0]?.amount).toBe('1');
+    if (isIn) expect(record.scanQueue.log.get()[0]?.amount).toBe('1');
     await record.save();
     // What never got there goes out once more before the user is asked to do without it.
     const isStored = isIn || day === 'silent';
     expect([closed(), rows(kind).length - before]).toEqual([isStored, isStored ? 1 : 0]);
     if (isStored) return expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
     // Only the user lets it stay out: to correct it is no yes.
-    expect(record.scans.failed).toHaveLength(1);
-    for (const { id } of record.scans.failed) record.scans.retry(id);
+    expect(record.scanQueue.failed).toHaveLength(1);
+    for (const { id } of record.scanQueue.failed) record.scanQueue.retry(id);
     await record.save();
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1]]);
   });
@@ -388,9 +388,9 @@ describe.each(kinds)('$name', kind => {
     there.fault({ kind: 'cut', method: kind.scans });
     there.fault({ kind: day, method: methods.barkodOku, times: 0 });
     const codes = [first, UNKNOWN, second].map(no => ({ no, miktar: '1' }));
-    expect(await record.enter('multi_barcode', codes)).toBe(true);
+    expect(await record.enterCodes('multi_barcode', codes)).toBe(true);
     there.well();
-    const seen = () => record.scans.failed.map(({ entry }) => entry.no);
+    const seen = () => record.scanQueue.failed.map(({ entry }) => entry.no);
     expect([seen(), asked.slice(already).length]).toEqual([named, named.length ? 0 : 1]);
     await record.save();
     expect([seen(), closed()]).toEqual([named, !named.length]);
@@ -404,7 +404,7 @@ describe.each(kinds)('$name', kind => {
       return there.send(method, args);
     });
     scan(record, kind, UNKNOWN);
-    await record.scans.settled();
+    await record.scanQueue.waitUntilSent();
     const already = asked.length;
     read.length = 0;
     await record.save();
@@ -415,11 +415,11 @@ describe.each(kinds)('$name', kind => {
     const { record, closed } = await begun(kind, there.send, { 'Uyarı!': 'Onlarsız Kaydet' });
     there.fault({ kind: 'refused', method: kind.scans });
     scan(record, kind, second);
-    const { ask } = record.io;
-    record.io.ask = answering(async (title, ...more) => {
-      if (title === 'Kaydet') record.scans.retryAll();
-      await record.scans.settled();
-      return ask(title, ...more);
+    const { askUser } = record.app;
+    record.app.askUser = answering(async (title, ...more) => {
+      if (title === 'Kaydet') record.scanQueue.retryAll();
+      await record.scanQueue.waitUntilSent();
+      return askUser(title, ...more);
     });
     await record.save();
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1]]);
@@ -451,7 +451,7 @@ describe.each(kinds)('$name', kind => {
       return { state: 'unknown' };
     });
     const asked: (readonly string[])[] = [];
-    record.io.ask = answering(async (title, _text, given) => {
+    record.app.askUser = answering(async (title, _text, given) => {
       const isMissing = given.includes('Onlarsız Kaydet');
       if (isMissing && !isOff) asked.push(given);
       // Who is offered nothing better does without it; where nothing can be stored, he comes back later.
@@ -460,7 +460,7 @@ describe.each(kinds)('$name', kind => {
     });
     isOff = true;
     scan(record, kind, no);
-    record.scans.type('3');
+    record.scanQueue.type('3');
     await record.save();
     isOff = false;
     isSlow = ms > 0;
@@ -475,7 +475,7 @@ describe.each(kinds)('$name', kind => {
   test('who saves right after a code that the network has doubled reads the total once that is put right', async () => {
     const { record, closed } = await begun(kind);
     const read: string[] = [];
-    record.io.ask = answering(async (title, text, [first]) => {
+    record.app.askUser = answering(async (title, text, [first]) => {
       if (title === 'Kaydet') read.push(text);
       else await pause();
       return first;
@@ -495,9 +495,14 @@ describe.each(kinds)('$name', kind => {
     ['a code', true, 2, ({ record }) => scan(record, kind, second)],
     ['a code, where he isn’t asked before each save,', false, 1, ({ record }) => scan(record, kind, second)],
     ['picked goods', true, 2, ({ record }) => kind.pick(record, { ...cards[2]!, selectedMiktar: '4' })],
-    ['a line less', true, 2, ({ record: { road, session } }) => removeLine(road, session.state.ids[1]!)],
-    ['another customer', true, anew, ({ form }) => form.choose(ACCOUNT, other, other)],
-    ['a text', true, anew, ({ form }) => form.choose(textsOf(form)[0]!, 'Acele')],
+    [
+      'a line less',
+      true,
+      2,
+      ({ record: { context, session } }) => removeLine(context, session.state.lineIds[1]!),
+    ],
+    ['another customer', true, anew, ({ form }) => form.setAsUser(ACCOUNT, other, other)],
+    ['a text', true, anew, ({ form }) => form.setAsUser(textsOf(form)[0]!, 'Acele')],
   ])(
     'who agrees in a dead spot reads it anew once it turns out to have %s',
     async (_, shouldPopUp, times, does) => {
@@ -516,7 +521,7 @@ describe.each(kinds)('$name', kind => {
       const { record, form, closed } = of;
       await kind.pick(record, { ...cards[3]!, selectedMiktar: '1' });
       const read: string[] = [];
-      record.io.ask = answering(async (title, text, given) => {
+      record.app.askUser = answering(async (title, text, given) => {
         // The network is back while a question stands.
         if (title === 'Kaydet' || !shouldPopUp) isOff = false;
         if (title !== 'Kaydet') return given.at(-1);
@@ -545,10 +550,10 @@ describe.each(kinds)('$name', kind => {
     there.fault({ kind: day, method: kind[what] });
     const picked = kind.pick(record, { ...cards[2]!, selectedMiktar: '1' });
     scan(record, kind, second);
-    await Promise.all([picked, record.scans.settled()]);
-    expect(record.scans.failed).toHaveLength(failed);
-    for (const { id } of record.scans.failed) record.scans.retry(id);
-    await record.scans.settled();
+    await Promise.all([picked, record.scanQueue.waitUntilSent()]);
+    expect(record.scanQueue.failed).toHaveLength(failed);
+    for (const { id } of record.scanQueue.failed) record.scanQueue.retry(id);
+    await record.scanQueue.waitUntilSent();
     await record.save();
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1, 1]]);
   });
@@ -574,13 +579,13 @@ describe.each(kinds)('$name', kind => {
     const { record } = await begun(kind, (...sent) => (isOff ? UNSENT : there.send(...sent)));
     isOff = true;
     scan(record, kind, second);
-    await record.scans.settled();
-    record.io.ask = () => new Promise(() => {});
+    await record.scanQueue.waitUntilSent();
+    record.app.askUser = () => new Promise(() => {});
     void kind.pick(record, { ...cards[2]!, selectedMiktar: '4' });
     await pause();
     await kept(record);
     const next = await visit(kind);
-    await next.record.scans.settled();
+    await next.record.scanQueue.waitUntilSent();
     expect(amounts(next.record.session.document!, kind).sort()).toEqual([1, 1, 4]);
     await next.record.leave();
   });
@@ -619,8 +624,8 @@ describe.each(kinds)('$name', kind => {
     await kept(first.record);
     left = device();
     const next = await reopen(killed(false, isSave));
-    expect([next.asked, next.form.v[text]]).toEqual([['Uyarı!'], 'yarım kalan']);
-    await next.record.scans.settled();
+    expect([next.asked, next.form.values[text]]).toEqual([['Uyarı!'], 'yarım kalan']);
+    await next.record.scanQueue.waitUntilSent();
     expect(amounts(next.record.session.document!, kind)).toEqual([1, 1]);
     void next.record.save();
 
@@ -635,7 +640,7 @@ describe.each(kinds)('$name', kind => {
 
     // What is given up is gone.
     scan(last.record, kind);
-    await last.record.scans.settled();
+    await last.record.scanQueue.waitUntilSent();
     await kept(last.record);
     expect(await storage.keys()).not.toEqual([]);
     await last.record.leave();
@@ -710,7 +715,7 @@ describe.each(kinds)('$name', kind => {
     const changes: Change[] = [
       [of => type(of, of.own, ''), doc => doc.own],
       [
-        ({ record: { session } }) => session.changeLine(session.state.ids[0]!, 'birimfiyati', '15'),
+        ({ record: { session } }) => session.changeLine(session.state.lineIds[0]!, 'birimfiyati', '15'),
         doc => Number(doc[lines][0].birimfiyati),
       ],
     ];
@@ -757,13 +762,13 @@ test('an agreed rate stays on another day without a question, also once the app 
   const { record, form } = await begun(invoice);
   const dollar = there.find('sis_doviz', 'adi', 'USD');
   for (const [name, value] of Object.entries({ _key_sis_doviz: dollar, dovizkuru: '37.5' })) {
-    form.choose(name, value);
+    form.setAsUser(name, value);
     await form.settle();
   }
-  record.io.ask = jest.fn();
-  form.choose('tarih', `${new Date().getFullYear()}-01-05`);
+  record.app.askUser = jest.fn();
+  form.setAsUser('tarih', `${new Date().getFullYear()}-01-05`);
   await form.settle();
-  expect(record.io.ask).not.toHaveBeenCalled();
+  expect(record.app.askUser).not.toHaveBeenCalled();
   await kept(record);
   const next = await visit(invoice, {}, there.send);
   await next.form.settle();
@@ -780,17 +785,17 @@ describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => u
     'the material that goes with a stock',
     '3',
     'ek_malzemeler',
-    ({ scans }) => scans.add('multi_barcode', { no: basket.barkodu, miktar: '1' }),
+    ({ scanQueue }) => scanQueue.add('multi_barcode', { no: basket.barkodu, miktar: '1' }),
     '1 1',
   ],
   [
     'an order whose number was read',
     '3',
     'yenikalemekle',
-    ({ scans }) => scans.add('multi_barcode', { no: order.fisno, miktar: '1' }),
+    ({ scanQueue }) => scanQueue.add('multi_barcode', { no: order.fisno, miktar: '1' }),
     '6 1 2 3',
   ],
-  ['the usual withholding', '1', 'stopaj_uygula', ({ form }) => form.fire('tab:Stopaj'), '20'],
+  ['the usual withholding', '1', 'stopaj_uygula', ({ form }) => form.emit('tab:Stopaj'), '20'],
 ])('%s, which its user has agreed to', (_, sifTur, about, ask, value) => {
   test.each(['silent', 'cut', 'lost'] as const)('is in the invoice once, when that call is %s', async day => {
     jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
@@ -801,7 +806,7 @@ describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => u
     there.fault({ kind: day, about });
     ask(record);
     await form.settle();
-    await record.scans.settled();
+    await record.scanQueue.waitUntilSent();
     await record.session.refresh();
     const now = record.session.document!;
     expect(sifTur === '1' ? `${Number(now.stopajyuzde)}` : amounts(now, invoice).join(' ')).toBe(value);
@@ -813,9 +818,9 @@ test.each<[how: string, about: string, add: (record: any) => unknown]>([
   [
     'scanned',
     'barkod_seri_bilgisi',
-    ({ scans }) => scans.add('multi_barcode', { no: basket.barkodu, miktar: '1' }),
+    ({ scanQueue }) => scanQueue.add('multi_barcode', { no: basket.barkodu, miktar: '1' }),
   ],
-  ['picked', 'mlzm_hizmet_list', record => record.addRows([{ ...basket, selectedMiktar: '1' }])],
+  ['picked', 'mlzm_hizmet_list', record => record.addSelectedRows([{ ...basket, selectedMiktar: '1' }])],
 ])(
   'what goes with a stock is offered when it was %s, also when that answer is lost',
   async (_, about, add) => {
@@ -826,7 +831,7 @@ test.each<[how: string, about: string, add: (record: any) => unknown]>([
     await form.settle();
     there.fault({ kind: 'cut', about });
     await add(record);
-    await record.scans.settled();
+    await record.scanQueue.waitUntilSent();
     expect(amounts(record.session.document!, invoice)).toEqual([1, 1]);
     await record.leave();
   },
@@ -841,8 +846,8 @@ test('a further piece of a stock brings no more of what goes with it, nor one th
   const after: number[][] = [];
   for (const miktar of ['1', '1', '-1']) {
     if (after.length) there.fault({ kind: 'cut', about: 'barkod_seri_bilgisi' });
-    record.scans.add('multi_barcode', { no: basket.barkodu, miktar });
-    await record.scans.settled();
+    record.scanQueue.add('multi_barcode', { no: basket.barkodu, miktar });
+    await record.scanQueue.waitUntilSent();
     after.push(amounts(record.session.document!, invoice));
   }
   expect(after).toEqual([
@@ -865,10 +870,10 @@ test.each<[when: string, method: string, price: string, rises: number, times: nu
     const { fresh, ...invoice } = document('FAT', '3', 'scf_fatura', '');
     const cash = { ...invoice, fresh: { parameters: { ...fresh.parameters, isKasaFisi: true } } };
     const { record, form, closed } = await begun(cash, there.send, { 'Uyarı!': 'Devam Et' });
-    form.choose('_key_scf_kasa', there.result('scf_kasakart_listele')[0]._key);
+    form.setAsUser('_key_scf_kasa', there.result('scf_kasakart_listele')[0]._key);
     const { _key } = record.session.lines[0]!._key_kalemturu;
     const paid: string[] = [];
-    record.io.open = async (_screen, { session }: Values) => {
+    record.app.openScreen = async (_screen, { session }: Values) => {
       paid.push(session.document.net);
       if (paid.length > 1) return { _odemeler: [{ tutar: paid.at(-1) }], uuid: '' };
       const [unit] = there.result('scf_stokkart_getir', { key: _key }).m_birimler;

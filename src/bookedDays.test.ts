@@ -7,7 +7,7 @@ import { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { OpenService } from '@/service/form/openService';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { enter } from '../demo-server/opened.ts';
@@ -36,8 +36,10 @@ async function itIs(day: string): Promise<void> {
     .spyOn(webservice, 'call')
     .mockImplementation(async (method, args) => there.send(method, { donem_kodu: data.donem_kodu, ...args }));
   jest.spyOn(navigation, 'pop').mockReturnValue();
-  jest.spyOn(outside, 'ask').mockImplementation(async (_title, _text, choices = ['Tamam']) => choices[0]);
-  jest.spyOn(outside, 'say').mockReturnValue();
+  jest
+    .spyOn(appServices, 'askUser')
+    .mockImplementation(async (_title, _text, choices = ['Tamam']) => choices[0]);
+  jest.spyOn(appServices, 'showMessage').mockReturnValue();
   await enter(screens);
   data.loginSerial++;
 }
@@ -57,14 +59,14 @@ async function fill(form: FormModel, like: Row): Promise<void> {
     const value = widgettype === 'keyedit' ? `X-${++serial}` : like[name];
     const isWanted = (mandatory || /^(borc|tutar)$/.test(name)) && value !== undefined;
     if (!isWanted || /^date/.test(widgettype) || form.field(fieldname).get().field.readonly) continue;
-    form.choose(name, widgettype === 'combo' ? keyOf(value) : value, value);
+    form.setAsUser(name, widgettype === 'combo' ? keyOf(value) : value, value);
     await form.settle();
   }
 }
 const form =
   (name: string, table: string, parameters: Row = {}) =>
   async (): Promise<Opened> => {
-    const open = new OpenForm(screens.get(name)!().def, { mod: 'New', parameters }, outside, () => {});
+    const open = new OpenForm(screens.get(name)!().def, { mod: 'New', parameters }, appServices, () => {});
     await open.load();
     const like = rowsOf(table).find(({ turu }) => !parameters.fisTur || turu === parameters.fisTur)!;
     await fill(open.form!, there.result(`${table}_getir`, { key: like._key }));
@@ -72,7 +74,7 @@ const form =
   };
 /** Nobody has two for one month. */
 async function timesheet(): Promise<Opened> {
-  const open = new OpenForm(Per2001.def, { mod: 'New' }, outside, () => {});
+  const open = new OpenForm(Per2001.def, { mod: 'New' }, appServices, () => {});
   await open.load();
   const person = rowsOf('per_personel')[++serial % 30]!;
   await fill(open.form!, { _key_per_personel: person, _key_sis_sube: person._key_sis_sube });
@@ -82,11 +84,11 @@ async function timesheet(): Promise<Opened> {
 async function begun<Sheet extends OpenDocument | OpenService>(open: Sheet): Promise<Sheet> {
   await open.load();
   const partner = there.find('scf_carikart', 'carikartkodu', '120.003');
-  if ('_key_scf_carikart' in open.form!.v) open.form!.choose('_key_scf_carikart', partner, partner);
-  open.form!.choose('fisno', `X-${++serial}`);
+  if ('_key_scf_carikart' in open.form!.values) open.form!.setAsUser('_key_scf_carikart', partner, partner);
+  open.form!.setAsUser('fisno', `X-${++serial}`);
   const { barkodu: no } = there.find('scf_stokkart', 'stokkartkodu', 'KRT-001');
-  open.scans.add('multi_barcode', { no, miktar: '1' });
-  await open.entered();
+  open.scanQueue.add('multi_barcode', { no, miktar: '1' });
+  await open.waitForEntries();
   return open;
 }
 const document = (sifType: string, sifTur: string) => () =>
@@ -94,8 +96,8 @@ const document = (sifType: string, sifTur: string) => () =>
 async function service(): Promise<Opened> {
   const open = await begun(new OpenService({ componentId: 'a', mod: 'New' }, () => ({})));
   const type = there.result('shy_servisformu_tipi_listele')[1];
-  open.form!.choose('_key_shy_servisformu_tipi', type, type);
-  open.form!.choose('ilgilikisi', 'Ayşe');
+  open.form!.setAsUser('_key_shy_servisformu_tipi', type, type);
+  open.form!.setAsUser('ilgilikisi', 'Ayşe');
   open.form!.tabLines('m_sorunlar').add({ values: { aciklama: 'Ses' }, names: ['aciklama'] });
   open.form!.touch('m_sorunlar');
   return open;
@@ -134,7 +136,7 @@ test.each(ways)(
       const stored: string[] = [];
       for (const day of [undefined, ...typed]) {
         const opened = await open();
-        if (day) opened.form!.choose(name, day);
+        if (day) opened.form!.setAsUser(name, day);
         await opened.save();
         expect(opened.problem.get()).toBe('');
         stored.push(newest(table)[name]);
@@ -185,7 +187,7 @@ test.each<[of: string, form: string, table: string, was: Row, is: Row]>([
   const row = { ...rowsOf(table)[0]!, ...was };
   const { _key } = row;
   expect(there.send(`${table}_guncelle`, { kart: { _key, ...was } }).state).toBe('done');
-  const open = new OpenForm(screens.get(name)!().def, { mod: 'Copy', data: row }, outside, () => {});
+  const open = new OpenForm(screens.get(name)!().def, { mod: 'Copy', data: row }, appServices, () => {});
   await open.load();
-  expect(open.form!.v).toMatchObject({ ...was, ...is });
+  expect(open.form!.values).toMatchObject({ ...was, ...is });
 });

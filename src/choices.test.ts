@@ -5,14 +5,14 @@ import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
-import type { FormDef } from '@/framework/form/types';
-import { outside } from '@/framework/io';
+import type { FormDefinition } from '@/framework/form/types';
+import { appServices } from '@/framework/io';
 import { OpenService } from '@/service/form/openService';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company } from '../demo-server/testing.ts';
 
-const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, FormDef][] => {
+const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, FormDefinition][] => {
   const def = load()?.def;
   return def?.template ? [[name, def]] : [];
 });
@@ -31,7 +31,7 @@ test.each([
   const lacking: string[] = [];
   const places = new Set<string | undefined>();
   for (const [name, def] of forms) {
-    const io = { ...testIo({ server: send }), session: outside.session };
+    const io = { ...testIo({ server: send }), userSettings: appServices.userSettings };
     const open = new OpenForm(def, { mod: 'New' }, io, () => {});
     await open.load();
     await open.form?.settle();
@@ -39,7 +39,7 @@ test.each([
       const value = valueName(field.fieldname);
       const isDescribed = Array.isArray(def.template) && !LATER.test(value);
       if (isDescribed && !choicesOf(field).length) lacking.push(`${name} ${value}`);
-      const key = keyOf(open.form!.v[value]);
+      const key = keyOf(open.form!.values[value]);
       if (/^_key_sis_depo/.test(value)) places.add(fullName(withKey(data.depolar, key)!));
       // 0: for all branches.
       if (/^_key_sis_sube/.test(value) && hasKey(key)) places.add(withKey(data.subeler, key)?.subeadi);
@@ -63,7 +63,7 @@ test('service forms and shelf slips begin in the user’s own warehouse, too', a
   await service.load();
   const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
   await slip.load();
-  const { _key_sis_sube, _key_sis_depo, _key_sis_depo_kullanilan } = service.form!.v;
+  const { _key_sis_sube, _key_sis_depo, _key_sis_depo_kullanilan } = service.form!.values;
   expect(withKey(data.subeler, keyOf(_key_sis_sube))?.subeadi).toBe('Şube 017 Van');
   const warehouses = [_key_sis_depo, _key_sis_depo_kullanilan, slip.slip.get()._key_sis_depo];
   for (const one of warehouses)

@@ -1,8 +1,8 @@
 import type { Outcome } from '@/core/webservice';
 import { valueName } from '@/framework/form/template';
 import { answering, testIo } from '@/framework/form/testing';
-import type { FormDef, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { FormDefinition, Values } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../demo-server/testing.ts';
 
 /**
@@ -20,7 +20,7 @@ jest.mock('@/framework/kept/sealed');
 /** Two texts of each: the first says which one it is, the second changes. Some have lines, each with a text of its own. */
 interface Records {
   api: string;
-  load(): { def: FormDef };
+  load(): { def: FormDefinition };
   texts: readonly [string, string];
   lines?: readonly [tag: string, text: string];
 }
@@ -102,21 +102,21 @@ async function walk(seed: number, where: number): Promise<void> {
   let isDark = false;
 
   function launch() {
-    const { call, session, alive, fill } = phone.launch(chosen);
+    const { call, session: userSettings, alive, fill } = phone.launch(chosen);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
-    const io: Io = {
+    const io: AppServices = {
       ...testIo(),
-      session,
-      async call(method, args, options) {
+      userSettings,
+      async callServer(method, args, options) {
         const outcome = await call(method, args, options?.ms);
         return isDark ? alive({ state: 'unknown' }) : outcome;
       },
-      say(text) {
+      showMessage(text) {
         phone.tell(`  ! ${text}`);
         told.push([text].flat().join(' '));
         if (paper && told.at(-1)!.startsWith('Önceki denemeniz')) paper.isFound = true;
       },
-      ask: answering(async (title, question, choices) => {
+      askUser: answering(async (title, question, choices) => {
         told.push(`${title}: ${question}`);
         // He looks whether it is there.
         const answer = choices.includes('Tekrar Gönder')
@@ -222,10 +222,10 @@ async function walk(seed: number, where: number): Promise<void> {
       if (!isBack && left.isSeen) blame(`${left.tag} is gone`);
       papers.splice(papers.indexOf(left), 1);
       if (isBack) {
-        if (left.isSeen && form.v[texts[1]] !== left.typed)
-          blame(`${left.tag} comes back with ${form.v[texts[1]]} and not ${left.typed}`);
+        if (left.isSeen && form.values[texts[1]] !== left.typed)
+          blame(`${left.tag} comes back with ${form.values[texts[1]]} and not ${left.typed}`);
         next.tag = left.tag;
-        next.typed = String(form.v[texts[1]] ?? '');
+        next.typed = String(form.values[texts[1]] ?? '');
         const back = linesIn(left, { [lines?.[0] ?? '']: lines && form.lines(lines[0]) });
         next.lines = left.lines.filter(line => back.includes(line));
         if (left.isSeen && next.lines.length < left.lines.length)
@@ -256,7 +256,7 @@ async function walk(seed: number, where: number): Promise<void> {
     async saves(of) {
       // Its field draws a number.
       for (const { fieldname } of of.open.form?.missing() ?? [])
-        of.open.form!.choose(valueName(fieldname), `N${seed}-${++serial}`);
+        of.open.form!.setAsUser(valueName(fieldname), `N${seed}-${++serial}`);
       await of.open.save();
       const problem = of.open.problem.get();
       if (problem) phone.tell(`  reads: ${problem}`);

@@ -12,7 +12,7 @@ import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import { OpenForm } from '@/framework/form/open';
 import { type Page, valueName } from '@/framework/form/template';
 import { type FormCase, saveInTest, testIo } from '@/framework/form/testing';
-import type { FormDef, Values } from '@/framework/form/types';
+import type { FormDefinition, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { ODD } from '../demo-server/odd.ts';
@@ -23,10 +23,10 @@ const { send: server, result: read, odd, reset } = company();
 const screens = declaredScreens(require);
 const forms = new Map(formsOf(screens));
 const LIRA = '9223365439785136625';
-const listed = (def: FormDef): Values[] =>
+const listed = (def: FormDefinition): Values[] =>
   read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
-const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row, {}) : row._key);
-const stored = (def: FormDef, row: Values) => {
+const keyOf = (def: FormDefinition, row: Values) => (def.recordKey ? def.recordKey(row, {}) : row._key);
+const stored = (def: FormDefinition, row: Values) => {
   const { _date, ...record } = read(`${def.api}_getir`, { key: keyOf(def, row) }) ?? {};
   return record;
 };
@@ -47,9 +47,9 @@ describe.each([
     const def = forms.get(name)!;
     const data = listed(def)[0];
     const before = structuredClone(stored(def, data!));
-    const { closed, open, io } = await saveInTest(def, { mod: 'Modify', data }, { server });
+    const { closed, open, app } = await saveInTest(def, { mod: 'Modify', data }, { server });
     expect(open.problem.get()).toBe('');
-    if (open.form?.viewOnly.get()) return expect(io.asked).toHaveLength(1);
+    if (open.form?.viewOnly.get()) return expect(app.asked).toHaveLength(1);
     expect(closed).toBeTruthy();
     expect(stored(def, data!)).toEqual(before);
   });
@@ -149,7 +149,7 @@ test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(
     const open = new OpenForm(screens.get(name)!().def, { mod: 'New' }, testIo({ server }), () => {});
     await open.load();
     year.restore();
-    expect(open.form!.v.tarih).toBe('2025-12-31');
+    expect(open.form!.values.tarih).toBe('2025-12-31');
   },
 );
 
@@ -161,9 +161,9 @@ test.each(['Bcs1101', 'Muh1201', 'Scf1301', 'Scf2751', 'Scf3101'])(
     const data = listed(def).find(({ turu }) => turu !== 'AF');
     const open = new OpenForm(def, { mod: 'Copy', data }, testIo({ server }), () => {});
     await open.load();
-    const { v } = open.form!;
-    expect([v.tarih, v.tarih === data!.tarih]).toEqual(['2026-03-01', false]);
-    expect(v.saat === undefined || v.saat !== stored(def, data!).saat).toBe(true);
+    const { values } = open.form!;
+    expect([values.tarih, values.tarih === data!.tarih]).toEqual(['2026-03-01', false]);
+    expect(values.saat === undefined || values.saat !== stored(def, data!).saat).toBe(true);
   },
 );
 
@@ -172,10 +172,10 @@ test.each(['Bcs1101', 'Scf3101', 'Scf3201'])('%s: a copy has the rates of its ow
   const dollarsIn = (f: Values): Values[] =>
     [f, ...(f.m_kalemler ?? [])].filter(one => sameKey(keyIn(one._key_sis_doviz), 1835));
   const data = listed(def).find(row => dollarsIn(stored(def, row)).length);
-  const io = testIo({ server, rates: { 1835: '50' }, my: { currency: LIRA } });
-  const open = new OpenForm(def, { mod: 'Copy', data }, io, () => {});
+  const app = testIo({ server, rates: { 1835: '50' }, my: { currency: LIRA } });
+  const open = new OpenForm(def, { mod: 'Copy', data }, app, () => {});
   await open.load();
-  const { v, tags } = open.form!;
+  const { values, tags } = open.form!;
   const m_kalemler = tags.length ? open.form!.lines('m_kalemler') : [];
-  expect(dollarsIn({ ...v, m_kalemler }).map(({ dovizkuru }) => Number(dovizkuru))).toEqual([50]);
+  expect(dollarsIn({ ...values, m_kalemler }).map(({ dovizkuru }) => Number(dovizkuru))).toEqual([50]);
 });

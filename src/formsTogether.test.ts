@@ -5,13 +5,13 @@
  */
 import { keyOf } from '@/core/keys';
 import { joined } from '@/framework/delivery/merge';
-import { same } from '@/framework/delivery/same';
-import { ioOf } from '@/framework/form/formSteps';
+import { isSameValue } from '@/framework/delivery/same';
+import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
-import type { Sheet, Values } from '@/framework/form/types';
+import type { FormBase, Values } from '@/framework/form/types';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
 
@@ -34,15 +34,15 @@ function worldOf(record: Values) {
   const rates = Object.fromEntries(known);
   return {
     ...testIo({ server, my: { currency: LIRA } }),
-    rate: async (key: unknown) => rates[String(keyOf(key))] ?? '45.5',
+    fetchRate: async (key: unknown) => rates[String(keyOf(key))] ?? '45.5',
   };
 }
 
 /** Something else than what stands in a field, of the kinds that can be made up. */
 function other({ widgettype, ...field }: any, value: unknown): unknown {
-  if (widgettype === 'numeric') return same(value, '7') ? '8' : '7';
-  if (widgettype === 'date') return same(value, '2026-05-05') ? '2026-05-06' : '2026-05-05';
-  if (widgettype === 'combo') return choicesOf(field).find(([key]) => !same(key, value))?.[0];
+  if (widgettype === 'numeric') return isSameValue(value, '7') ? '8' : '7';
+  if (widgettype === 'date') return isSameValue(value, '2026-05-05') ? '2026-05-06' : '2026-05-05';
+  if (widgettype === 'combo') return choicesOf(field).find(([key]) => !isSameValue(key, value))?.[0];
   return undefined;
 }
 
@@ -50,30 +50,30 @@ type Edit = [name: string, value: unknown];
 type Start = ConstructorParameters<typeof FormModel>[1];
 
 /** Fields of a record, or of one of its lines, that merging tears apart. */
-async function tornIn(def: Sheet, start: Start): Promise<string[][]> {
+async function tornIn(def: FormBase, start: Start): Promise<string[][]> {
   const record = start.record!;
   const io = worldOf(record);
   async function after(...edits: Edit[]) {
-    const form = new FormModel(def, start, io.session(), model => ioOf(io, model));
+    const form = new FormModel(def, start, io.userSettings(), model => servicesForForm(io, model));
     await form.begin();
     for (const [name, value] of edits) {
-      form.choose(name, value);
+      form.setAsUser(name, value);
       await form.settle();
     }
     return form;
   }
   const first = await after();
-  const was = { ...record, ...first.v };
+  const was = { ...record, ...first.values };
   const news = (v: Values) =>
-    Object.keys(v).filter(name => !name.startsWith('$') && !same(v[name], was[name]));
+    Object.keys(v).filter(name => !name.startsWith('$') && !isSameValue(v[name], was[name]));
 
   const edits: { edit: Edit; v: Values; moves: string[] }[] = [];
   for (const { fieldname, readonly, ...field } of first.shownFields) {
     const name = valueName(fieldname);
     const value = readonly ? undefined : other(field, was[name]);
     if (value === undefined) continue;
-    const { v } = await after([name, value]);
-    edits.push({ edit: [name, value], v, moves: news(v) });
+    const { values } = await after([name, value]);
+    edits.push({ edit: [name, value], v: values, moves: news(values) });
   }
 
   const torn: string[][] = [];
@@ -82,14 +82,19 @@ async function tornIn(def: Sheet, start: Start): Promise<string[][]> {
       const both = new Set([...one.moves, ...two.moves]);
       if (one === two || both.size === one.moves.length + two.moves.length) continue;
       const now = { ...record, ...Object.fromEntries(two.moves.map(name => [name, two.v[name]])) };
-      const whole = [one.v, two.v, (await after(one.edit, two.edit)).v, (await after(two.edit, one.edit)).v];
+      const whole = [
+        one.v,
+        two.v,
+        (await after(one.edit, two.edit)).values,
+        (await after(two.edit, one.edit)).values,
+      ];
       const clashes = (await after(one.edit))
         .clashes(now)
         .flatMap(({ names }) => names.map(name => `/${name}`));
       for (const theirs of clashes.length ? [[], clashes] : [[]]) {
         const form = await after(one.edit);
         form.rebase(now, new Set(theirs));
-        const isWhole = whole.some(v => [...both].every(name => same(v[name], form.v[name])));
+        const isWhole = whole.some(v => [...both].every(name => isSameValue(v[name], form.values[name])));
         if (!isWhole) torn.push([one.edit[0], two.edit[0]]);
       }
     }
@@ -103,15 +108,17 @@ test.each(forms)('%s', async (_, def) => {
   await opened.load();
   const form = opened.form!;
   if (form.viewOnly.get()) return;
-  const { record, template: pages, row, opener, screen } = form;
-  expect(await tornIn(def, { mode: 'Modify', record, pages, row, opener, screen })).toEqual([]);
+  const { record, template: pages, row, screenParams, templateName } = form;
+  expect(
+    await tornIn(def, { mode: 'Modify', record, pages, row, opener: screenParams, screen: templateName }),
+  ).toEqual([]);
 
-  for (const { tag, form: name = '' } of def.tabs ?? []) {
-    const [line] = form.lines(tag);
-    const sheet: Sheet | undefined = screens.get(name)?.()?.line;
-    if (!line || !sheet || form.tab(tag)?.fixed?.(line, form)) continue;
-    const page = { ...form.linePage(tag)!, pagetype: 'Normal', tagname: undefined };
-    const start: Start = { mode: 'Modify', record: line, pages: [page], row, opener, up: form };
+  for (const { linesField, lineForm: name = '' } of def.tabs ?? []) {
+    const [line] = form.lines(linesField);
+    const sheet: FormBase | undefined = screens.get(name)?.()?.line;
+    if (!line || !sheet || form.tab(linesField)?.isLocked?.(line, form)) continue;
+    const page = { ...form.linePage(linesField)!, pagetype: 'Normal', tagname: undefined };
+    const start: Start = { mode: 'Modify', record: line, pages: [page], row, opener: screenParams, up: form };
     expect([name, ...(await tornIn(sheet, start))]).toEqual([name]);
   }
 });

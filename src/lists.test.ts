@@ -8,7 +8,7 @@ import { documentSession } from '@/documents/documentSession';
 import { saveInTest } from '@/framework/form/testing';
 import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
-import { inWords, type ListDef, type Row } from '@/framework/list/types';
+import { formatWithTexts, type ListDefinition, type Row } from '@/framework/list/types';
 import { emptyDesignCell, LITERAL, linesOf, NONE, SLOTS } from '@/framework/rows/design';
 import { columnOf, plainFields } from '@/framework/rows/fields';
 import { cellText } from '@/framework/rows/text';
@@ -22,7 +22,7 @@ const there = company();
 jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
 
 const screens = declaredScreens(require);
-const defOf = (name: string): ListDef | undefined => {
+const defOf = (name: string): ListDefinition | undefined => {
   const def = screens.get(name)?.()?.def;
   return def?.method ? def : undefined;
 };
@@ -45,7 +45,7 @@ function textsOf({ state }: ListModel, row: Row): Map<string, string> {
       const name = cell.field[`label${slot}`];
       if (name === NONE || name === LITERAL) return [];
       const field = { ...emptyDesignCell().field, labelOne: name };
-      const value = inWords(row[name], state.words[name]);
+      const value = formatWithTexts(row[name], state.words[name]);
       return [[name, cellText({ ...cell, field }, { [name]: value }, state.types).trim()]];
     }),
   );
@@ -100,7 +100,7 @@ test('who looks for names only finds a colleague’s tasks by his', async () => 
   await list.searchIn([key], [key]);
   list.search('narsöken');
   await settled(list);
-  const names = list.state.rows.map(row => inWords(row[key], list.state.words[key]));
+  const names = list.state.rows.map(row => formatWithTexts(row[key], list.state.words[key]));
   expect([...new Set(names)]).toEqual(['Oğuz Narsöken']);
 });
 
@@ -152,7 +152,7 @@ test('whoever may not change colleagues’ tasks finds no way to it', async () =
   const theirs = list.state.rows.find(row => !`${row.ilgilikullanicikeys || own}`.includes(own))!;
   const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key !== 'gts.gts1000.09');
   const offered = menuEntries(list, theirs).map(({ key }) => key);
-  list.context.open('Modify', theirs);
+  list.context.openRecord('Modify', theirs);
   may.mockRestore();
   expect(offered).not.toContain('duzenle');
   expect(push.mock.lastCall![1]).toMatchObject({ mod: 'View', isAuthChange: false });
@@ -272,8 +272,8 @@ test('an invoice that was paid at once isn’t shown as open: its payment stands
   const session = new EditingSession(documentSession, async (method, args) => there.send(method, args));
   await session.open({ key: '0', sifType: 'FAT', sifTur: '2' });
   const customer = there.find('scf_carikart', 'carikartkodu', '120.003');
-  await session.change('_key_scf_carikart', customer._key);
-  await session.change('_key_scf_kasa', there.find('scf_kasakart', 'kasakartkodu', 'K01')._key);
+  await session.changeHeader('_key_scf_carikart', customer._key);
+  await session.changeHeader('_key_scf_kasa', there.find('scf_kasakart', 'kasakartkodu', 'K01')._key);
   const { _key: key } = there.find('scf_stokkart', 'stokkartkodu', 'KRT-004');
   await session.addLines([{ kalem_turu: 'MLZM', key, miktar: '2', birimfiyati: '108', kdvdurumu: 'D' }]);
   await session.save({});

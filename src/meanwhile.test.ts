@@ -390,7 +390,7 @@ test.each<[where: string, open: (removed: (row?: Row) => unknown) => Promise<Lis
   chosen = 'Sil';
   meanwhile = () => {};
   for (const isDone of [false, true]) {
-    list!.context.send = async () => isDone;
+    list!.context.sendRowChange = async () => isDone;
     await showMenu(withScreen(list!), row!);
   }
   expect(asked[0]).toMatch(about);

@@ -13,7 +13,7 @@ import type { FormModel } from '@/framework/form/model';
 import { OpenForm, type Saved } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { testIo } from '@/framework/form/testing';
-import type { FormDef, LineDef, Sheet, Values } from '@/framework/form/types';
+import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { resultOf } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
@@ -78,13 +78,13 @@ interface Entry {
 }
 
 interface Kind {
-  def: FormDef;
+  def: FormDefinition;
   parameters: Values;
   /** What the list says of a stored one, which is changed once more. */
   kept?: Values;
   /** Fields that are typed into, by form. */
   head: string;
-  line?: [tag: string, def: LineDef, fields: string];
+  line?: [tag: string, def: LineFormDefinition, fields: string];
   /** What has to be there besides. */
   rest?: Values;
   /** What always holds where no customer is behind it. */
@@ -104,9 +104,9 @@ interface Kind {
 }
 
 /** The same form with its ties, and the values of each, named the other way round: that decides nothing. */
-const turned = <S extends Sheet>(sheet: S): S => ({
+const turned = <S extends FormBase>(sheet: S): S => ({
   ...sheet,
-  ties: sheet.ties?.toReversed().map(tie => ({ ...tie, of: tie.of.toReversed() })),
+  linkedFields: sheet.linkedFields?.toReversed().map(tie => ({ ...tie, fields: tie.fields.toReversed() })),
 });
 
 let serial = 0;
@@ -128,23 +128,23 @@ async function work(
     new Promise<boolean>(go => {
       waiting.push({ what, go });
     });
-  const io = testIo({
+  const app = testIo({
     server: demo.send,
     parameters: { 'scf.satiselemani.islem.sec': 'E' },
     my: { currency: LIRA, today: DAYS[0] },
   });
-  const { call, ask } = io;
-  io.ask = (title, ...more) => {
+  const { callServer, askUser } = app;
+  app.askUser = (title, ...more) => {
     // Whoever wants the day's rates again gives up those that he has typed.
     if (money && /Kur/.test(title))
-      entries.push({ form, name: money.day, value: form.v[money.day], beside: '' });
-    return ask(title, ...more);
+      entries.push({ form, name: money.day, value: form.values[money.day], beside: '' });
+    return askUser(title, ...more);
   };
-  io.call = async (method, args, options) => {
+  app.callServer = async (method, args, options) => {
     const isLost = method === 'scf_satiselemani_getir' && (await slow(method));
-    return isLost ? { state: 'unknown' } : call(method, args, options);
+    return isLost ? { state: 'unknown' } : callServer(method, args, options);
   };
-  io.rate = async (currency, day) =>
+  app.fetchRate = async (currency, day) =>
     (await slow(`rate ${keyOf(currency)} ${day}`)) ? undefined : rateOn(currency, day);
 
   async function arrives() {
@@ -171,15 +171,17 @@ async function work(
 
   const looks: ((form: FormModel) => void)[] = [];
   const isOpen = (form: FormModel, name: string) =>
-    name in form.v && !form.hidden.includes(name) && !form.field(name).get().field.readonly;
+    name in form.values && !form.hidden.includes(name) && !form.field(name).get().field.readonly;
 
   async function enter(form: FormModel, name: string, value: any) {
     if (!isOpen(form, name)) return;
-    entries.push({ form, name, value, beside: String(keyOf(form.v._key_sis_doviz)) });
+    entries.push({ form, name, value, beside: String(keyOf(form.values._key_sis_doviz)) });
     const row = value && typeof value === 'object' ? (value as Values) : undefined;
-    told.push(`${form.up ? 'line ' : ''}${name} = ${row ? `${row._key} in ${row._key_sis_doviz}` : value}`);
+    told.push(
+      `${form.parentForm ? 'line ' : ''}${name} = ${row ? `${row._key} in ${row._key_sis_doviz}` : value}`,
+    );
     if (name in CHOICES && !row) {
-      form.choose(name, value);
+      form.setAsUser(name, value);
       return tick();
     }
     if (!row) {
@@ -195,7 +197,7 @@ async function work(
     const look = (form: FormModel): void =>
       void slow(`found ${name} ${row._key}`).then(isLost => {
         if (isLost) return look(form);
-        if (form.soughtIn(name)?.text !== text) return;
+        if (form.pendingLookup(name)?.text !== text) return;
         form.type(name, record);
         form.leave(name, row);
       });
@@ -211,8 +213,10 @@ async function work(
   /** Before it is accepted all that must be there is. */
   async function complete(form: FormModel, needed: Values) {
     for (const [name, value] of Object.entries(needed)) {
-      const there = name.startsWith('_key') ? hasKey(keyOf(form.v[name])) : !amount(form.v[name]).eq(0);
-      if (!there && !form.soughtIn(name))
+      const there = name.startsWith('_key')
+        ? hasKey(keyOf(form.values[name]))
+        : !amount(form.values[name]).eq(0);
+      if (!there && !form.pendingLookup(name))
         await enter(form, name, typeof value === 'function' ? value() : value);
     }
   }
@@ -237,7 +241,7 @@ async function work(
   const known = entries.length;
   const props = { mod: key ? 'Modify' : 'New', data: { _key: key, ...kept }, parameters } as const;
   async function start() {
-    const open = new OpenForm(def, props, io, answer => {
+    const open = new OpenForm(def, props, app, answer => {
       closed = answer;
     });
     void open.load();
@@ -263,10 +267,10 @@ async function work(
   if (chance(0.3)) await restart();
   if (line) {
     const [tag, lineDef, fields] = line;
-    io.open = (_, opening: any) =>
+    app.openScreen = (_, opening: any) =>
       new Promise(done => {
         let isDone = false;
-        const opened = new OpenLine(turn(lineDef), opening, io, answer => {
+        const opened = new OpenLine(turn(lineDef), opening, app, answer => {
           isDone = true;
           done(answer);
         });
@@ -277,7 +281,7 @@ async function work(
           }
           await finish(
             opened.form,
-            () => opened.accept(),
+            () => opened.saveAndClose(),
             () => isDone,
             rest,
           );
@@ -287,9 +291,9 @@ async function work(
           }
         })();
       });
-    await editLine(io, form, tag, form.tabLines(tag).list[0]?.id);
+    await editLine(app, form, tag, form.tabLines(tag).list[0]?.id);
     for (let i = 0; i < 2; i++) await any(form, head);
-    if (chance(0.5) && form.lines(tag).length) await editLine(io, form, tag, form.tabLines(tag).list[0]!.id);
+    if (chance(0.5) && form.lines(tag).length) await editLine(app, form, tag, form.tabLines(tag).list[0]!.id);
   }
   if (chance(0.3)) await restart();
   const store = () =>
@@ -302,7 +306,7 @@ async function work(
   await store();
   // What is missing in the line is typed there.
   if (!closed && line && /tutar/.test(open.problem.get())) {
-    await editLine(io, form, line[0], form.tabLines(line[0]).list[0]!.id);
+    await editLine(app, form, line[0], form.tabLines(line[0]).list[0]!.id);
     await store();
   }
   const stored = closed && demo.result(`${def.api}_getir`, { key: closed.key ?? key });
@@ -388,7 +392,7 @@ function judge(run: Run, kind: Kind): string[] {
   const { own, theirs, local, customer, account, day } = money;
   const [tag] = kind.line ?? [];
   const stored: Values = tag ? record[tag][0] : record;
-  const all = entries.filter(({ form }) => !tag || form.up);
+  const all = entries.filter(({ form }) => !tag || form.parentForm);
   const last = (...names: string[]) => all.findLast(({ name }) => names.includes(name));
   const is = (name: string, value: unknown) => amount(stored[name]).eq(amount(value));
   const rate = money.rate ?? 'dovizkuru';

@@ -16,19 +16,19 @@ import { data, thisPeriod } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { bodyOf } from '@/framework/form/body';
-import { editLine, ioOf, type LineAnswer, type LineOpening } from '@/framework/form/formSteps';
+import { editLine, type LineAnswer, type LineOpening, servicesForForm } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { choicesOf, type FieldDefinition, isEmpty, valueName } from '@/framework/form/template';
 import { answering } from '@/framework/form/testing';
-import type { FormDef, LineDef, Values } from '@/framework/form/types';
-import { type Io, outside } from '@/framework/io';
+import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
+import { type AppServices, appServices } from '@/framework/io';
 import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
-import { allowed } from '@/framework/list/entries';
+import { allowedActions } from '@/framework/list/entries';
 import type { ListModel } from '@/framework/list/model';
 import { recordOf } from '@/framework/list/open';
-import type { ListDef } from '@/framework/list/types';
+import type { ListDefinition } from '@/framework/list/types';
 import { layers } from '@/ui/dialogs/layers';
 import { screenOf } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';
@@ -71,7 +71,10 @@ const screens = new Map(
     const { def, line, ...screen } = load();
     if (def) screen.def = names.note(def, name);
     if (line) screen.line = names.note(line, line.code);
-    return [name, screen as { def?: FormDef | ListDef<any>; line?: LineDef }] as const;
+    return [
+      name,
+      screen as { def?: FormDefinition | ListDefinition<any>; line?: LineFormDefinition },
+    ] as const;
   }),
 );
 const lists = [...screens].flatMap(([name, { def }]) =>
@@ -142,9 +145,13 @@ async function useList(list: ListModel): Promise<void> {
   const { row, pick, remove } = body;
   const own = `the rows of ${body.method}`;
   names.know(own, [...listed(body.method).columns, ...list.state.rows.flatMap(Object.keys)]);
-  names.use(own, [row.name ?? '_key'], running);
+  names.use(own, [row.nameField ?? '_key'], running);
   // Lists of one kind hide the same columns, and not each has them all.
-  names.use(SERVER, [...Object.values(row.hidden ?? {}).flat(), ...Object.keys(row.types ?? {})], running);
+  names.use(
+    SERVER,
+    [...Object.values(row.hiddenWithoutRight ?? {}).flat(), ...Object.keys(row.fieldTypes ?? {})],
+    running,
+  );
   names.know(
     'the options',
     list.options.all.map(({ key }) => key),
@@ -154,29 +161,31 @@ async function useList(list: ListModel): Promise<void> {
     for (const entry of entries) await (async () => entry.run(one, c))().catch(() => {});
   };
   for (const one of list.state.rows.slice(0, 3)) {
-    row.ground?.(one);
-    row.mark?.(one);
+    row.backgroundColor?.(one);
+    row.badge?.(one);
     pick?.refuse?.(one, c);
     pick?.answer?.([{ ...one, ...pick.fill?.(one, c), selectedMiktar: '1', selectedBirim: '' }], c);
     remove?.key?.(one);
     await remove?.ask?.(one, c);
-    for (const how of ['Modify', 'View', 'copy'] as const) c.open(how, one);
+    for (const how of ['Modify', 'View', 'copy'] as const) c.openRecord(how, one);
     await run(
       menuEntries(list, one).filter(({ key }) => key !== 'sil'),
       one,
     );
-    await run([...allowed(body.reports, one, c), ...(body.tap ? [body.tap] : [])], one);
+    await run([...allowedActions(body.reports, one, c), ...(body.tapAction ? [body.tapAction] : [])], one);
   }
   for (const one of [undefined, ...list.state.rows]) {
     const record = recordOf(body, one, c);
     if (record) leadsTo(record.screen);
   }
   if (remove) await webservice.call(remove.method, { key: 0, params: '' });
-  await run([...addEntries(list, c), ...allowed(body.bar, undefined, c)]);
+  await run([...addEntries(list, c), ...allowedActions(body.toolbar, undefined, c)]);
   for (const option of list.options.all) {
-    const choices = option.read ? await list.options.readChoices(option) : list.options.choicesOf(option);
+    const choices = option.readChoices
+      ? await list.options.readChoices(option)
+      : list.options.choicesOf(option);
     for (const [key] of choices.slice(0, 2)) {
-      list.options.choose({ [option.key]: option.as === 'many' ? [key] : key });
+      list.options.choose({ [option.key]: option.control === 'many' ? [key] : key });
       await settled(list);
     }
   }
@@ -190,32 +199,32 @@ test.each(lists)('%s', async (name, def) => {
   for (const list of await openList(name, def, exampleOf(name, ofTable))) await useList(withScreen(list));
 });
 
-const io: Io = {
-  ...outside,
-  ask: answering(async (_title, _text, choices) => choices[0]),
-  enter: async () => '5',
-  say: () => {},
-  async open(screen, props) {
+const app: AppServices = {
+  ...appServices,
+  askUser: answering(async (_title, _text, choices) => choices[0]),
+  askForText: async () => '5',
+  showMessage: () => {},
+  async openScreen(screen, props) {
     opened(screen, props);
     const { line } = screens.get(screen) ?? {};
     if (!line || !props || !('up' in props)) return undefined;
     let answer: LineAnswer | undefined;
-    const open = new OpenLine(line, props as LineOpening, io, given => {
+    const open = new OpenLine(line, props as LineOpening, app, given => {
       answer = given;
     });
     await useForm(open.form);
-    await open.accept();
+    await open.saveAndClose();
     return answer;
   },
 };
 
 /** A company that wants everything the other way round, and a user who may do nothing. */
-const strict: Io = {
-  ...io,
-  session() {
-    const { my, par } = outside.session();
+const strict: AppServices = {
+  ...app,
+  userSettings() {
+    const { defaults, parameter } = appServices.userSettings();
     const other: Values = { E: 'H', H: 'E', undefined: 'E' };
-    return { my, may: () => false, par: key => other[par(key)] ?? par(key) };
+    return { defaults, hasRight: () => false, parameter: key => other[parameter(key)] ?? parameter(key) };
   },
 };
 
@@ -238,35 +247,36 @@ async function useForm(form: FormModel): Promise<void> {
   const isShown = (name: string) => form.pages.get().some(page => page.fields.includes(name));
   learnForm(names, form);
   useDeclared(names, def);
-  for (const { page } of form.pages.get()) form.fire(`tab:${page.pagename}`);
+  for (const { page } of form.pages.get()) form.emit(`tab:${page.pagename}`);
   for (const name of fields.filter(isShown)) {
-    const before = form.v[valueName(name)];
+    const before = form.values[valueName(name)];
     const values = valuesOf(definition(name));
     if (!isEmpty(definition(name).widgettype, before)) values.push([before]);
     for (const [value, row] of values) {
-      form.choose(name, value, row);
+      form.setAsUser(name, value, row);
       await form.settle();
       for (const one of fields)
         useLookup(names, def.code, definition(one), screen => pickedFrom(screen)?.columns);
     }
   }
-  for (const { when } of [...(def.actions ?? []), ...(def.buttons ?? [])]) when?.(form);
+  for (const { isShown: when } of [...(def.menuActions ?? []), ...(def.buttons ?? [])]) when?.(form);
   for (const key of presses(def)) {
-    form.fire(`press:${key}`);
+    form.emit(`press:${key}`);
     await form.settle();
   }
   for (const tag of form.tags) {
-    await editLine(io, form, tag);
+    await editLine(app, form, tag);
     const [line] = form.tabLines(tag).list;
     if (!line) continue;
-    await editLine(io, form, tag, line.id);
-    for (const { key, when } of form.tab(tag)?.actions ?? []) {
+    await editLine(app, form, tag, line.id);
+    for (const { key, isShown: when } of form.tab(tag)?.lineActions ?? []) {
       when?.(line.values, form);
-      form.fire(`press:${key}`, line.values, 0);
+      form.emit(`press:${key}`, line.values, 0);
       await form.settle();
     }
   }
-  for (const check of def.checks ?? []) if (typeof check === 'function') await check(form, ioOf(io, form));
+  for (const check of def.saveChecks ?? [])
+    if (typeof check === 'function') await check(form, servicesForForm(app, form));
   learnForm(names, form);
 }
 
@@ -281,19 +291,19 @@ test.each(forms)('%s', async (name, def) => {
     names.know(`${def.code}'s record`, listed(add.replace(/_ekle$/, '_listele')).columns);
   let times = 0;
   for (const props of openings.get(name)!.values()) {
-    const open = new OpenForm(def, props, times % 2 ? strict : io, () => {});
+    const open = new OpenForm(def, props, times % 2 ? strict : app, () => {});
     await open.load();
     const { form } = open;
     if (!form) continue;
     times++;
     await useForm(form);
     for (const [when] of def.locks ?? []) when(form);
-    const above = typeof def.list === 'function' ? def.list(form) : def.list;
+    const above = typeof def.listScreen === 'function' ? def.listScreen(form) : def.listScreen;
     if (above) leadsTo(above);
     def.listProps?.(form);
     bodyOf(form);
     await open.save();
-    await def.after?.({ key: 1, result: {} }, form, io);
+    await def.afterSave?.({ key: 1, result: {} }, form, app);
   }
   expect(times).toBeGreaterThan(0);
 });

@@ -6,7 +6,7 @@ import { type Outcome, webservice } from '@/core/webservice';
 import { CodeKeys, type Counted } from '@/framework/barcode/codeKeys';
 import { BARCODE, entryOf, type Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { onceMeant } from '@/ui/fields/editing';
 import { type Dice, dice } from '../demo-server/dice.ts';
@@ -82,7 +82,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
           const { no = '', miktar, corrects } = entry!;
           if (corrects) add(corrects.name, amount(miktar).minus(amount(corrects.amount)));
           else add(no, amount(miktar));
-          scans.tell(corrects ? { amount: miktar } : { name: no, amount: miktar, of: 1 }, corrects?.id);
+          scans.writeLog(corrects ? { amount: miktar } : { name: no, amount: miktar, of: 1 }, corrects?.id);
           return true;
         }),
       );
@@ -96,14 +96,14 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       const parameters = { sifType: 'SIP', sifTur: '2' };
       const document = new OpenDocument({ componentId: 'a', mod: 'New', parameters }, () => ({}));
       await document.load();
-      const { scans, session } = document;
+      const { scanQueue, session } = document;
       const read = () =>
         sumOf(
           session.lines.map(line => ({ ...line, card: String(line._key_kalemturu._key) })),
           'card',
           'miktar',
         );
-      return { scans, counted: scans, mode: BARCODE, read };
+      return { scans: scanQueue, counted: scanQueue, mode: BARCODE, read };
     },
   },
   counts: {
@@ -153,11 +153,11 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
   'a restaurant': {
     codes: () => barcodes(8),
     async open() {
-      const house = (await readHouse(outside))!;
+      const house = (await readHouse(appServices))!;
       await readRest(house);
       const nobody = async () => undefined;
       const asks = { price: nobody, guests: nobody, isThere: nobody, left: nobody, keep: nobody };
-      const order = new Order({ house, hall: house.halls[0]!, kind: 'counter' }, outside, asks);
+      const order = new Order({ house, hall: house.halls[0]!, kind: 'counter' }, appServices, asks);
       const read = () => sumOf(order.lines.get(), 'stokaciklamasi', 'miktar');
       return { scans: order.scans, counted: order.scans, mode: { ...BARCODE, quantity: 'said' }, read };
     },
@@ -174,7 +174,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
 
 /** He says that so many are meant where he is asked. */
 async function settled({ scans }: Place): Promise<void> {
-  await scans.settled();
+  await scans.waitUntilSent();
   const asked = scans.failed.filter(({ asks }) => asks);
   for (const { id } of asked) scans.retry(id);
   if (asked.length) await settled({ scans } as Place);

@@ -9,7 +9,7 @@ import { OpenDocument } from '@/documents/page/openDocument';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { OpenService } from '@/service/form/openService';
 import { Scf2191 } from '@/stock/brands/Scf2191';
@@ -17,26 +17,26 @@ import { Scf2191 } from '@/stock/brands/Scf2191';
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
-async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (io: Io) => T) {
-  const io = testIo();
-  const record = make({ ...io, call });
+async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (app: AppServices) => T) {
+  const app = testIo();
+  const record = make({ ...app, callServer: call });
   await record.load();
-  const kept = (): Promise<void> => (record as any).draft.settled();
-  return { record, form: record.form!, asked: io.questions, kept };
+  const kept = (): Promise<void> => (record as any).draft.waitUntilWritten();
+  return { record, form: record.form!, asked: app.questions, kept };
 }
 const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
 const invoice = (props: object) =>
-  opened(io => {
+  opened(app => {
     const parameters = { sifType: 'FAT', sifTur: '3' };
-    return new OpenDocument({ componentId: 'x', parameters, ...props }, () => ({}), io, call);
+    return new OpenDocument({ componentId: 'x', parameters, ...props }, () => ({}), app, call);
   });
 const stored = () => invoice({ mod: 'Modify', data: there.find('scf_fatura', 'fisno', 'FT000060') });
-const newForm = ({ def }: typeof Gts1001) => opened(io => new OpenForm(def, { mod: 'New' }, io, () => {}));
+const newForm = ({ def }: typeof Gts1001) => opened(app => new OpenForm(def, { mod: 'New' }, app, () => {}));
 const sign = jest.fn(async () => 'iVBORw0KGgo=');
 const service = () => {
   const data = there.find('shy_servisformu', 'fisno', 'SRV000010');
   const props = { componentId: 'x', mod: 'Modify' as const, data };
-  return opened(io => new OpenService(props, () => ({}), io, call, sign));
+  return opened(app => new OpenService(props, () => ({}), app, call, sign));
 };
 const amounts = (lines: readonly Values[]) => lines.map(({ miktar }) => Number(miktar));
 const BRAND = { kod: 'YNT', marka: 'Yanıtsız' };
@@ -51,16 +51,16 @@ const things: LeftThing[] = [
     'a new invoice',
     async () => {
       const { record, form, kept } = await invoice({ mod: 'New' });
-      form.choose('_key_scf_carikart', customer(), customer());
+      form.setAsUser('_key_scf_carikart', customer(), customer());
       for (const no of ['2000042000011', '2000042000042'])
-        record.scans.add('multi_barcode', { no, miktar: '2' });
-      await record.scans.settled();
+        record.scanQueue.add('multi_barcode', { no, miktar: '2' });
+      await record.scanQueue.waitUntilSent();
       form.type('aciklama1', 'Öğleden son');
       await kept();
     },
     async () => {
       const { record, form, asked } = await invoice({ mod: 'New' });
-      return [...asked, form.v.aciklama1, amounts(record.session.lines)];
+      return [...asked, form.values.aciklama1, amounts(record.session.lines)];
     },
     [expect.stringContaining('Dağserpen Turizm İşletmeleri A.Ş.\n2 kalem'), 'Öğleden son', [2, 2]],
   ],
@@ -68,7 +68,7 @@ const things: LeftThing[] = [
     'a stored invoice that was changed',
     async () => {
       const { record, kept } = await stored();
-      await record.session.changeLine(record.session.state.ids[0]!, 'miktar', '7');
+      await record.session.changeLine(record.session.state.lineIds[0]!, 'miktar', '7');
       await kept();
     },
     async () => {
@@ -82,7 +82,7 @@ const things: LeftThing[] = [
     'a form with a line',
     async () => {
       const { form, kept } = await newForm(Gts1001);
-      form.choose('_key_scf_carikart', customer(), customer());
+      form.setAsUser('_key_scf_carikart', customer(), customer());
       form.tabLines('m_notlar').add({ values: { konu: 'Fiyat' }, names: ['konu'] });
       form.touch('m_notlar');
       form.type('aciklama', 'Teklifi gö');
@@ -90,7 +90,7 @@ const things: LeftThing[] = [
     },
     async () => {
       const { form, asked } = await newForm(Gts1001);
-      return [...asked, form.v.aciklama, form.lines('m_notlar')];
+      return [...asked, form.values.aciklama, form.lines('m_notlar')];
     },
     [expect.stringContaining('Dağserpen'), 'Teklifi gö', [{ konu: 'Fiyat' }]],
   ],
@@ -98,7 +98,7 @@ const things: LeftThing[] = [
     'a save without an answer',
     async () => {
       const { record, form } = await newForm(Scf2191);
-      for (const [name, text] of Object.entries(BRAND)) form.choose(name, text);
+      for (const [name, text] of Object.entries(BRAND)) form.setAsUser(name, text);
       there.fault({ kind: 'silent', method: 'scf_marka_ekle' });
       await record.save();
     },
@@ -113,8 +113,8 @@ const things: LeftThing[] = [
     async () => {
       const { record, form, kept } = await service();
       const step = record.processes.find(({ aciklama }) => aciklama === 'Müşteriye Teslim')!;
-      form.choose('_key_shy_servisformu_tipi_sureci', step._key);
-      form.choose('ilgilikisi', 'Ayşe');
+      form.setAsUser('_key_shy_servisformu_tipi_sureci', step._key);
+      form.setAsUser('ilgilikisi', 'Ayşe');
       await form.settle();
       goOffline();
       await record.save();

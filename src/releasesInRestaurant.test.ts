@@ -14,7 +14,7 @@ import { type Call, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { sales } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
@@ -59,7 +59,7 @@ async function waiter() {
   tills();
   data.datalogin.user_name = user_name;
 
-  const io = { ...testIo({ answers: { 'Uyarı!': 'Gönder' } }), call: through };
+  const io = { ...testIo({ answers: { 'Uyarı!': 'Gönder' } }), callServer: through };
   const house = (await readHouse(io))!;
   await readRest(house);
   house.waiter.set(house.waiters[0]!._key);
@@ -74,7 +74,11 @@ async function waiter() {
   const take = (opening: OrderOpening) => orders().at(opening, io, nobody);
   /** The same from another phone. */
   const other = (opening: OrderOpening) =>
-    new Order(opening, { ...testIo(), call: through }, { ...nobody, left: NOBODY, keep: async () => {} });
+    new Order(
+      opening,
+      { ...testIo(), callServer: through },
+      { ...nobody, left: NOBODY, keep: async () => {} },
+    );
   return { io, house, at, dish, take, other };
 }
 /** The device has all of it. */
@@ -101,14 +105,14 @@ async function desk() {
   await there.session();
   jest.spyOn(webservice, 'call').mockImplementation(call);
   const stay = there.find('ote_rezervasyonkarti', 'rezno', '10003');
-  const io = { ...testIo({ my: { currency: data.anadovizkey } }), call: through };
+  const io = { ...testIo({ my: { currency: data.anadovizkey } }), callServer: through };
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
   return { io, open, form: open.form!, _key: stay._key };
 }
 async function checkOut(kind: 'refused' | 'cut') {
   const { form, open } = await desk();
-  form.fire('press:kapat');
+  form.emit('press:kapat');
   await form.settle();
   there.fault({ kind, method: 'ote_cout_yap' });
   if (kind === 'cut') goesOfflineAfter('ote_cout_yap');
@@ -295,7 +299,7 @@ const things: LeftThing[] = [
       const { till, io, pays } = await advance();
       const arrived = new Collection(
         till.opening,
-        { ...testIo(), call },
+        { ...testIo(), callServer: call },
         { ...nobody, amount: async () => '250' },
       );
       await pays(arrived);
@@ -326,12 +330,12 @@ const things: LeftThing[] = [
       await sales.keep({ id: '2', session: '901', total: '1', at: '15.12.2026 08:01', answer });
     },
     async () => {
-      const io = testIo({ answers: { 'Bekleyen Ödeme': 'Başka Faturanın' } });
-      const session = { document: { _key: 5, net: '1' }, change: jest.fn() };
-      await takeMoney({ ...io, session }, NOBODY);
+      const app = testIo({ answers: { 'Bekleyen Ödeme': 'Başka Faturanın' } });
+      const session = { document: { _key: 5, net: '1' }, changeHeader: jest.fn() };
+      await takeMoney({ ...app, session }, NOBODY);
       const taken = [await moneyTaken({ _key: 900 }), await moneyTaken({ belgeno2: 'PVA1' })];
       for (const { id } of await sales.list()) await sales.drop(id);
-      return [io.questions, taken, await sales.list()];
+      return [app.questions, taken, await sales.list()];
     },
     [
       [
@@ -349,7 +353,7 @@ const things: LeftThing[] = [
       closed();
       const { form, open, io } = await desk();
       const left = remaining(form).toFixed();
-      const booked = jest.spyOn(io, 'call');
+      const booked = jest.spyOn(io, 'callServer');
       await open.save();
       const sent = booked.mock.calls.find(([method]) => method === 'ote_cout_yap')?.[1] as Values;
       return [left, open.problem.get(), sent?.kart.__hareketler.map((move: Values) => move.yereltutar)];
@@ -362,7 +366,7 @@ const things: LeftThing[] = [
     async () => {
       const kart = { _key: closed(), __hareketler: [] };
       there.send('ote_cout_yap', { kart });
-      const io = { ...testIo(), call: through };
+      const io = { ...testIo(), callServer: through };
       const { open } = await desk();
       await tellUnbooked(io);
       return [open.stage.get(), io.questions];
@@ -396,7 +400,7 @@ const things: LeftThing[] = [
       // The next morning, in other books.
       there.at('2026-12-16 09:00:00');
       data.donem_kodu = 1;
-      const told = jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
+      const told = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
       await readDay();
       there.at('');
       const asked = jest

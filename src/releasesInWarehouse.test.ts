@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { type Outcome, webservice } from '@/core/webservice';
-import type { Read } from '@/framework/barcode/queue';
+import type { ScanLogText } from '@/framework/barcode/queue';
 import { wire } from '@/framework/barcode/scanCalls';
 import { testIo } from '@/framework/form/testing';
 import { type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
@@ -64,8 +64,8 @@ function counted(...codes: string[]): [code: string, amount: number][] {
   ]);
 }
 
-const readsOf = ({ scans }: { scans: { reads: { get(): readonly Read[] } } }): string[] =>
-  scans.reads.get().map(({ name, amount, unit, detail }) => [name, amount, unit, detail].join(' · '));
+const readsOf = ({ scans }: { scans: { log: { get(): readonly ScanLogText[] } } }): string[] =>
+  scans.log.get().map(({ name, amount, unit, detail }) => [name, amount, unit, detail].join(' · '));
 const [TEA, PAPER, SHAMPOO, GLUE, FIGS, CHEESE] = [
   'GDA-019',
   'KRT-010',
@@ -88,13 +88,13 @@ const stocktakes: LeftThing[] = [
         count.scans.add('multi_barcode', { no: stock(code).barkodu, miktar, ...more });
       add(TEA!, '2');
       add(SHAMPOO!, '3', { quick: false });
-      await count.scans.settled();
+      await count.scans.waitUntilSent();
       const [shown] = count.shown.get();
       count.change(shown!, { amount: '7', unit: shown!.reading.birimcomboinit!.at(-1)![0] });
       isKilled = true;
       add(PAPER!, '4');
       await reached;
-      count.scans.correct(count.scans.reads.get().find(one => one.amount === '2')!, '9');
+      count.scans.correct(count.scans.log.get().find(one => one.amount === '2')!, '9');
       add(GLUE!, '5');
       add(GLUE!, '5000');
       await settled(count);
@@ -103,11 +103,11 @@ const stocktakes: LeftThing[] = [
       arrived(TEA!, '2');
       arrived(PAPER!, '4');
       const count = await stocktake();
-      await count.scans.settled();
+      await count.scans.waitUntilSent();
       const { scans, shown } = count;
       const odd = scans.failed.map(one => [one.entry.miktar, scans.repeatable.includes(one)]);
       for (const one of shown.get()) count.confirm(one);
-      await scans.settled();
+      await scans.waitUntilSent();
       return [odd, readsOf(count), counted(TEA!, PAPER!, SHAMPOO!, GLUE!)];
     },
     [
@@ -135,10 +135,10 @@ const stocktakes: LeftThing[] = [
         return { state: 'unknown' };
       });
       count.scans.add('multi_barcode', { no: stock(TEA!).barkodu, miktar: '2' });
-      await count.scans.settled();
+      await count.scans.waitUntilSent();
       there.fault({ kind: 'refused', method: methods.barkodOku });
       count.scans.add('multi_barcode', { no: WEIGHED, miktar: '4', listed: true });
-      await count.scans.settled();
+      await count.scans.waitUntilSent();
       await settled(count);
     },
     async () => {
@@ -148,7 +148,7 @@ const stocktakes: LeftThing[] = [
       const isKnown = await count.findOut(unsure!);
       const found = await count.look(unsure!);
       count.scans.retryAll();
-      await count.scans.settled();
+      await count.scans.waitUntilSent();
       return [
         isKnown,
         unsure!.text,
@@ -178,7 +178,7 @@ const stocktakes: LeftThing[] = [
     async () => {
       const count = await stocktake();
       count.scans.add('multi_barcode', { no: stock(CHEESE!).barkodu, miktar: '6' });
-      await count.scans.settled();
+      await count.scans.waitUntilSent();
       count.collected.set([{ no: stock(TEA!).barkodu, miktar: '3' }]);
       count.picked.set([{ ...stock(PAPER!), selectedMiktar: '8', selectedBirim: stock(PAPER!).anabirimkey }]);
       await settled(count);
@@ -189,8 +189,8 @@ const stocktakes: LeftThing[] = [
       count.scans.add('multi_serial', { no: 'PEY-3', turu: by, miktar: count.lotAmount, barcode });
       for (const { no, miktar } of count.collected.get()) count.scans.add('multi_barcode', { no, miktar });
       count.addPicked(count.picked.get());
-      await count.scans.settled();
-      return [count.scans.scans.get(), counted(CHEESE!, TEA!, PAPER!)];
+      await count.scans.waitUntilSent();
+      return [count.scans.codes.get(), counted(CHEESE!, TEA!, PAPER!)];
     },
     [
       [],
@@ -271,7 +271,7 @@ function shelfSlip(turu: string, document?: Row) {
 }
 const read = async (work: ShelfWork, ...codes: string[]) => {
   for (const no of codes) work.scans.add('barkod', { no });
-  await work.scans.settled();
+  await work.scans.waitUntilSent();
   await work.booking;
 };
 
@@ -370,7 +370,7 @@ const shelves: LeftThing[] = [
       open.change({ amount: '6' });
       void open.add();
       await reached;
-      open.scans.correct(open.scans.reads.get()[0]!, '8');
+      open.scans.correct(open.scans.log.get()[0]!, '8');
       open.scans.add('barkod', { no: stock(GLUE!).barkodu, miktar: '2' });
       await settled(open);
     },
@@ -405,7 +405,7 @@ const shelves: LeftThing[] = [
       await read(open, stock(TEA!).barkodu, shelf);
       open.change({ amount: '5' });
       await open.add();
-      const [tea] = open.scans.reads.get();
+      const [tea] = open.scans.log.get();
       open.scans.correct(tea!, '8');
       await reached;
       open.scans.correct(tea!, '9');
@@ -417,9 +417,9 @@ const shelves: LeftThing[] = [
       const open = await work();
       const { amount } = open.movement.get()!;
       await open.add();
-      await open.scans.settled();
+      await open.scans.waitUntilSent();
       await open.booking;
-      return [amount, booked(), open.scans.scans.get(), readsOf(open)];
+      return [amount, booked(), open.scans.codes.get(), readsOf(open)];
     },
     ['8', ['GDA-019 · 9 · A-01-01'], [], ['Çay 500 gr · 9 · Adet · A-01-01']],
   ],
@@ -439,17 +439,17 @@ async function startSlip(fisno: string): Promise<string> {
 }
 
 async function completion() {
-  const io = testIo({ server: (method, args) => there.send(method, args) }) as ReturnType<typeof testIo>;
+  const app = testIo({ server: (method, args) => there.send(method, args) }) as ReturnType<typeof testIo>;
   const { _key } = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
   const open = new OpenCompletion(
     'ISEMRI',
     _key,
-    io,
+    app,
     async () => true,
     () => {},
   );
   await open.load();
-  return { open, io };
+  return { open, io: app };
 }
 const made = ({ values }: OpenCompletion) => values.map(one => [one.stokkodu, Number(one.miktar_gercek)]);
 
@@ -498,16 +498,16 @@ const sent: LeftThing[] = [
       const { _key } = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
       const kart = { _key_ure_is_emri: _key, turu: '1', miktar: '5', hareketkodu: 'OH9' };
       there.send('ure_is_emri_operator_hareket_ekle', { kart });
-      const { open, io } = await completion();
+      const { open, io: app } = await completion();
       const numbers = open.serials.get().map(({ numarasi, miktar }) => [numarasi, miktar]);
-      const found = [...io.questions, made(open), numbers];
+      const found = [...app.questions, made(open), numbers];
       // Materials that nobody has counted follow from what was made.
       open.change(open.lines.get()[0]!.id, 'miktar_gercek', '6');
       open.scale();
       await open.complete();
       const news = open.problem.get();
       await open.complete();
-      const sentBy = (method: string) => io.calls.find(one => one.method === method)?.args.kart;
+      const sentBy = (method: string) => app.calls.find(one => one.method === method)?.args.kart;
       const done = sentBy('ure_is_emri_durum_degistir');
       const gone = sentBy('ure_uretim_is_emri_tamamla')._delKalemler.length;
       return [...found, news, made(open), gone, done.tarih_sarf, done.saat_sarf, done['fire.urg']];

@@ -9,7 +9,7 @@ import { lineEditor } from '@/documents/lines/lineEditor';
 import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument';
 import { isSent, type Operation, operate } from '@/edocuments/operations';
 import { testIo } from '@/framework/form/testing';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { photosToSend, sendLeft, waiting } from '@/framework/photos/waiting';
 import { EditingSession } from '@/framework/session/editingSession';
@@ -30,24 +30,33 @@ const stock = (code: string): Row => there.find('scf_stokkart', 'stokkartkodu', 
 const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
 
 const SALE = { sifType: 'FAT', sifTur: '3' };
-async function opened(props: Partial<DocumentProps>, more: Partial<Io> = {}, by = call) {
+async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> = {}, by = call) {
   jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
-  const io = testIo({ answers: { 'Siparişte Var': 'Kontrol' } });
+  const app = testIo({ answers: { 'Siparişte Var': 'Kontrol' } });
   const document = new OpenDocument(
     { componentId: 'x', mod: 'New', parameters: SALE, ...props },
     () => ({}),
-    { ...io, call, ...more },
+    { ...app, callServer: call, ...more },
     by,
   );
   await document.load();
-  await document.entered();
-  const { form, session, scans } = document;
+  await document.waitForEntries();
+  const { form, session, scanQueue } = document;
   const settled = (): Promise<void> => (document as any).draft.settled();
   const scan = async (code: string, miktar: string) => {
-    scans.add('multi_barcode', { no: stock(code).barkodu, miktar });
-    await scans.settled();
+    scanQueue.add('multi_barcode', { no: stock(code).barkodu, miktar });
+    await scanQueue.waitUntilSent();
   };
-  return { document, form: form!, session, scans, scan, asked: io.questions, said: io.said, settled };
+  return {
+    document,
+    form: form!,
+    session,
+    scans: scanQueue,
+    scan,
+    asked: app.questions,
+    said: app.said,
+    settled,
+  };
 }
 /** The question whether its user goes on with it. */
 const offered = (about: string) =>
@@ -65,30 +74,32 @@ const documents: LeftThing[] = [
     'an invoice with changes of all kinds',
     async () => {
       const { document, form, session, scans, scan, settled } = await opened({});
-      form.choose('_key_scf_carikart', customer(), customer());
+      form.setAsUser('_key_scf_carikart', customer(), customer());
       await form.settle();
       await scan('KRT-001', '2');
       await scan('KRT-002', '3');
       await scan('GDA-019', '4');
-      const [first, second, third] = session.state.ids as [number, number, number];
+      const [first, second, third] = session.state.lineIds as [number, number, number];
       await session.changeLine(first, 'miktar', '12');
       await session.deleteLine(second);
-      await document.addRows([{ ...stock('KRT-010'), selectedMiktar: '3' }]);
+      await document.addSelectedRows([{ ...stock('KRT-010'), selectedMiktar: '3' }]);
       scans.add('multi_serial', { no: 'BO20261001', miktar: '1', turu: 'S' });
       await scan('OZL-LOT', '10');
       scans.add('multi_serial', { no: 'PEY-3', miktar: '6', turu: 'L' });
-      await scans.settled();
+      await scans.waitUntilSent();
       const shirt = stock('OZL-VARYANT');
       const sizes: Row[] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar.slice(0, 2);
-      await document.addRows([{ ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) }]);
-      const edit = session.editLine(session.state.ids.at(-1)!);
+      await document.addSelectedRows([
+        { ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) },
+      ]);
+      const edit = session.editLine(session.state.lineIds.at(-1)!);
       const name = detailName(session.lines.at(-1)!.m_varyantlar[1]);
-      await edit.detail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
-      await edit.keep();
+      await edit.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
+      await edit.commit();
       const discount = session.editFooter();
       await discount.begin();
       await discount.change('oran', '10');
-      await discount.keep();
+      await discount.commit();
       const item = lineEditor('line', document, third, {});
       await item.begin();
       item.form.type('miktar', '7');
@@ -105,8 +116,8 @@ const documents: LeftThing[] = [
         // At another customer's it isn't offered.
         parameters: { ...SALE, cariData: customer() },
       });
-      await scans.settled();
-      await document.entered();
+      await scans.waitUntilSent();
+      await document.waitForEntries();
       const lines = session.lines.map(line => [
         nameOf(line),
         Number(line.miktar),
@@ -114,7 +125,7 @@ const documents: LeftThing[] = [
         ...many(line.m_varyantlar),
       ]);
       const footers = session.footers.map(({ oran }) => Number(oran));
-      return [asked, said, form.v._key_scf_carikart?.unvan, form.v.aciklama1, lines, footers];
+      return [asked, said, form.values._key_scf_carikart?.unvan, form.values.aciklama1, lines, footers];
     },
     [
       [offered('Dağserpen Turizm İşletmeleri A.Ş.\n6 kalem')],
@@ -142,10 +153,10 @@ const documents: LeftThing[] = [
     'changes of an order that a colleague changes, too',
     async () => {
       const { session, settled } = await opened(order());
-      const [first, second] = session.state.ids as [number, number];
+      const [first, second] = session.state.lineIds as [number, number];
       await session.changeLine(first, 'miktar', '7');
       await session.changeLine(second, 'miktar', '9');
-      await session.change('aciklama', 'Acele');
+      await session.changeHeader('aciklama', 'Acele');
       await settled();
     },
     async () => {
@@ -157,7 +168,7 @@ const documents: LeftThing[] = [
       change({ veri_key: 'aciklama', deger: 'Bekliyor' });
       by('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
       const { form, session, asked, said } = await opened(order());
-      return [asked, said, form.v.aciklama, many(session.lines)];
+      return [asked, said, form.values.aciklama, many(session.lines)];
     },
     [
       [
@@ -201,14 +212,14 @@ async function arrived(fields: Row, change: (session: EditingSession) => Promise
   expect(await session.save({ earsivrapor: true })).toMatchObject({ state: 'done' });
 }
 const sale = async (session: EditingSession) => {
-  await session.change('_key_scf_carikart', customer()._key);
-  await session.change('tarih', '2026-12-14');
-  await session.change('fisno', 'FT-77');
+  await session.changeHeader('_key_scf_carikart', customer()._key);
+  await session.changeHeader('tarih', '2026-12-14');
+  await session.changeHeader('fisno', 'FT-77');
   await session.addLines([{ kalem_turu: 'MLZM', key: stock('GDA-019')._key, miktar: '4' }]);
 };
 const acceleration = async (session: EditingSession) => {
-  await session.change('aciklama', 'Acele');
-  await session.changeLine(session.state.ids[0]!, 'miktar', '7');
+  await session.changeHeader('aciklama', 'Acele');
+  await session.changeLine(session.state.lineIds[0]!, 'miktar', '7');
 };
 const RETURN = { sifType: 'FAT', sifTur: '8' };
 /** What one customer has bought. */
@@ -245,29 +256,33 @@ documents.push(
     async () => {
       const [first, second] = sold().map(row => ({ ...row, selectedBirim: 'satir', selectedMiktar: '1' }));
       let isPicking = false;
-      const open = async (_: string, { rows }: Row = {}) => {
+      const openScreen = async (_: string, { rows }: Row = {}) => {
         if (!isPicking) return [first];
         rows.set([second]);
         return never;
       };
-      const { document, session, settled } = await opened({ parameters: RETURN }, { open } as Partial<Io>);
-      await session.change('_key_scf_carikart', sold()[0]._key_scf_carikart);
+      const { document, session, settled } = await opened({ parameters: RETURN }, {
+        openScreen,
+      } as Partial<AppServices>);
+      await session.changeHeader('_key_scf_carikart', sold()[0]._key_scf_carikart);
       await document.takeReturns();
       isPicking = true;
       void document.takeReturns();
-      await document.order.before(Number.POSITIVE_INFINITY);
+      await document.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
       await settled();
     },
     async () => {
       const screens: string[] = [];
-      const open = async (screen: string, { rows }: Row = {}) => {
+      const openScreen = async (screen: string, { rows }: Row = {}) => {
         screens.push(screen);
         return rows?.get();
       };
-      const { document, session } = await opened({ parameters: RETURN }, { open } as Partial<Io>);
+      const { document, session } = await opened({ parameters: RETURN }, {
+        openScreen,
+      } as Partial<AppServices>);
       const [line] = session.lines;
       const refused = document.refusalOf({ ...line!, miktar: '9999', anamiktar: '9999' });
-      await session.shown.until(({ ids }) => ids.length > 1);
+      await session.stateCell.until(({ lineIds }) => lineIds.length > 1);
       return [screens, many(session.lines), refused];
     },
     [['Scf2290'], [1, 1], 'Fotokopi Kağıdı A3: en fazla 3 iade edilebilir.'],
@@ -276,25 +291,25 @@ documents.push(
     'sizes that are being counted',
     async () => {
       const { document, scans, settled } = await opened({ parameters: { sifType: 'IRS', sifTur: '1' } }, {
-        open: async (_: string, { counted }: Row = {}) => {
+        openScreen: async (_: string, { counted }: Row = {}) => {
           counted.set({ 'S|red': '12' });
           return never;
         },
-      } as Partial<Io>);
+      } as Partial<AppServices>);
       scans.add('multi_barcode', { no: stock('OZL-VARYANT').barkodu, miktar: '1' });
-      await document.road.counted.until(now => !!now && 'S|red' in now.cells);
+      await document.context.counted.until(now => !!now && 'S|red' in now.cells);
       await settled();
     },
     async () => {
       const [size] = there.result('scf_stokkart_getir', { key: stock('OZL-VARYANT')._key }).m_varyantlar;
       const found: unknown[] = [];
       const { document, session } = await opened({ parameters: { sifType: 'IRS', sifTur: '1' } }, {
-        open: async (screen: string, { counted }: Row = {}) => {
+        openScreen: async (screen: string, { counted }: Row = {}) => {
           found.push(screen, counted.get());
           return [{ _key: size._key, miktar: 12 }];
         },
-      } as Partial<Io>);
-      await document.order.before(Number.POSITIVE_INFINITY);
+      } as Partial<AppServices>);
+      await document.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
       return [found, many(session.lines)];
     },
     [['Scf2300Varyant', { 'S|red': '12' }], [12]],
@@ -310,7 +325,7 @@ documents.push([
       rows.set([{ no: stock('KRT-018').barkodu, miktar: '3' }]);
       return never;
     });
-    void document.gathering.collect('Toplu', { type: 'Barkod' });
+    void document.bulkEntry.collectCodes('Toplu', { type: 'Barkod' });
     await settled();
   },
   async () => {
@@ -320,10 +335,10 @@ documents.push([
         async (_, { rows }: any = {}) => ({ kind: 'multi_barcode', rows: rows.get() }) as any,
       );
     const { document, scan, session, asked } = await opened(ordered());
-    await document.order.before(Number.POSITIVE_INFINITY);
+    await document.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
     await scan(firstOf(document), '1');
     const last = session.lines.at(-1)!;
-    await session.change('fisno', 'FT-78');
+    await session.changeHeader('fisno', 'FT-78');
     there.colleague('scf_siparis_guncelle', { kart: { _key: ordered().data._key, onay: 'RED' } });
     await document.save();
     const [{ title, parameters }] = opens.mock.calls.map(([, props]: any) => props);
@@ -373,13 +388,13 @@ const others: LeftThing[] = [
     'an e-invoice without an answer',
     async () => {
       there.fault({ kind: 'silent', method: SEND });
-      await operate(send, einvoice(), { ...testIo(), call });
+      await operate(send, einvoice(), { ...testIo(), callServer: call });
     },
     async () => {
       const row = einvoice();
       there.send(SEND, { params: { keys: [row._key] } });
-      const io = testIo();
-      return [await operate(send, row, { ...io, call }), io.said];
+      const app = testIo();
+      return [await operate(send, row, { ...app, callServer: call }), app.said];
     },
     [true, ['Yanıt gelmedi, ama işlem yapılmış.']],
   ],

@@ -5,8 +5,8 @@ import { editLine, type LineOpening } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { testIo } from '@/framework/form/testing';
-import type { FormDef } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { FormDefinition } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import { call, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { Ote1071 } from '@/hotel/folio/deposits';
 import { Scf2191 } from '@/stock/brands/Scf2191';
@@ -16,10 +16,17 @@ import { Scf2101 } from '@/stock/cards/Scf2101';
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
-async function opened(def: FormDef, props: { mod?: 'Modify'; data?: unknown } = {}, prepare = (_: Io) => {}) {
+async function opened(
+  def: FormDefinition,
+  props: { mod?: 'Modify'; data?: unknown } = {},
+  prepare = (_: AppServices) => {},
+) {
   const dollar = there.find('sis_doviz', 'adi', 'USD')._key;
   data.anadovizkey = String(there.find('sis_doviz', 'adi', 'TL')._key);
-  const io = { ...testIo({ my: { currency: data.anadovizkey }, rates: { [dollar]: '41' } }), call };
+  const io = {
+    ...testIo({ my: { currency: data.anadovizkey }, rates: { [dollar]: '41' } }),
+    callServer: call,
+  };
   prepare(io);
   const record = new OpenForm(def, { mod: 'New', ...props } as never, io, () => {});
   await record.load();
@@ -31,12 +38,12 @@ const brand = () => there.result('scf_marka_listele', { limit: 1 })[0];
 async function card(act: (line: OpenLine) => unknown) {
   registerScreens({ Scf2101Birimler: async () => Scf2101Birimler });
   const data = there.find('scf_stokkart', 'stokkartkodu', 'KRT-002');
-  const open = (io: Io) => {
-    io.open = ((_screen: string, opening: LineOpening) =>
+  const open = (app: AppServices) => {
+    app.openScreen = ((_screen: string, opening: LineOpening) =>
       new Promise(done => {
-        const line = new OpenLine(Scf2101Birimler.line, opening, io, done);
+        const line = new OpenLine(Scf2101Birimler.line, opening, app, done);
         setTimeout(() => act(line), 100);
-      })) as Io['open'];
+      })) as AppServices['openScreen'];
   };
   return opened(Scf2101.def, { mod: 'Modify', data }, open);
 }
@@ -51,18 +58,18 @@ const things: LeftThing[] = [
         dovizkuru: '40',
         toplamtutar: '6400',
       })) {
-        form.choose(name, value);
+        form.setAsUser(name, value);
         await form.settle();
       }
       await (record as any).draft.settled();
     },
     async () => {
       const { form } = await opened(Ote1071.def);
-      const before = Number(form.v.tutar);
+      const before = Number(form.values.tutar);
       // The lira stay: only the dollars were computed.
-      form.choose('dovizkuru', '32');
+      form.setAsUser('dovizkuru', '32');
       await form.settle();
-      return [before, Number(form.v.tutar), Number(form.v.toplamtutar)];
+      return [before, Number(form.values.tutar), Number(form.values.toplamtutar)];
     },
     [160, 200, 6400],
   ],
@@ -77,7 +84,7 @@ const things: LeftThing[] = [
           .tabLines('m_barkodlar')
           .add({ values: { barkod: 'N9', turu: 'B' }, names: ['barkod', 'turu'] });
         line.form.touch('m_barkodlar');
-        return line.accept();
+        return line.saveAndClose();
       });
       const { id } = form.tabLines('m_birimler').list[0]!;
       await editLine(io, form, 'm_birimler', id);
@@ -86,7 +93,7 @@ const things: LeftThing[] = [
       await (record as any).draft.settled();
     },
     async () => {
-      const { form } = await card(line => line.accept());
+      const { form } = await card(line => line.saveAndClose());
       await new Promise(resolve => setTimeout(resolve, 300));
       const [unit] = form.lines('m_birimler');
       return [Number(unit!.fiyat2), unit!.m_barkodlar.at(-1).barkod];
@@ -97,7 +104,7 @@ const things: LeftThing[] = [
     'a change without an answer',
     async () => {
       const { record, form } = await opened(Scf2191.def, { mod: 'Modify', data: brand() });
-      form.choose('marka', 'Yeni Ad');
+      form.setAsUser('marka', 'Yeni Ad');
       there.fault({ kind: 'silent', method: 'scf_marka_guncelle' });
       await record.save();
       await (record as any).draft?.settled();

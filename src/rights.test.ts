@@ -5,7 +5,7 @@ import { registerScreens } from '@/core/registry';
 import { webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { menuEntries, withScreen } from '@/framework/list/actions';
 import { says } from '@/framework/question/testing';
 import { findByCode } from '@/ui/lookup/lookup';
@@ -75,10 +75,13 @@ test.each(['Scf1301', 'Bcs1101'])('%s tells its amounts to who may see no balanc
   const { send, result } = await enter('muhasebe');
   const { def } = screens.get(name)!();
   const [data] = result(`${def.api}_listele`, { limit: 1, params: { __tumdonemler: true } });
-  const session = () => ({ ...outside.session(), may: (right: string) => !/^gen\.scf\.scf1100/.test(right) });
-  const io = { ...testIo({ server: send }), session };
+  const userSettings = () => ({
+    ...appServices.userSettings(),
+    hasRight: (right: string) => !/^gen\.scf\.scf1100/.test(right),
+  });
+  const io = { ...testIo({ server: send }), userSettings };
   const open = new OpenForm(def, { mod: 'Modify', data }, io, () => {});
   await open.load();
   expect(open.form!.secretIn('m_kalemler')).toEqual([]);
-  expect((await says(def.facts, open.form)).join()).toMatch(/: [\d ]+,\d\d/);
+  expect((await says(def.confirmationRules, open.form)).join()).toMatch(/: [\d ]+,\d\d/);
 });

@@ -14,7 +14,7 @@ import type { FormModel } from '@/framework/form/model';
 import { OpenForm, type Saved } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { answering, testIo } from '@/framework/form/testing';
-import type { FormDef, LineDef, Values } from '@/framework/form/types';
+import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { CARDS } from '@/framework/records/amounts';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
@@ -38,33 +38,33 @@ class Worker {
   form!: FormModel;
   saved?: Saved;
   private open!: OpenForm;
-  private readonly io;
+  private readonly app;
 
   constructor(
-    private readonly def: FormDef,
+    private readonly def: FormDefinition,
     private readonly props: Values,
     private readonly die: Dice,
     readonly seesWages: boolean,
     private readonly told: string[],
   ) {
-    const io = testIo({
+    const app = testIo({
       server: demo.send,
       parameters: { 'per.personelizin.ontanimlionaydurumu': 'B' },
       my: { currency: LIRA },
     });
-    const { call, session } = io;
-    io.session = () => ({ ...session(), may: right => seesWages || right !== CARDS });
-    io.call = async (...asked) => {
+    const { callServer, userSettings } = app;
+    app.userSettings = () => ({ ...userSettings(), hasRight: right => seesWages || right !== CARDS });
+    app.callServer = async (...asked) => {
       for (let late = die.below(3); late; late--) await tick();
       const isLost = asked[0] === 'per_personel_getir' && die.chance(0.1);
-      return isLost ? { state: 'unknown' } : call(...asked);
+      return isLost ? { state: 'unknown' } : callServer(...asked);
     };
-    io.ask = answering(async (title, _, choices) => die.of(title === 'Kaydet' ? ['Tamam'] : choices));
-    this.io = io;
+    app.askUser = answering(async (title, _, choices) => die.of(title === 'Kaydet' ? ['Tamam'] : choices));
+    this.app = app;
   }
 
   async begin(): Promise<this> {
-    this.open = new OpenForm(this.def, this.props, this.io, answer => {
+    this.open = new OpenForm(this.def, this.props, this.app, answer => {
       this.saved = answer;
     });
     await this.open.load();
@@ -83,20 +83,20 @@ class Worker {
   async choose(name: string, value: unknown): Promise<void> {
     if (this.form.field(name).get().field.readonly) return;
     this.told.push(`${this.seesWages ? 'A' : 'B'} ${name} = ${keyText(keyOf(value))}`);
-    this.form.choose(name, value, value && typeof value === 'object' ? (value as Values) : undefined);
+    this.form.setAsUser(name, value, value && typeof value === 'object' ? (value as Values) : undefined);
     if (this.die.chance(0.5)) await tick();
   }
 
-  async line(def: LineDef, at: number | undefined, edits: Values): Promise<Values> {
-    this.io.open = (_, opening: any) =>
+  async line(def: LineFormDefinition, at: number | undefined, edits: Values): Promise<Values> {
+    this.app.openScreen = (_, opening: any) =>
       new Promise(done => {
-        const opened = new OpenLine(def, opening, this.io, done);
-        for (const [name, value] of Object.entries(edits)) opened.form.choose(name, value);
-        void opened.accept();
+        const opened = new OpenLine(def, opening, this.app, done);
+        for (const [name, value] of Object.entries(edits)) opened.form.setAsUser(name, value);
+        void opened.saveAndClose();
       });
     const { list: lines } = this.form.tabLines(EARNINGS);
     const id = at === undefined ? undefined : lines[at]!.id;
-    await editLine(this.io, this.form, EARNINGS, id);
+    await editLine(this.app, this.form, EARNINGS, id);
     const { list: now } = this.form.tabLines(EARNINGS);
     const { values } = now.find(one => one.id === id) ?? now.at(-1)!;
     this.told.push(`${this.seesWages ? 'A' : 'B'} line ${at} ${payOf(edits)}`);
@@ -272,15 +272,20 @@ test('two people change a leave, and copy it', () =>
     for (let i = 0; i < 5; i++) {
       const worker = die.of(both);
       const name = die.of(Object.keys(CHOICES));
-      const before = worker.form.v[name];
+      const before = worker.form.values[name];
       await worker.choose(name, die.of(CHOICES[name]!));
-      const { baslangictarihi: from, bitistarihi: back, izinligunsayisi: days, [name]: now } = worker.form.v;
+      const {
+        baslangictarihi: from,
+        bitistarihi: back,
+        izinligunsayisi: days,
+        [name]: now,
+      } = worker.form.values;
       const isMoved = /tarihi$/.test(name) && now !== before;
       if (isMoved && !amount(days).eq(daysAway(from, back)!)) faults.push(`${days} days`);
     }
     if (die.chance(0.3)) await die.of(both).restart();
     for (const worker of die.chance(0.5) ? both : both.reverse()) {
-      const either = [worker.form.v, read(_key)].map(leaveOf);
+      const either = [worker.form.values, read(_key)].map(leaveOf);
       const problem = await worker.save();
       const now = leaveOf(read(_key));
       if (problem) faults.push(problem);

@@ -3,7 +3,7 @@ import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
 import { type Call, resultOf } from '@/core/webservice';
-import type { Road } from '@/documents/documentRoad';
+import type { DocumentContext } from '@/documents/documentRoad';
 import { documentSession } from '@/documents/documentSession';
 import { type EntryProps, readEntry } from '@/documents/entry';
 import { deleteLine, offerWithholding } from '@/documents/lines/lineSteps';
@@ -15,11 +15,11 @@ import { openingFields } from '@/documents/save/recovery';
 import { prepareSave, sendSave } from '@/documents/save/save';
 import { addPicked, scanCodes } from '@/documents/scan/scan';
 import { ScanQueue } from '@/framework/barcode/queue';
-import type { Io } from '@/framework/io';
-import { outside } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import type { Journal } from '@/framework/session/journal';
-import { Order } from '@/framework/session/order';
+import type { EditLog } from '@/framework/session/journal';
+import { ChangeQueue } from '@/framework/session/order';
 import { readJson, writeJson } from '../json.ts';
 import { listMethod } from '../lists.ts';
 import { parameters } from '../system/parameters.ts';
@@ -30,7 +30,7 @@ let world: ReturnType<typeof createWorld>;
 const asked: string[] = [];
 
 /** As over the wire, so that a key that became a double on the way is found out. */
-const call: Call = async (method, given = {}) => {
+const callServer: Call = async (method, given = {}) => {
   asked.push(method);
   const { session_id, firma_kodu, donem_kodu } = data;
   const args: Row = readJson(toJson({ session_id, firma_kodu, donem_kodu, ...given }));
@@ -38,36 +38,36 @@ const call: Call = async (method, given = {}) => {
   if (Number(reply.code) === 200) return { state: 'done', reply };
   return { state: 'refused', reply, reasons: reply.errors ?? [reply.msg] };
 };
-const ask = async (method: string, args?: Row): Promise<any> => resultOf(await call(method, args));
+const ask = async (method: string, args?: Row): Promise<any> => resultOf(await callServer(method, args));
 const login = () => {
   data.session_id = String(world.answer('login', { username: 'demo', password: 'demo' }).msg);
 };
 
 async function start(props: EntryProps & { parameters: Row }, answers: Row = {}, opens: Row = {}) {
   const told: string[] = [];
-  const io: Io = {
-    ...outside,
-    ask: async (title, text, choices) => {
+  const app: AppServices = {
+    ...appServices,
+    askUser: async (title, text, choices) => {
       told.push(`${title}: ${text}`);
       return answers[title] ?? choices?.[0];
     },
-    say: text => void told.push([text].flat().join(' / ')),
-    open: async (screen, given) => opens[screen]?.(given),
-    has: screen => screen in opens,
-    call,
+    showMessage: text => void told.push([text].flat().join(' / ')),
+    openScreen: async (screen, given) => opens[screen]?.(given),
+    hasScreen: screen => screen in opens,
+    callServer,
   };
   const of = readEntry(props, { may: () => true, par: name => String(parameters[name] ?? '') });
-  const session = new EditingSession(documentSession, call);
+  const session = new EditingSession(documentSession, callServer);
   expect((await session.open(openingFields(of))).state).toBe('done');
-  const road: Road = {
+  const road: DocumentContext = {
     of,
     session,
-    io,
+    app,
     title: of.kind.title,
     counted: new Cell(undefined),
     checked: new Cell(undefined),
     payment: new Cell(undefined),
-    renewed: async () => !session.state.ended,
+    ensureSession: async () => !session.state.ended,
   };
   return { road, session, told };
 }
@@ -86,7 +86,7 @@ const account = async (code: string) =>
     await ask('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
   )[0];
 const yes = async () => true;
-const agreed = { consent: {}, isAgreed: yes, isFilled: yes, isUpToDate: yes };
+const agreed = { saveConfirmation: {}, confirmSave: yes, checkFields: yes, confirmLatestState: yes };
 
 beforeAll(() => {
   world = createWorld();
@@ -138,7 +138,7 @@ test('extra materials come when they are wanted, picked stocks and services too'
   const [service] = await ask('scf_hizmetkart_listele', { limit: 1 });
   await addPicked(road, [{ ...(await stock('KRT-007')), selectedMiktar: '4' }, service]);
   expect(session.lines.map(line => line.kalemturu)).toEqual(['MLZM', 'MLZM', 'MLZM', 'HZMT']);
-  await deleteLine(road, session.state.ids[0]!);
+  await deleteLine(road, session.state.lineIds[0]!);
   expect(session.lines.map(line => Number(line.miktar))).toEqual([1, 4, 1]);
 });
 
@@ -177,7 +177,7 @@ test('promotion, withholding and a plan for the lines', async () => {
   const [offer] = (await listPromotions(road))!;
   await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]._key)]: '1' });
   expect(session.lines).toHaveLength(2);
-  await removePromotion(road, session.state.ids[0]!);
+  await removePromotion(road, session.state.lineIds[0]!);
   expect(session.lines).toHaveLength(1);
   const [plan] = (await ask('scf_odeme_plani_listele', { limit: 1 })) ?? [];
   expect(await changePaymentPlan(road, plan._key)).toBe(true);
@@ -197,7 +197,7 @@ describe('between two entries', () => {
     const { road, session, told } = await start(invoice('2'));
     road.of.par = name => par[name] ?? String(parameters[name] ?? '');
     const overview = new Overview(road);
-    session.shown.watch(() => overview.follow());
+    session.stateCell.watch(() => overview.follow());
     overview.byCode = true;
     told.length = 0;
     await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
@@ -226,14 +226,14 @@ describe('between two entries', () => {
     expect(reads()).toBe(1);
     const edit = session.editFooter();
     await edit.change('oran', '10');
-    await edit.keep();
+    await edit.commit();
     expect(overview.total.get()).toBeUndefined();
     await jest.advanceTimersByTimeAsync(1000);
     // 12 × 38,00 with VAT, less a tenth
     expect(overview.total.get()).toEqual({ net: '410.4000000000', currency: 'TL' });
     expect(reads()).toBe(2);
     const dollars = (await ask('sis_doviz_listele')).find((row: Row) => row.adi === 'USD');
-    await session.change('_key_sis_doviz', dollars._key);
+    await session.changeHeader('_key_sis_doviz', dollars._key);
     expect(overview.total.get()).toMatchObject({ net: session.document!.net, currency: 'USD' });
   });
 });
@@ -252,17 +252,17 @@ test('a lost document is built up again as it was, with its prices, changes and 
     await scanCodes(first.road, 'multi_barcode', [{ no: barkodu, miktar: '3' }]);
   }
   await scanCodes(first.road, 'multi_serial', [{ no: 'BO20261002', miktar: '1', turu: 'S' }]);
-  const [gone, , , priced] = session.state.ids;
+  const [gone, , , priced] = session.state.lineIds;
   await session.deleteLine(gone!);
-  const line = session.editLine(priced ?? session.state.ids.at(-1)!);
+  const line = session.editLine(priced ?? session.state.lineIds.at(-1)!);
   await line.change('birimfiyati', '12.34');
-  await line.keep();
+  await line.commit();
   const edit = session.editFooter();
   await edit.change('oran', '7');
-  await edit.keep();
+  await edit.commit();
   await session.refresh();
   const lost = session.document!;
-  const { ids } = session.state;
+  const { lineIds } = session.state;
   expect(ordered).toBeGreaterThan(0);
 
   const shown = ({ net, toplam, toplamindirim, m_kalemler, m_altlar }: Row) => ({
@@ -276,13 +276,17 @@ test('a lost document is built up again as it was, with its prices, changes and 
     items: m_altlar.map((item: Row) => [item.turu, item.oran, item.tutar]),
   });
   // As after a killed app: all that is left is text.
-  const journal = parseJson(toJson(session.journal)) as Journal;
+  const journal = parseJson(toJson(session.editLog)) as EditLog;
   login();
   const second = await start(invoice());
-  expect(await second.session.rebuild(journal)).toEqual({ steps: [], lines: [], clashes: [] });
+  expect(await second.session.rebuildInNewSession(journal)).toEqual({
+    refusedSteps: [],
+    missingLineNames: [],
+    conflicts: [],
+  });
   await second.session.refresh();
   expect(shown(second.session.document!)).toEqual(shown(lost));
-  expect(second.session.state.ids).toEqual(ids);
+  expect(second.session.state.lineIds).toEqual(lineIds);
 });
 
 test('a copied invoice is built up again as well', async () => {
@@ -291,11 +295,15 @@ test('a copied invoice is built up again as well', async () => {
     limit: 1,
   });
   const copied = await start(invoice('3', { mod: 'Modify', isDataCopy: true, data: row }));
-  const [first] = copied.session.state.ids;
+  const [first] = copied.session.state.lineIds;
   await copied.session.changeLine(first!, 'miktar', '7');
   login();
   const { session } = await start(invoice());
-  expect(await session.rebuild(copied.session.journal)).toEqual({ steps: [], lines: [], clashes: [] });
+  expect(await session.rebuildInNewSession(copied.session.editLog)).toEqual({
+    refusedSteps: [],
+    missingLineNames: [],
+    conflicts: [],
+  });
   expect(session.lines.map(line => line.miktar)).toEqual(copied.session.lines.map(line => line.miktar));
 });
 
@@ -315,16 +323,16 @@ test.each<[string, string, boolean, string | undefined, string[]]>([
     road,
     items.map(item => ({ ...item, selectedMiktar: '1' })),
   );
-  const [first, second, third] = session.state.ids as [number, number, number];
+  const [first, second, third] = session.state.lineIds as [number, number, number];
   await session.changeLine(first, '_key_sis_doviz', '1835');
   await session.changeLine(second, '_key_sis_doviz', '1835');
   if (isAgreed) await session.changeLine(second, 'dovizkuru', '40.5');
   await session.changeLine(third, '_key_sis_doviz', '1837');
   if (isAgreed) await session.changeLine(third, 'dovizkuru', '50');
-  const order = new Order(new ScanQueue(async () => true));
+  const order = new ChangeQueue(new ScanQueue(async () => true));
   await Promise.all([
-    order.change(1, () => headerChanged(road, 'tarih', '2026-03-02')),
-    typed && order.change(2, () => headerChanged(road, 'dovizkuru', typed)),
+    order.enqueue(1, () => headerChanged(road, 'tarih', '2026-03-02')),
+    typed && order.enqueue(2, () => headerChanged(road, 'dovizkuru', typed)),
   ]);
   const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
   expect(rates).toEqual(expected);
@@ -342,7 +350,7 @@ test.each([
     road,
     items.map(item => ({ ...item, selectedMiktar: '1' })),
   );
-  for (const id of session.state.ids) {
+  for (const id of session.state.lineIds) {
     await session.changeLine(id, '_key_sis_doviz', '1835');
     await session.changeLine(id, 'dovizkuru', '42');
   }

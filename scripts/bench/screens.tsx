@@ -3,8 +3,8 @@ import { Text, View } from 'react-native';
 import type { Call } from '@/core/webservice';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FieldDefinition, Page } from '@/framework/form/template';
-import type { FormDef } from '@/framework/form/types';
-import { outside } from '@/framework/io';
+import type { FormDefinition } from '@/framework/form/types';
+import { appServices } from '@/framework/io';
 
 /** The least that can be opened. */
 export const BenchEmpty = () => <Text>Boş ekran</Text>;
@@ -56,12 +56,12 @@ const record = (fields: FieldDefinition[], _key: number) => ({
 });
 
 const TABS = [1, 2, 3, 4, 5];
-const def: FormDef = {
+const def: FormDefinition = {
   code: 'BenchForm',
   title: 'Büyük Form',
   template: ['bench', 'SHS'],
   api: 'bench',
-  tabs: TABS.map(tab => ({ tag: `m_satirlar${tab}`, form: 'BenchEmpty' })),
+  tabs: TABS.map(tab => ({ linesField: `m_satirlar${tab}`, lineForm: 'BenchEmpty' })),
 };
 
 /** A form of any size, answered here, so that only the client is measured. */
@@ -86,7 +86,7 @@ export function BenchForm(p: { componentId: string; fields: number; lines: numbe
       ...Object.fromEntries(TABS.map(tab => [`m_satirlar${tab}`, lines])),
     },
   };
-  const call: Call = async method => {
+  const callServer: Call = async method => {
     await new Promise(resolve => setTimeout(resolve, 50));
     Object.assign(globalThis, { benchAnswered: performance.now() });
     return { state: 'done', reply: { code: 200, result: answers[method] } };
@@ -97,7 +97,7 @@ export function BenchForm(p: { componentId: string; fields: number; lines: numbe
       def={def}
       mod="Modify"
       data={{ _key: 1 }}
-      io={{ ...outside, call }}
+      app={{ ...appServices, callServer }}
     />
   );
 }

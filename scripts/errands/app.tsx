@@ -17,11 +17,11 @@ import { loadCompanies, login, openSession } from '@/core/session';
 import { webservice } from '@/core/webservice';
 import type { FormScreen } from '@/framework/form/define';
 import type { FormOpenProps } from '@/framework/form/open';
-import type { FormDef } from '@/framework/form/types';
+import type { FormDefinition } from '@/framework/form/types';
 import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
 import type { ListScreen } from '@/framework/list/define';
 import type { ListModel } from '@/framework/list/model';
-import type { ListDef } from '@/framework/list/types';
+import type { ListDefinition } from '@/framework/list/types';
 import type * as network from '@/platform/network';
 import { storage } from '@/platform/storage';
 import type * as dialogs from '@/ui/dialogs/dialogs';
@@ -180,10 +180,10 @@ export const fetchRow = (table: string, field: string, value: unknown): Row =>
 export const screens: Map<string, () => any> = declaredScreens(require);
 registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
 /** Returns what defines a list. Use it only for screens that are lists, or look for `method` in it first. */
-export const listDefinition = (name: string): ListDef | undefined =>
+export const listDefinition = (name: string): ListDefinition | undefined =>
   (screens.get(name)?.() as Partial<ListScreen> | undefined)?.def;
 /** Returns what defines a form. Use it only for screens that are forms, or look for `api` in it first. */
-export const formDefinition = (name: string): FormDef | undefined =>
+export const formDefinition = (name: string): FormDefinition | undefined =>
   (screens.get(name)?.() as Partial<FormScreen> | undefined)?.def;
 
 const update = infoPanel.updatePanel.bind(infoPanel);

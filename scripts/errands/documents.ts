@@ -102,14 +102,14 @@ async function enterProducts(screen: DocumentScreen, { service, priceDifference,
   const card = cards.find(one =>
     service ? one.hizmetkartturu === (side === 'A' ? 'A' : 'V') : one.takip === '-',
   );
-  await screen.model.addRows([{ ...(card ?? cards[0]), selectedMiktar: '2' }]);
+  await screen.model.addSelectedRows([{ ...(card ?? cards[0]), selectedMiktar: '2' }]);
   await waitUntilIdle(screen);
 }
 const editLine = (screen: DocumentScreen, at: number, values: Row) =>
   editItem(
     screen,
     'Scf2201Kalemler',
-    { document: screen.model, id: screen.model.session.state.ids[at] } satisfies PropsOf<
+    { document: screen.model, id: screen.model.session.state.lineIds[at] } satisfies PropsOf<
       typeof Scf2201Kalemler
     >,
     values,
@@ -222,7 +222,7 @@ async function reopenStored(
   await storeNew(kind, values);
   await goToNextDay();
   const found = await loadNewest(kind.list);
-  if (how === 'Modify') found.model.context.open(how, found.row);
+  if (how === 'Modify') found.model.context.openRecord(how, found.row);
   else await pressMenuEntry(found, how);
   const props = takeOpened('Scf2201');
   return props && openDocument(props);
@@ -239,7 +239,7 @@ const changeSteps: Record<string, Step> = {
   'a price': screen => editLine(screen, 1, { birimfiyati: '99.9' }),
   async 'the goods'(screen) {
     await scanProduct(screen, 'KRT-002', '2');
-    await deleteLine(screen.model.road, screen.model.session.state.ids[0]!);
+    await deleteLine(screen.model.context, screen.model.session.state.lineIds[0]!);
     await waitUntilIdle(screen);
   },
   'the date': screen => enterValues(screen, { tarih: day(-5) }),
@@ -349,7 +349,7 @@ addErrands('sizes', commonKinds, {
     const m_varyantlar = sizes.slice(0, 2).map(({ _key }) => ({ _key, miktar: 2 }));
     setScreenAnswers({ Scf2300Varyant: () => m_varyantlar });
     await scanProduct(screen, 'OZL-VARYANT');
-    await screen.model.addRows([{ ...shirt, selectedMiktar: 1, m_varyantlar }]);
+    await screen.model.addSelectedRows([{ ...shirt, selectedMiktar: 1, m_varyantlar }]);
     await waitUntilIdle(screen);
   },
 });
@@ -358,12 +358,12 @@ addErrands('many at once, and one taken back', commonKinds, {
     const cards = ['KRT-001', 'KRT-002', 'KRT-004'].map(code =>
       fetchRow('scf_stokkart', 'stokkartkodu', code),
     );
-    await screen.model.enter(
+    await screen.model.enterCodes(
       'multi_barcode',
       cards.map(({ barkodu }, n) => ({ no: barkodu, miktar: `${n + 1}` })),
     );
     await waitUntilIdle(screen);
-    await screen.model.addRows(cards.map((card, n) => ({ ...card, selectedMiktar: `${n + 2}` })));
+    await screen.model.addSelectedRows(cards.map((card, n) => ({ ...card, selectedMiktar: `${n + 2}` })));
     await waitUntilIdle(screen);
     await scanProduct(screen, 'KRT-001', '-1');
   },

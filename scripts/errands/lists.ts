@@ -3,7 +3,7 @@ import { keyOf } from '@/core/keys';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
-import { allowed } from '@/framework/list/entries';
+import { allowedActions } from '@/framework/list/entries';
 import {
   addEntries,
   addNote,
@@ -45,11 +45,11 @@ async function fillForm(form: FormModel, values: Row, date?: string) {
     const value = values[name];
     if (readonly || /^(image|resim)/.test(name)) continue;
     if (/^date/.test(widgettype)) {
-      if (date && /tarih/.test(name)) form.choose(name, date);
+      if (date && /tarih/.test(name)) form.setAsUser(name, date);
     } else if (widgettype === 'keyedit') {
-      if (!form.v[name]) form.choose(name, 'X1');
+      if (!form.values[name]) form.setAsUser(name, 'X1');
     } else if (value && Number(keyOf(value) ?? 1) !== 0)
-      form.choose(
+      form.setAsUser(
         name,
         widgettype === 'combo' && typeof value === 'object' ? keyOf([value].flat().at(-1)) : value,
         value,
@@ -92,7 +92,7 @@ for (const name of screens.keys()) {
     const model = await open();
     const [row] = model.state.rows;
     const entries = row
-      ? [...menuEntries(model, row), ...allowed(model.body.reports, row, model.context)]
+      ? [...menuEntries(model, row), ...allowedActions(model.body.reports, row, model.context)]
       : [];
     for (const entry of [...addEntries(model, model.context), ...entries])
       if (!['sil', 'liste_tasarimi'].includes(entry.key)) {
@@ -124,7 +124,7 @@ for (const name of screens.keys()) {
       const model = await open();
       const [row] = model.state.rows;
       if (!row) return;
-      const form = await findOpenedForm(() => model.context.open(how, row));
+      const form = await findOpenedForm(() => model.context.openRecord(how, row));
       if (!form) return;
       await saveForm(form, async fields => {
         if (how === 'copy') return;
@@ -133,8 +133,8 @@ for (const name of screens.keys()) {
         );
         const text = free.findLast(({ widgettype }: Row) => /^(text|note)$/.test(widgettype));
         const date = free.find(({ widgettype }: Row) => widgettype === 'date');
-        if (text) fields.choose(text.fieldname, '7');
-        if (date) fields.choose(date.fieldname, day(-1));
+        if (text) fields.setAsUser(text.fieldname, '7');
+        if (date) fields.setAsUser(date.fieldname, day(-1));
         await fields.settle();
       });
     });

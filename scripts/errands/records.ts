@@ -3,7 +3,7 @@ import { keyOf } from '@/core/keys';
 import type { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
 import type { Stage } from '@/framework/form/open';
-import { OpenItem } from '@/framework/session/openItem';
+import { LineEditor } from '@/framework/session/openItem';
 import type { OpenService } from '@/service/form/openService';
 import { addNote, type DrawnScreen, drawScreen, fetchRow, type Row, wait, waitUntil } from './app';
 
@@ -11,10 +11,10 @@ export type RecordScreen<Model = OpenDocument | OpenService> = DrawnScreen<Model
 /** Waits until no scan, field or call is being worked on. */
 export async function waitUntilIdle({ model }: RecordScreen): Promise<void> {
   if (!model.form) return;
-  await model.scans.settled();
+  await model.scanQueue.waitUntilSent();
   await model.form.settle();
   do await wait(25);
-  while (model.session.state.busy);
+  while (model.session.state.pendingCalls);
   await model.form.settle();
 }
 /** Returns why a form couldn't be opened. Undefined if it was, or is still loading. */
@@ -34,12 +34,12 @@ export async function openRecord<Model extends OpenDocument | OpenService>(
 
 /** Enters a value: texts and numbers key by key, all else as a choice. Notes a missing or locked field. */
 async function enterValue(form: FormModel, name: string, value: unknown): Promise<void> {
-  if (!(name in form.v)) return addNote(`has no field ${name}`);
+  if (!(name in form.values)) return addNote(`has no field ${name}`);
   if (form.field(name)?.get?.().field?.readonly) addNote(`locks ${name}`);
   if (typeof value === 'string' && !/tarih|^_key|^onay/.test(name)) {
     for (let length = 1; length <= value.length; length++) form.type(name, value.slice(0, length));
     form.leave(name);
-  } else form.choose(name, value, value as Row);
+  } else form.setAsUser(name, value, value as Row);
   await form.settle();
 }
 export async function enterValues(screen: RecordScreen, values: Row): Promise<void> {
@@ -53,7 +53,7 @@ export const chooseAccount = (screen: RecordScreen, code: string) =>
   enterValues(screen, { _key_scf_carikart: fetchRow('scf_carikart', 'carikartkodu', code) });
 export async function scanProduct(screen: RecordScreen, code: string, miktar = '1'): Promise<void> {
   const { barkodu } = fetchRow('scf_stokkart', 'stokkartkodu', code);
-  screen.model.scans.add('multi_barcode', { no: barkodu, miktar });
+  screen.model.scanQueue.add('multi_barcode', { no: barkodu, miktar });
   await waitUntilIdle(screen);
 }
 export async function scanSerialOrLot(
@@ -62,19 +62,19 @@ export async function scanSerialOrLot(
   turu: 'L' | 'S',
   miktar = '1',
 ): Promise<void> {
-  screen.model.scans.add('multi_serial', { no, miktar, turu });
+  screen.model.scanQueue.add('multi_serial', { no, miktar, turu });
   await waitUntilIdle(screen);
 }
 /** Opens a line or footer item on its own screen, changes it and accepts it. */
 export async function editItem(screen: RecordScreen, name: string, props: Row, values: Row): Promise<void> {
-  const part = await drawScreen(name, props, OpenItem, OpenItem.prototype.begin);
+  const part = await drawScreen(name, props, LineEditor, LineEditor.prototype.begin);
   await wait(30);
   await waitUntilIdle(screen);
   for (const [field, value] of Object.entries(values)) {
     await enterValue(part.model.form, field, value);
     await waitUntilIdle(screen);
   }
-  await part.model.accept();
+  await part.model.saveAndClose();
   if (!part.isClosed()) {
     addNote('does not take the line', part.model.problem.get());
     await part.model.leave();
@@ -87,7 +87,7 @@ export async function editItem(screen: RecordScreen, name: string, props: Row, v
 export async function saveRecord(screen: RecordScreen): Promise<void> {
   const { model } = screen;
   if (!model.form) return;
-  const shown = Object.entries(model.form.v).map(([name, value]) => [name, keyOf(value) || value]);
+  const shown = Object.entries(model.form.values).map(([name, value]) => [name, keyOf(value) || value]);
   addNote('the form has', Object.fromEntries(shown));
   await model.save();
   if (!screen.isClosed()) {

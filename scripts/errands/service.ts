@@ -74,7 +74,7 @@ const changeSteps: Record<string, (screen: ServiceScreen) => unknown> = {
   'more material': screen => scanProduct(screen, 'KRT-004', '5'),
   'a quantity'(screen) {
     const { model } = screen;
-    const line = { service: model, id: model.session.state.ids[0] } satisfies PropsOf<
+    const line = { service: model, id: model.session.state.lineIds[0] } satisfies PropsOf<
       typeof Shy1001MalzemeHizmet
     >;
     return editItem(screen, 'Shy1001MalzemeHizmet', line, { miktar: '9' });
@@ -88,7 +88,7 @@ const changeSteps: Record<string, (screen: ServiceScreen) => unknown> = {
 for (const step of [1, 2, 3, 4])
   changeSteps[`step ${step}`] = screen => {
     const { processes, form } = screen.model;
-    const steps = processes.filter((one: Row) => sameKey(one[TYPE], form!.v[TYPE]));
+    const steps = processes.filter((one: Row) => sameKey(one[TYPE], form!.values[TYPE]));
     return steps[step] && enterValues(screen, { [STEP]: steps[step]._key });
   };
 for (const how of ['changed', 'copied'])
@@ -99,7 +99,7 @@ for (const how of ['changed', 'copied'])
         await goToNextDay();
         const found = await loadNewest('Shy1000');
         if (how === 'copied') await pressMenuEntry(found, 'kopyala');
-        else found.model.context.open('Modify', found.row);
+        else found.model.context.openRecord('Modify', found.row);
         const screen = await openService(takeOpened('Shy1001')!);
         await change(screen);
         await saveRecord(screen);

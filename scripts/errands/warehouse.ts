@@ -3,7 +3,7 @@ import { keyOf } from '@/core/keys';
 import { methods, shelfSources } from '@/core/methods';
 import { readCode } from '@/framework/barcode/modes';
 import { OpenForm } from '@/framework/form/open';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { OpenCompletion } from '@/production/completion/openCompletion';
 import type { Ure3201 } from '@/production/completion/Ure3201';
 import { finish } from '@/shelves/slips/finish';
@@ -48,7 +48,7 @@ async function scanCodes(slip: OpenSlip, ...codes: string[]) {
   const work = slip.work.get()!;
   for (const code of codes) {
     work.scans.add('barkod', readCode(code));
-    await work.scans.settled();
+    await work.scans.waitUntilSent();
     await wait(30);
   }
   await work.booking;
@@ -116,7 +116,7 @@ for (const [source, into] of [
 /** Saves a form without a change and returns what it answers. */
 async function saveUnchanged(name: string, props: Row) {
   let given: unknown;
-  const form = new OpenForm(formDefinition(name)!, props, outside, answer => {
+  const form = new OpenForm(formDefinition(name)!, props, appServices, answer => {
     given = answer;
   });
   await form.load();
@@ -132,13 +132,13 @@ for (const codes of [
 ])
   errand(`${codes.join(' and ')} pieces, one corrected: count`, async () => {
     const [model] = await loadList('Scf2350');
-    model.context.open('Modify', fetchRow('scf_sayimfisi', 'fisno', 'SY000002'));
+    model.context.openRecord('Modify', fetchRow('scf_sayimfisi', 'fisno', 'SY000002'));
     const count = await drawScreen('Scf2361', takeOpened('Scf2361')!, OpenCount, OpenCount.prototype.load);
     await wait(200);
     const { scans } = count.model;
     const scan = async (kind: string, code: Row) => {
       scans.add(kind, code);
-      await scans.settled();
+      await scans.waitUntilSent();
       await wait(50);
     };
     for (const [n, miktar] of codes.entries())
@@ -149,13 +149,13 @@ for (const codes of [
       });
     await goToNextDay();
     await scan('multi_serial', { no: '240115', miktar: '2', turu: 'L' });
-    const [first] = scans.reads.get();
+    const [first] = scans.log.get();
     if (first) scans.correct(first, '7');
-    await scans.settled();
+    await scans.waitUntilSent();
     await wait(100);
     addNote(
       'has counted',
-      scans.reads.get().map(({ name, amount }: Row) => `${name} ${amount}`),
+      scans.log.get().map(({ name, amount }: Row) => `${name} ${amount}`),
     );
     await count.leave();
   });

@@ -1,15 +1,15 @@
 import { isSet } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import { parameter } from '@/core/parameters';
-import { report, to } from '@/framework/list/entries';
+import { reportAction, screenAction } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
-import { NOTHING } from '@/framework/rows/fields';
+import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
 
 /** Whoever holds it sees an account's movements. */
 export const MOVEMENTS = 'scf.scf1100.05';
 
 /** An amount stands on one side; the other side stays empty. */
-export const oneSided = { borc: NOTHING, alacak: NOTHING };
+export const oneSided = { borc: ZERO_AS_EMPTY, alacak: ZERO_AS_EMPTY };
 
 /** Counted in, unless the company says no. */
 export const unlessRefused = (name: string) => () => (!isSet(parameter(name), true) ? 'False' : 'True');
@@ -23,7 +23,7 @@ export const accountOf = ({ _key, carikartkodu, unvan }: Row) => ({ _key, carika
 
 /** Screens about one account, as every list of accounts offers them. */
 const about = (screen: string, text: string, key: string, right: string) =>
-  to(
+  screenAction(
     screen,
     text,
     row => ({
@@ -43,7 +43,7 @@ export const accountReports = (
     ['scf9014b', 'Cari Vade Ekstre Raporu', 'scf.scf9000.9014b'],
   ] as const
 ).map(([code, text, right]) =>
-  report(
+  reportAction(
     code,
     text,
     row => ({

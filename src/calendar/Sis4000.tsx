@@ -12,7 +12,7 @@ import { useReturned } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { mayRemove, outside } from '@/framework/io';
+import { appServices, confirmRemoval } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
@@ -137,7 +137,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
     const { _key, metin, tarih } = entry;
     // The same visit can stand here for several days.
     const what = [`${showDay(tarih)} · ${metin}`, alsoGone(entry, data.kullaniciKey, data.kullaniciList)];
-    if (!(await mayRemove(outside, what.filter(Boolean).join('\n')))) return;
+    if (!(await confirmRemoval(appServices, what.filter(Boolean).join('\n')))) return;
     setGoing(keyText(_key));
     const outcome = await webservice.call('sis_takvim_girdi_sil', { key: _key as Key, params: '' });
     if (outcome.state === 'done') infoPanel.updatePanel(outcome.reply.msg ?? 'Silindi', 'Success');

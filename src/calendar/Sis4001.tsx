@@ -13,8 +13,15 @@ import type { ControlProps } from '@/framework/form/controls';
 import { defineForm } from '@/framework/form/define';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import { field, page } from '@/framework/form/template';
-import type { Form, FormDef, Look, Looks, Opening, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type {
+  FieldState,
+  FieldStates,
+  Form,
+  FormDefinition,
+  FormTarget,
+  Values,
+} from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvMultiCombo } from '@/ui/fields/NuvCombo';
@@ -91,15 +98,15 @@ const People = ({ field: _, form: __, ...p }: ControlProps) => (
 /** Nobody waits long for these to write an appointment down. */
 const PATIENCE = { ms: 10_000 };
 
-const listOf = async (io: Io, method: string): Promise<Values[]> => {
+const listOf = async (app: AppServices, method: string): Promise<Values[]> => {
   const query = { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 };
-  const rows = resultOf(await io.call(method, query, PATIENCE));
+  const rows = resultOf(await app.callServer(method, query, PATIENCE));
   return Array.isArray(rows) ? rows : [];
 };
 
-const calendarsOf = async (io: Io): Promise<[string, string][]> => [
+const calendarsOf = async (app: AppServices): Promise<[string, string][]> => [
   ['', 'Takvim yok'],
-  ...(await listOf(io, 'sis_takvim_listele')).map((row): [string, string] => [
+  ...(await listOf(app, 'sis_takvim_listele')).map((row): [string, string] => [
     keyText(row._key),
     row.aciklama,
   ]),
@@ -115,9 +122,9 @@ function usualLength(): number {
   return Number.isInteger(length) && length >= 0 ? length : USUAL;
 }
 
-function wrongReminder({ v }: Form): string | undefined {
-  const kind = Number(v.hatirlatmatipi1);
-  const to = String(v.hatirlatmaprm1 ?? '').trim();
+function wrongReminder({ values }: Form): string | undefined {
+  const kind = Number(values.hatirlatmatipi1);
+  const to = String(values.hatirlatmaprm1 ?? '').trim();
   if (kind === MAIL && (!to || to.includes(',') || !isValidEmailFormat(to))) return 'E-Posta adresi hatalı';
   if (kind === SMS && data.lang === 'tr' && !cellPhone(to))
     return `Geçersiz cep telefonu numarası (${to}). Örnek: 05329876543/5329876543`;
@@ -125,7 +132,7 @@ function wrongReminder({ v }: Form): string | undefined {
 }
 
 /** The entry as the server has it now: others may have moved it since the calendar was read. */
-async function readEntry({ key, row }: Opening, call: Call): Promise<Outcome> {
+async function readEntry({ key, row }: FormTarget, call: Call): Promise<Outcome> {
   const day = String(row.tarih).slice(0, 10);
   const outcome = await readEntries(call, day, day);
   if (outcome.state !== 'done') return outcome;
@@ -141,13 +148,13 @@ async function readEntry({ key, row }: Opening, call: Call): Promise<Outcome> {
 
 const OLD = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';
 
-const entryForm: FormDef = {
+const entryForm: FormDefinition = {
   code: 'Sis4001',
-  lead: ['metin'],
+  leadingFields: ['metin'],
   title: 'Takvim Girdisi',
-  question: false,
-  async template({ row }, io) {
-    const calendars = await calendarsOf(io);
+  saveQuestion: false,
+  async template({ row }, app) {
+    const calendars = await calendarsOf(app);
     const own = keyText(row._key_sis_takvim);
     if (own && !calendars.some(([key]) => key === own)) calendars.push([own, calendarName(row)]);
     return [
@@ -182,97 +189,106 @@ const entryForm: FormDef = {
   },
   controls: { paylas: People, renk: ColorPalette },
   api: {
-    get: readEntry,
-    latest: readEntry,
+    read: readEntry,
+    readLatest: readEntry,
     add: 'sis_takvim_girdi_ekle',
     change: 'sis_takvim_girdi_guncelle',
   },
-  listProps: ({ v }) => ({ eklenenEtkinlikTarihi: v.tarih }),
+  listProps: ({ values }) => ({ eklenenEtkinlikTarihi: values.tarih }),
   // One's start with another's end would last until the next day, and 45 minutes aren't 45 days.
-  whole: ['tumgun bas bit', 'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1'],
-  first: ({ opener }) => ({
+  mergeTogether: [
+    'tumgun bas bit',
+    'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1',
+  ],
+  initialValues: ({ screenParams }) => ({
     ...firstTimes(clock(), usualLength()),
-    tarih: readDay(String(opener.date ?? '')) ?? today(),
-    metin: opener.duzenleAciklama ?? '',
-    renk: opener.duzenleRenk ?? GREEN,
+    tarih: readDay(String(screenParams.date ?? '')) ?? today(),
+    metin: screenParams.duzenleAciklama ?? '',
+    renk: screenParams.duzenleRenk ?? GREEN,
     paylas: [],
     _key_sis_takvim: '',
     hatirlatmatipi1: 0,
     hatirlatmazamanicinsi1: 0,
     tekrarperyoduturu: 0,
   }),
-  look({ v, mode, may, opener }) {
-    const kind = Number(v.hatirlatmatipi1);
-    const when = (show: boolean): Look => ({ show });
-    const looks: Looks = {
+  fieldStates({ values, mode, hasRight, screenParams }) {
+    const kind = Number(values.hatirlatmatipi1);
+    const when = (shown: boolean): FieldState => ({ shown });
+    const looks: FieldStates = {
       // In the calendar a day was chosen; whoever comes from a note chooses it here.
-      tarih: { lock: mode !== 'New' || !opener.duzenleAciklama, clear: false },
-      bas: when(!v.tumgun),
-      bit: { show: !v.tumgun, ...(runsOver(v) && { title: 'Bitiş Saati (ertesi gün)' }) },
+      tarih: { locked: mode !== 'New' || !screenParams.duzenleAciklama, clearable: false },
+      bas: when(!values.tumgun),
+      bit: { shown: !values.tumgun, ...(runsOver(values) && { title: 'Bitiş Saati (ertesi gün)' }) },
       hatirlatmazamani1: when(kind > 0),
       hatirlatmazamanicinsi1: when(kind > 0),
       hatirlatmaprm1: when(kind > 1),
       // A calendar's entries are seen by whoever sees the calendar.
-      paylas: when(!keyText(v._key_sis_takvim)),
+      paylas: when(!keyText(values._key_sis_takvim)),
       // The calendars can have been joined by one that was added in this form.
-      _key_sis_takvim: { choices: v.$takvimler },
-      takvimekle: when(may('gen.sis.sis4100.02')),
-      tekrarperyoduturu: when(!!v.cogalt),
-      tekrarperyodu: { show: !!v.cogalt, must: true, title: EVERY[Number(v.tekrarperyoduturu)] },
-      tekrarsayisi: { show: !!v.cogalt, must: true },
+      _key_sis_takvim: { choices: values.$takvimler },
+      takvimekle: when(hasRight('gen.sis.sis4100.02')),
+      tekrarperyoduturu: when(!!values.cogalt),
+      tekrarperyodu: {
+        shown: !!values.cogalt,
+        required: true,
+        title: EVERY[Number(values.tekrarperyoduturu)],
+      },
+      tekrarsayisi: { shown: !!values.cogalt, required: true },
     };
-    if (mode === 'New' || may('gen.sis.sis4100.03')) return looks;
+    if (mode === 'New' || hasRight('gen.sis.sis4100.03')) return looks;
     const locked =
       'metin tumgun bas bit renk paylas _key_sis_takvim tekrarperyodu tekrarperyoduturu tekrarsayisi';
     const reminder = 'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1';
-    for (const name of `${locked} ${reminder}`.split(' ')) looks[name] = { ...looks[name], lock: true };
+    for (const name of `${locked} ${reminder}`.split(' ')) looks[name] = { ...looks[name], locked: true };
     return looks;
   },
   rules: [
     {
       on: ['bas', 'tumgun'],
-      run(f) {
-        const length = Number(f.v.$sure ?? f.record.sure) || usualLength() || USUAL;
-        return { set: movedTo(f.v, length, !!f.typed('bit')) };
+      run(form) {
+        const length = Number(form.values.$sure ?? form.record.sure) || usualLength() || USUAL;
+        return { set: movedTo(form.values, length, !!form.lastSetByUser('bit')) };
       },
     },
-    { on: 'bit', run: ({ v }) => ({ set: { $sure: lengthOf(v, {}) } }) },
+    { on: 'bit', run: ({ values }) => ({ set: { $sure: lengthOf(values, {}) } }) },
     {
       on: 'hatirlatmatipi1',
-      run({ v }) {
+      run({ values }) {
         const { ceptel, eposta } = data.kullaniciDict ?? {};
-        const to = { [MAIL]: eposta, [SMS]: ceptel }[Number(v.hatirlatmatipi1)];
+        const to = { [MAIL]: eposta, [SMS]: ceptel }[Number(values.hatirlatmatipi1)];
         return { set: { hatirlatmaprm1: to ?? '' } };
       },
     },
     {
       on: '_key_sis_takvim',
-      async run({ v }) {
+      async run({ values }) {
         // Where its calendar isn't shown, the entry would seem to be lost.
-        if (keyText(v._key_sis_takvim)) await calendarChoice.add(keyText(v._key_sis_takvim));
+        if (keyText(values._key_sis_takvim)) await calendarChoice.add(keyText(values._key_sis_takvim));
       },
     },
     {
       on: 'press:takvimekle',
-      async run(_, io) {
-        if (await io.open('Sis4001Takvim')) return { set: { $takvimler: await calendarsOf(io) } };
+      async run(_, app) {
+        if (await app.openScreen('Sis4001Takvim')) return { set: { $takvimler: await calendarsOf(app) } };
       },
     },
   ],
-  checks: [
-    ({ v }) => (String(v.metin ?? '').trim() ? undefined : 'Açıklama girmelisiniz!'),
-    ({ v, record }) =>
-      v.tumgun || lengthOf(v, record) > 0 ? undefined : 'Başlangıç ve bitiş saati aynı olamaz!',
+  saveChecks: [
+    ({ values }) => (String(values.metin ?? '').trim() ? undefined : 'Açıklama girmelisiniz!'),
+    ({ values, record }) =>
+      values.tumgun || lengthOf(values, record) > 0 ? undefined : 'Başlangıç ve bitiş saati aynı olamaz!',
     wrongReminder,
     'must',
-    async ({ v, mode }, io) =>
-      mode !== 'New' || v.tarih >= today() || (await io.ask('Uyarı', OLD, ['Evet', 'Hayır'])) === 'Evet'
+    async ({ values, mode }, app) =>
+      mode !== 'New' ||
+      values.tarih >= today() ||
+      (await app.askUser('Uyarı', OLD, ['Evet', 'Hayır'])) === 'Evet'
         ? undefined
         : true,
   ],
-  send: ({ _key }, { v, record, mode }) => ({
+  prepareBody: ({ _key }, { values, record, mode }) => ({
     ...(mode !== 'New' && { _key }),
-    ...cardOf(v, record, data.kullaniciKey, mode === 'New'),
+    ...cardOf(values, record, data.kullaniciKey, mode === 'New'),
   }),
 };
 
@@ -307,9 +323,9 @@ const NO_GROUPS = 'Gruba özel bir takvim oluşturabilmek için öncelikle kulla
 export const Sis4001Takvim = defineForm({
   code: 'Sis4001Takvim',
   title: 'Takvim Ekleme',
-  question: false,
-  async template(_, io) {
-    const groups = await listOf(io, 'sis_kullanici_grup_listele');
+  saveQuestion: false,
+  async template(_, app) {
+    const groups = await listOf(app, 'sis_kullanici_grup_listele');
     return [
       page('Genel', [
         field('kodu', 'Kodu', 'text', { minMaxlen: 16 }),
@@ -330,22 +346,25 @@ export const Sis4001Takvim = defineForm({
   },
   api: { add: 'sis_takvim_ekle' },
   // Nobody can choose one without a name, and nothing here takes it away again.
-  look: ({ v }) => ({ aciklama: { must: true }, _key_sis_grup: { show: v.turu === 'G' } }),
+  fieldStates: ({ values }) => ({
+    aciklama: { required: true },
+    _key_sis_grup: { shown: values.turu === 'G' },
+  }),
   rules: [
     {
       on: 'turu',
-      run({ v }, io) {
-        if (v.turu !== 'G' || v._key_sis_grup) return;
-        void io.ask('Uyarı', NO_GROUPS, ['Tamam'], 'Warning');
+      run({ values }, app) {
+        if (values.turu !== 'G' || values._key_sis_grup) return;
+        void app.askUser('Uyarı', NO_GROUPS, ['Tamam'], 'Warning');
         return { set: { turu: 'B' } };
       },
     },
   ],
-  send: (_, { v }) => ({
-    kodu: v.kodu ?? '',
-    aciklama: v.aciklama ?? '',
-    turu: v.turu,
-    _key_sis_grup: v.turu === 'G' && v._key_sis_grup ? BigInt(v._key_sis_grup) : '',
+  prepareBody: (_, { values }) => ({
+    kodu: values.kodu ?? '',
+    aciklama: values.aciklama ?? '',
+    turu: values.turu,
+    _key_sis_grup: values.turu === 'G' && values._key_sis_grup ? BigInt(values._key_sis_grup) : '',
   }),
 });
 

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { files, report, rowDesign, to, view } from '@/framework/list/entries';
+import { designAction, filesAction, reportAction, screenAction, viewAction } from '@/framework/list/entries';
 import { payrolls, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { MOVEMENTS, ofCheque } from './Bcs2010';
@@ -18,15 +18,15 @@ interface Cheque {
 }
 
 const movements = (screen: string) =>
-  to(
+  screenAction(
     screen,
     'Çek-Senet Hareketleri',
     ({ _key, portfoyno }) => ({ parameters: { dataScreen: { _key, portfoyno } } }),
     { key: 'ceksenethareketler', right: MOVEMENTS },
   );
 const entries = (screen: string) => ({
-  tap: movements(screen),
-  menu: [view, movements(screen), files('bcs2000'), rowDesign],
+  tapAction: movements(screen),
+  rowMenu: [viewAction, movements(screen), filesAction('bcs2000'), designAction],
 });
 
 const starts: Record<string, [text: string, icon: string]> = {
@@ -46,9 +46,9 @@ export const Bcs2000 = defineList<Cheque>({
     add: 'bcs.bcs2100.02',
     change: 'bcs.bcs2000.03',
   },
-  search: ['firmaadi', 'durumuack'],
+  searchFields: ['firmaadi', 'durumuack'],
   row: {
-    name: 'serino',
+    nameField: 'serino',
     design: design(
       ['turu_txt #1F4068 12 left 4', 'durumu black 12 center 4', '"Vade:"+vade black 12 left 4'],
       ['borclu black 12 left 8', 'yok', '"Seri No:"+serino TEXTDARK 11 left 4'],
@@ -58,14 +58,14 @@ export const Bcs2000 = defineList<Cheque>({
   record: row => ({ ...records.cheque, title: row?.turu_txt ?? records.cheque.title }),
   ...entries('Bcs2010'),
   // Cheques come in and go out by payrolls.
-  add: payrolls.map(({ title, ...parameters }) => {
+  addMenu: payrolls.map(({ title, ...parameters }) => {
     const [text, icon] = starts[parameters.kalemturu]!;
-    const start = to('Bcs2101', text, () => ({ mod: 'New', title, parameters }), {
+    const start = screenAction('Bcs2101', text, () => ({ mod: 'New', title, parameters }), {
       key: parameters.kalemturu,
       right: 'bcs.bcs2100.02',
     });
-    return { ...start, icon, run: (_, c) => start.run({}, c) };
+    return { ...start, icon, run: (_, list) => start.run({}, list) };
   }),
-  reports: [report('bcs2001a', 'Çek-Senet Fişi', ofCheque, MOVEMENTS)],
+  reports: [reportAction('bcs2001a', 'Çek-Senet Fişi', ofCheque, MOVEMENTS)],
   functional: entries('Bcs2010Functional'),
 });

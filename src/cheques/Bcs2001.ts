@@ -16,10 +16,10 @@ const kinds: Record<string, [without: string, settled: string]> = {
   SNT_MST: [`${BANK} ${OWN_ACCOUNT}`, 'senettarihi'],
   SNT_KND: [`${BANK} ${SURETIES} ${LINK} ${OWN_ACCOUNT}`, 'senettarihi'],
 };
-const kindOf = (f: Form) => kinds[f.row.turu ?? f.record.turu] ?? ['', ''];
+const kindOf = (form: Form) => kinds[form.row.turu ?? form.record.turu] ?? ['', ''];
 
 /** More than the payroll that brought it has moved it. */
-const isProcessed = (f: Form): boolean => f.mode === 'Modify' && Number(f.row.bordrosayisi) > 1;
+const isProcessed = (form: Form): boolean => form.mode === 'Modify' && Number(form.row.bordrosayisi) > 1;
 
 function withTotal(pages: Page[]) {
   for (const { alanlar } of pages) {
@@ -32,34 +32,34 @@ function withTotal(pages: Page[]) {
 
 export const Bcs2001 = defineForm({
   code: 'Bcs2001',
-  lead: ['borclu', 'tutar', 'vade', 'serino'],
+  leadingFields: ['borclu', 'tutar', 'vade', 'serino'],
   title: 'Çek-Senet',
   template: ['bcs2001', ''],
   api: 'bcs_ceksenet',
-  pages: withTotal,
-  look(f) {
-    const [without, settled] = kindOf(f);
+  adaptPages: withTotal,
+  fieldStates(form) {
+    const [without, settled] = kindOf(form);
     return {
-      dovizkuru: { must: true, lock: atPar(f) },
-      ...(isProcessed(f) && {
+      dovizkuru: { required: true, locked: atPar(form) },
+      ...(isProcessed(form) && {
         ...each(`_key_muh_masrafmerkezi toplamtutar vade _key_sis_doviz dovizkuru tutar ${settled}`, {
-          lock: true,
+          locked: true,
         }),
-        _key_scf_carikart: { lock: false },
+        _key_scf_carikart: { locked: false },
       }),
-      ...each(without, { show: false }),
+      ...each(without, { shown: false }),
     };
   },
-  ties: [atRate('tutar', 'toplamtutar')],
-  whole: [SLIP_RATE],
+  linkedFields: [atRate('tutar', 'toplamtutar')],
+  mergeTogether: [SLIP_RATE],
   rules: [
     {
       on: 'open',
-      run(f, io) {
+      run(form, app) {
         const text = 'İşlem görmüş çek-senetlerin sadece sabit bilgileri değiştirilebilir!';
-        if (isProcessed(f)) void io.ask('İşlem Görmüş!', text, ['Tamam'], 'Information');
+        if (isProcessed(form)) void app.askUser('İşlem Görmüş!', text, ['Tamam'], 'Information');
       },
     },
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today }),
   ],
 });

@@ -1,8 +1,8 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { onRecord, report, rowDesign } from '@/framework/list/entries';
+import { actionsOnRecord, designAction, reportAction } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import type { Ctx, Params, Row } from '@/framework/list/types';
+import type { ListContext, Params, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 export const MOVEMENTS = 'bcs.bcs2000.05';
@@ -18,12 +18,12 @@ interface Movement {
   toplamtutar: string;
 }
 
-const chequeOf = ({ opening }: Ctx): Row | undefined => opening.parameters?.dataScreen;
+const chequeOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.dataScreen;
 
 /** For reports: the cheque that they are about. */
 export const ofCheque = ({ _key, portfoyno }: Row): Params => ({ portfoyno: { _key, portfoyno } });
 
-const statement = report('bcs2010a', 'Çek-Senet Ekstresi', ofCheque, MOVEMENTS);
+const statement = reportAction('bcs2010a', 'Çek-Senet Ekstresi', ofCheque, MOVEMENTS);
 
 /** The road of one cheque or bond, from hand to hand. */
 export const Bcs2010 = defineList<Movement>({
@@ -33,20 +33,22 @@ export const Bcs2010 = defineList<Movement>({
   rights: { list: MOVEMENTS },
   optionsPage: false,
   // Without a cheque the list would show everybody's.
-  base: c => (hasKey(chequeOf(c)?._key) ? { params: { _key: chequeOf(c)!._key } } : { none: true }),
-  top: [heading(c => [chequeOf(c)?.portfoyno])],
-  search: ['bordrono', 'turu', 'hesap', 'aciklama'],
+  baseRequest: list =>
+    hasKey(chequeOf(list)?._key) ? { params: { _key: chequeOf(list)!._key } } : { matchesNothing: true },
+  headers: [heading(list => [chequeOf(list)?.portfoyno])],
+  searchFields: ['bordrono', 'turu', 'hesap', 'aciklama'],
   row: {
-    name: 'bordrono',
+    nameField: 'bordrono',
     design: design(
       ['bordrono #1F4068 12 left 5', 'turu black 12 left 5', 'vadetarihi+"-"+saat #00994C 12 right 5'],
       ['hesap black 12 left 5', 'yok', 'sube TEXTDARK 14 right 2'],
       ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
-  add: (_, c) => (chequeOf(c) ? onRecord([statement], chequeOf(c)!, 'document-attach-outline') : []),
+  tapAction: null,
+  rowMenu: [designAction],
+  addMenu: (_, list) =>
+    chequeOf(list) ? actionsOnRecord([statement], chequeOf(list)!, 'document-attach-outline') : [],
   addButton: { label: 'Yazdır', icon: 'reader' },
   functional: {},
 });

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
-import { look, rowDesign } from '@/framework/list/entries';
+import { designAction, viewOnTap } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
-import { type Option, resolve } from '@/framework/list/types';
+import { type ListOption, resolve } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 
@@ -19,10 +19,12 @@ interface Payroll {
 
 const seen = movementBranches('_key_sis_sube_source');
 /** One branch is asked for by another field than all of them. */
-const branch: Option = {
+const branch: ListOption = {
   ...seen,
-  part: (value, c) =>
-    value === resolve(seen.start, c) ? seen.part!(value, c) : { filters: [['_key_sis_sube', '=', value]] },
+  requestPart: (value, list) =>
+    value === resolve(seen.initialValue, list)
+      ? seen.requestPart!(value, list)
+      : { filters: [['_key_sis_sube', '=', value]] },
 };
 
 export const Bcs2100 = defineList<Payroll>({
@@ -30,10 +32,10 @@ export const Bcs2100 = defineList<Payroll>({
   title: 'Çek-Senet Bordro Listesi',
   method: 'bcs_cs_bordro_listele',
   rights: { list: true },
-  search: ['firmaadi', 'hesapkodu', 'aciklama'],
+  searchFields: ['firmaadi', 'hesapkodu', 'aciklama'],
   options: [branch],
   row: {
-    name: 'bordrono',
+    nameField: 'bordrono',
     design: design(
       ['bordrono #1F4068 12 left 2', 'turuack black 12 left 5', 'bordrotarihi #00994C 12 right 2'],
       ['hesap black 12 left 5', 'yok', 'sube TEXTDARK 14 right 2'],
@@ -41,6 +43,6 @@ export const Bcs2100 = defineList<Payroll>({
     ),
   },
   record: row => ({ ...records.payroll, title: row?.turuack ?? records.payroll.title }),
-  tap: look,
-  menu: [rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [designAction],
 });

@@ -59,22 +59,22 @@ async function enter(
   kind: Values,
   lines: Values[],
   more: Surroundings = {},
-  then?: (form: FormModel, io: ReturnType<typeof testIo>) => void,
+  then?: (form: FormModel, app: ReturnType<typeof testIo>) => void,
 ) {
   const all = { ...around, ...more };
   const waiting = lines.map(line => lineScreen(Bcs2101Kalemler.line, line, all));
-  const io = testIo({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
+  const app = testIo({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
   const open = new OpenForm(
     Bcs2101.def,
     { mod: 'New', title: 'Çek Giriş', parameters: { cariData: customer, ...kind } },
-    io,
+    app,
     () => {},
   );
   await open.load();
-  for (const _ of lines) await editLine(io, open.form!, 'm_ceksenet');
-  then?.(open.form!, io);
+  for (const _ of lines) await editLine(app, open.form!, 'm_ceksenet');
+  then?.(open.form!, app);
   await open.save();
-  const sent = io.calls.find(call => call.method === 'bcs_cs_bordro_ekle')?.args.kart;
+  const sent = app.calls.find(call => call.method === 'bcs_cs_bordro_ekle')?.args.kart;
   return { sent, entered: open.form!.lines('m_ceksenet'), problem: open.problem.get() };
 }
 const received = { turu: 'CG', kalemturu: 'CEK_MST' };
@@ -84,9 +84,9 @@ test('who takes cheques in reads whose they are and what they come to: nobody ca
   data.anadovizadi = 'TL';
   const asked: string[] = [];
   const lines = [{ tutar: '10000' }, { tutar: '2500.55' }];
-  await enter(received, lines, {}, (form, io) => {
-    form.choose('bordrotarihi', '2026-01-31');
-    io.ask = async (_, text, choices) => {
+  await enter(received, lines, {}, (form, app) => {
+    form.setAsUser('bordrotarihi', '2026-01-31');
+    app.askUser = async (_, text, choices) => {
       asked.push(text);
       return choices![0];
     };
@@ -156,7 +156,7 @@ test.each<[string, Values, Values[], number]>([
 test('a wrong customer is put right after the cheques were entered', async () => {
   const other = { _key: 78, carikartkodu: '120.078', unvan: 'Çınar Gıda', _key_sis_doviz: DOLLAR };
   const lines = [{ tutar: '412' }, { tutar: '82.4', borclu: 'Başkasının çeki' }];
-  const { sent } = await enter(received, lines, {}, form => form.choose('_key_kodu', other, other));
+  const { sent } = await enter(received, lines, {}, form => form.setAsUser('_key_kodu', other, other));
   expect(sent._key_kodu).toBe(78);
   expect(sent.m_ceksenet).toMatchObject([
     { borclu: 'Çınar Gıda', _key_sis_doviz_cari: '1835', toplamtutar: '412.000', tutar_cari: '10.000' },
@@ -199,7 +199,7 @@ test.each([
   const lines = ['100', '0.5'].map(tutar => ({ tutar, _key_sis_doviz: DOLLAR }));
   const answers = { 'Döviz Kur Değişikliği!': answer };
   const { sent } = await enter(received, lines, { rates, answers }, form => {
-    form.choose('bordrotarihi', '2026-02-01');
+    form.setAsUser('bordrotarihi', '2026-02-01');
   });
   expect(sent.m_ceksenet).toMatchObject([
     { dovizkuru_iliski: rate, toplamtutar: total, tutar_cari: total },
@@ -210,11 +210,11 @@ test.each([
 test('lira cheques on another day: the reports get its rate, and nobody is asked about rates', async () => {
   const rates: Record<string, string> = { [DOLLAR]: '41.2' };
   let asked: string[] = [];
-  const { sent } = await enter(received, [{ tutar: '5' }], { rates }, (form, io) => {
-    ({ asked } = io);
-    form.choose('_key_sis_doviz_raporlama', DOLLAR);
+  const { sent } = await enter(received, [{ tutar: '5' }], { rates }, (form, app) => {
+    ({ asked } = app);
+    form.setAsUser('_key_sis_doviz_raporlama', DOLLAR);
     rates[DOLLAR] = '40';
-    form.choose('bordrotarihi', '2026-02-01');
+    form.setAsUser('bordrotarihi', '2026-02-01');
   });
   expect([sent.raporlamadovizkuru, asked]).toEqual(['40', ['Kaydet']]);
 });
@@ -312,7 +312,7 @@ test.each<[string, Steps, string, string]>([
     { server, my: { currency: LIRA_KEY } },
   );
   await does(...steps);
-  expect(form.v).toMatchObject({ tutar, toplamtutar });
+  expect(form.values).toMatchObject({ tutar, toplamtutar });
 });
 
 test('whoever corrects a cheque is asked with the name and the number that stand on it', async () => {
@@ -338,7 +338,7 @@ test('who adds a cheque after a lost answer reads that it is missing, and not th
     _key_sis_doviz: LIRA,
     dovizkuru_iliski: '1',
   });
-  const { open, io } = await saveInTest(
+  const { open, app } = await saveInTest(
     Bcs2101.def,
     { mod: 'New', parameters: { turu: 'CG', kalemturu: 'CEK_MST' } },
     { server },
@@ -352,5 +352,5 @@ test('who adds a cheque after a lost answer reads that it is missing, and not th
   await open.save();
   expect(open.form!.lines('m_ceksenet').map(line => line.serino)).toEqual(['A1']);
   expect(open.problem.get()).toContain('son değişiklikleriniz içinde değil');
-  expect(io.said.join()).not.toContain('ekleniyor');
+  expect(app.said.join()).not.toContain('ekleniyor');
 });

@@ -16,9 +16,9 @@ import {
   rateOf,
 } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
-import type { Form, Patch, Rule, Tie, Values } from '@/framework/form/types';
+import type { FieldRule, Form, FormPatch, LinkedFields, Values } from '@/framework/form/types';
 import { DATE_RIGHT, each, firsts, mayOpen, salesPerson, startSalesPerson } from '@/framework/form/vouchers';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { large } from '@/framework/question/rules';
 import { foreignOf } from '@/framework/records/currencies';
 import { payrolls } from '@/framework/records/records';
@@ -41,21 +41,22 @@ const without: Record<string, string> = {
 };
 
 /** The codes of payroll and lines; some openers only name the kind. */
-function kindOf({ opener }: Form) {
-  const { turu, kalemturu, helperTitle } = opener;
+function kindOf({ screenParams }: Form) {
+  const { turu, kalemturu, helperTitle } = screenParams;
   const named = helperTitle && payrolls.find(({ title }) => title.startsWith(helperTitle));
   return { turu: turu || named?.turu, kalemturu: kalemturu ?? named?.kalemturu ?? '' };
 }
 
-const payrollDay = (f: Form): unknown => (f.up ?? f).v.bordrotarihi || f.my.today;
+const payrollDay = (form: Form): unknown =>
+  (form.parentForm ?? form).values.bordrotarihi || form.defaults.today;
 /** The payroll's account as the user picked it, with its title and currency. */
-const accountOf = ({ v }: Form): Values => v.$hesap ?? {};
+const accountOf = ({ values }: Form): Values => values.$hesap ?? {};
 
 /** The server describes what it stores; what follows from it is added, and a bank is looked up. */
-function completeLines(pages: Page[], f: Form) {
+function completeLines(pages: Page[], form: Form) {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar ?? [];
   const at = (name: string) => fields.findIndex(({ fieldname }) => valueName(fieldname) === name);
-  const more = { default: '0.00', maxlen: 32, precision: rateDecimals(f), leastprecision: 2 };
+  const more = { default: '0.00', maxlen: 32, precision: rateDecimals(form), leastprecision: 2 };
   const addBehind = (name: string, added: string, title: string) => {
     const place = at(name);
     if (place >= 0) fields.splice(place + 1, 0, field(`bcs_ceksenet.${added}`, title, 'numeric', more));
@@ -64,7 +65,7 @@ function completeLines(pages: Page[], f: Form) {
   const accountCurrency = fields[at('_key_sis_doviz_cari')];
   if (isSet(accountCurrency?.show)) addBehind('_key_sis_doviz_cari', 'tutar_cari', 'Tutar (Cari)');
   const bank = fields[at('bankaadi')];
-  if (bank && f.mode === 'New')
+  if (bank && form.mode === 'New')
     Object.assign(bank, {
       widgettype: 'lookup',
       targetscreenid: 'bcs2130',
@@ -75,9 +76,9 @@ function completeLines(pages: Page[], f: Form) {
 
 const RATE = 'dovizkuru_iliski';
 /** What a cheque is worth: in the main currency, and for the account that it comes from or goes to. */
-const ties: Tie[] = [
-  { ...atRate('tutar', 'toplamtutar', RATE), when: f => 'toplamtutar' in f.v },
-  { ...forAccount('tutar', 'tutar_cari', RATE, 'toplamtutar'), when: f => 'tutar_cari' in f.v },
+const linkedFields: LinkedFields[] = [
+  { ...atRate('tutar', 'toplamtutar', RATE), applies: form => 'toplamtutar' in form.values },
+  { ...forAccount('tutar', 'tutar_cari', RATE, 'toplamtutar'), applies: form => 'tutar_cari' in form.values },
 ];
 
 /** A lira cheque, too, is worth something else for an account in another currency. */
@@ -85,27 +86,28 @@ const hangs = (line: Values): boolean =>
   !whole(line.tutar).eq(0) && [line[RATE], line.$carikuru ?? 1].some(rate => !whole(rate).eq(1));
 
 /** What the account's currency is worth on the payroll's day, also when that becomes another one meanwhile. */
-async function accountWorth(f: Form, io: Io, currency: unknown): Promise<string | undefined> {
-  const day = payrollDay(f);
-  const rate = await dayRate(f, io, currency, day);
-  return payrollDay(f) === day ? rate : accountWorth(f, io, currency);
+async function accountWorth(form: Form, app: AppServices, currency: unknown): Promise<string | undefined> {
+  const day = payrollDay(form);
+  const rate = await dayRate(form, app, currency, day);
+  return payrollDay(form) === day ? rate : accountWorth(form, app, currency);
 }
 
 /** The lines were entered for the account before: its name and currency stand in them. */
-const changeAccount: Rule = {
+const changeAccount: FieldRule = {
   on: '_key_kodu',
-  run(f, io, { row }) {
+  run(form, app, { row }) {
     if (!row) return undefined;
-    const before = accountOf(f);
+    const before = accountOf(form);
     const currency = keyText(keyOf(row._key_sis_doviz));
     const differs = (line: Values) => !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
-    const later = async (): Promise<Patch> => {
-      const person = await salesPerson(f, io, row);
-      const $carikuru = (f.lines(LINES).some(differs) && (await accountWorth(f, io, currency))) || null;
+    const later = async (): Promise<FormPatch> => {
+      const person = await salesPerson(form, app, row);
+      const $carikuru =
+        (form.lines(LINES).some(differs) && (await accountWorth(form, app, currency))) || null;
       const changes = { _key_sis_doviz_cari: currency, $carikuru };
       return {
         set: person,
-        ...toAll(LINES, line => (differs(line) ? atRates(f, line, changes, ties) : undefined)),
+        ...toAll(LINES, line => (differs(line) ? atRates(form, line, changes, linkedFields) : undefined)),
       };
     };
     return {
@@ -120,34 +122,34 @@ const changeAccount: Rule = {
 export const Bcs2101 = defineForm({
   code: 'Bcs2101',
   title: 'Çek-Senet Bordrosu',
-  list: 'Bcs2100',
+  listScreen: 'Bcs2100',
   template: ['bcs2101', ''],
   api: 'bcs_cs_bordro',
-  dateRight: DATE_RIGHT,
+  changeDateRight: DATE_RIGHT,
   locks: [[() => true, 'Çek-Senet Bordrosu', 'Kaydedilmiş bordrolar değiştirilemez!', true]],
-  facts: [
-    f => large(accountOf(f).unvan),
-    f => `${translate._('Çek-Senetler')}: ${f.lines(LINES).length}`,
-    f => large(ownMoney(total(f.lines(LINES), 'toplamtutar')), 'Toplam'),
+  confirmationRules: [
+    form => large(accountOf(form).unvan),
+    form => `${translate._('Çek-Senetler')}: ${form.lines(LINES).length}`,
+    form => large(ownMoney(total(form.lines(LINES), 'toplamtutar')), 'Toplam'),
   ],
-  pages: completeLines,
-  first(f) {
-    const { tarih, ...own } = firsts(f, PAYROLL_AUTHORITY);
-    const { cariData, carikartkodu } = f.opener;
+  adaptPages: completeLines,
+  initialValues(form) {
+    const { tarih, ...own } = firsts(form, PAYROLL_AUTHORITY);
+    const { cariData, carikartkodu } = form.screenParams;
     const account = cariData?.carikartkodu ? cariData : carikartkodu;
     return {
       ...own,
       bordrotarihi: tarih,
       _key_kodu: account,
       $hesap: account,
-      _key_sis_sube: hasKey(f.my.branch) ? keyText(f.my.branch) : undefined,
+      _key_sis_sube: hasKey(form.defaults.branch) ? keyText(form.defaults.branch) : undefined,
       _key_sis_doviz_raporlama: hasKey(data.raporlamadovizkey) ? data.raporlamadovizkey : undefined,
     };
   },
-  look: f => ({
-    _key_kodu: { title: 'Cari Kodu', ...(f.opener.fromDagitim && { lock: true }) },
-    bordrotarihi: { clear: false },
-    raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+  fieldStates: form => ({
+    _key_kodu: { title: 'Cari Kodu', ...(form.screenParams.fromDagitim && { locked: true }) },
+    bordrotarihi: { clearable: false },
+    raporlamadovizkuru: { locked: atPar(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
   }),
   rules: [
     mayOpen,
@@ -161,7 +163,7 @@ export const Bcs2101 = defineForm({
       on: 'bordrotarihi',
       question: 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?',
       title: 'Döviz Kur Değişikliği!',
-      ties,
+      linkedFields,
       currencies: { [RATE]: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' },
       hangs,
       reports: 'sis.doviz.raporlama',
@@ -169,10 +171,10 @@ export const Bcs2101 = defineForm({
   ],
   tabs: [
     {
-      tag: LINES,
-      form: 'Bcs2101Kalemler',
-      removed: false,
-      gone: 'Kalem silindi.',
+      linesField: LINES,
+      lineForm: 'Bcs2101Kalemler',
+      removedKeysField: false,
+      removedMessage: 'Kalem silindi.',
       card: design(
         ['serino #FF6D00 16 left 1', 'vade #666666 14 right 1'],
         ['borclu black 14 left 5', 'muhabirsube #FF6D00 14 right 3'],
@@ -182,18 +184,18 @@ export const Bcs2101 = defineForm({
       ),
     },
   ],
-  parts: { bar: Totals },
-  checks: [
-    f => {
-      const lines = f.lines(LINES);
+  components: { bar: Totals },
+  saveChecks: [
+    form => {
+      const lines = form.lines(LINES);
       // Nobody may have known what a new account's currency is worth.
       const isWhole = (line: Values) => amount(line.tutar).gt(0) && line.tutar_cari !== null;
       return lines.length && lines.every(isWhole) ? undefined : 'Tüm kayıtların tutarı girilmelidir!';
     },
     'must',
   ],
-  send(body, f) {
-    const { turu, kalemturu } = kindOf(f);
+  prepareBody(body, form) {
+    const { turu, kalemturu } = kindOf(form);
     const lines = body[LINES].map((line: Values) => ({
       ...line,
       // Looked up, but stored by its name: without a bank that is empty, not the key 0.
@@ -210,46 +212,49 @@ const BOOK = [
   ...['muhabirsube', OWN_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'],
 ];
 
-const others = (f: Form): Values[] => f.up?.lines(LINES).filter((_, at) => at !== f.index) ?? [];
+const others = (form: Form): Values[] =>
+  form.parentForm?.lines(LINES).filter((_, at) => at !== form.lineIndex) ?? [];
 
 export const Bcs2101Kalemler = defineLineForm({
   code: 'Bcs2101Kalemler',
-  remember: BOOK,
-  first(f) {
-    const account = accountOf(f.up!);
+  keptForNextLine: BOOK,
+  initialValues(form) {
+    const account = accountOf(form.parentForm!);
     const currency = keyOf(account._key_sis_doviz);
     return {
-      serino: nextSerial(others(f).at(-1)?.serino),
-      borclu: kindOf(f).kalemturu.endsWith('_KND') ? data.firma_adi : account.unvan,
+      serino: nextSerial(others(form).at(-1)?.serino),
+      borclu: kindOf(form).kalemturu.endsWith('_KND') ? data.firma_adi : account.unvan,
       _key_sis_doviz_cari: hasKey(currency) ? keyText(currency) : undefined,
     };
   },
-  look(f) {
-    const { kalemturu } = kindOf(f);
+  fieldStates(form) {
+    const { kalemturu } = kindOf(form);
     // It comes along from the cheque before, and its own field stands far below.
-    const currency = foreignOf('bcs_ceksenet.tutar', { _key_sis_doviz: f.v._key_sis_doviz });
+    const currency = foreignOf('bcs_ceksenet.tutar', { _key_sis_doviz: form.values._key_sis_doviz });
     return {
       ...(currency && { tutar: { title: `${translate._('Tutar')} (${currency})` } }),
-      ...each(without[kalemturu] ?? OWN_ACCOUNT, { show: false }),
-      ...(kalemturu === 'CEK_KND' && { [OWN_ACCOUNT]: { show: true, must: true } }),
+      ...each(without[kalemturu] ?? OWN_ACCOUNT, { shown: false }),
+      ...(kalemturu === 'CEK_KND' && { [OWN_ACCOUNT]: { shown: true, required: true } }),
       // The number of a customer's cheque stands on it; one of our own can be drawn.
-      serino: { series: { kategori: kalemturu.charAt(0), getDataOnStart: false } },
+      serino: { numberSeries: { kategori: kalemturu.charAt(0), getDataOnStart: false } },
       _key_scf_carikart: { title: 'Borçlu Cari' },
-      [RATE]: { must: true, lock: atPar(f, '_key_sis_doviz', RATE) },
-      ...(isConverted(f) && { tutar_cari: { must: true } }),
+      [RATE]: { required: true, locked: atPar(form, '_key_sis_doviz', RATE) },
+      ...(isConverted(form) && { tutar_cari: { required: true } }),
     };
   },
-  ties,
+  linkedFields,
   rules: [
     rateOf('_key_sis_doviz', RATE, { day: payrollDay }),
     accountRate({ day: payrollDay }),
     {
       on: 'bankaadi',
-      run(f, _, { value, row }) {
+      run(form, _, { value, row }) {
         if (!row) return undefined;
         // Account and IBAN that came along from the cheque before belong to its bank.
-        const before = others(f).at(-1) ?? {};
-        const stale = ['hesapno', 'iban'].filter(name => f.v[name] && f.v[name] === before[name]);
+        const before = others(form).at(-1) ?? {};
+        const stale = ['hesapno', 'iban'].filter(
+          name => form.values[name] && form.values[name] === before[name],
+        );
         return {
           set: {
             bankaadi: { ...value, bankaadi: row.bankaadi, _key: row.bankaadi },
@@ -261,25 +266,26 @@ export const Bcs2101Kalemler = defineLineForm({
     },
     {
       on: OWN_ACCOUNT,
-      run(f, _, { row }) {
+      run(form, _, { row }) {
         const currency = keyOf(row?._key_sis_doviz);
         // An own cheque is drawn in its account's currency; whoever has chosen another is told so.
-        const own = hasKey(currency) && !f.typed('_key_sis_doviz') ? currency : f.v._key_sis_doviz;
+        const own =
+          hasKey(currency) && !form.lastSetByUser('_key_sis_doviz') ? currency : form.values._key_sis_doviz;
         return { set: { _key_sis_doviz: own, bankahesapdovizi: own, $hesapdovizi: currency ?? null } };
       },
     },
   ],
-  checks: [
-    f => {
-      if (kindOf(f).kalemturu !== 'CEK_KND') return undefined;
-      if (!hasKey(keyOf(f.v[OWN_ACCOUNT]))) return 'Tüm kayıtların banka hesabı seçilmelidir!';
-      const currency = f.v.$hesapdovizi ?? f.record.$hesapdovizi;
-      return hasKey(currency) && !sameKey(currency, keyOf(f.v._key_sis_doviz))
+  saveChecks: [
+    form => {
+      if (kindOf(form).kalemturu !== 'CEK_KND') return undefined;
+      if (!hasKey(keyOf(form.values[OWN_ACCOUNT]))) return 'Tüm kayıtların banka hesabı seçilmelidir!';
+      const currency = form.values.$hesapdovizi ?? form.record.$hesapdovizi;
+      return hasKey(currency) && !sameKey(currency, keyOf(form.values._key_sis_doviz))
         ? 'Satır dövizi ile banka hesabı dövizi aynı olmalıdır!'
         : undefined;
     },
-    f =>
-      others(f).every(line => sameKey(keyOf(line._key_sis_doviz), keyOf(f.v._key_sis_doviz)))
+    form =>
+      others(form).every(line => sameKey(keyOf(line._key_sis_doviz), keyOf(form.values._key_sis_doviz)))
         ? undefined
         : 'Kalemlerin dövizleri aynı olmalıdır!',
     'must',

@@ -1,7 +1,7 @@
 import { decimalsFor } from '@/core/parameters';
 import type { Form } from '@/framework/form/types';
 
-export const rateDecimals = (f: Form): number => decimalsFor('doviz', f.par);
+export const rateDecimals = (form: Form): number => decimalsFor('doviz', form.parameter);
 
 /** The next leaf of a cheque book: "A0099" is followed by "A0100". */
 export function nextSerial(serial: unknown): string {

@@ -9,7 +9,7 @@ let last: unknown;
 
 export const changes = {
   /** @param made key of a record that wasn't there before */
-  note(made?: unknown): void {
+  reloadLists(made?: unknown): void {
     last = made;
     count.set(count.get() + 1);
   },

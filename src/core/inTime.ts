@@ -1,5 +1,5 @@
 /** Waits for something, but no longer than that; whether it was done by then. */
-export async function inTime(work: Promise<unknown>, ms: number): Promise<boolean> {
+export async function isDoneWithin(work: Promise<unknown>, ms: number): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<boolean>(resolve => {
     timer = setTimeout(() => resolve(false), ms);

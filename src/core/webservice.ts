@@ -6,7 +6,7 @@ import { connection } from './connection';
 import { data } from './data';
 import type { AlertType } from './enums';
 import { infoPanel } from './info';
-import { inTime } from './inTime';
+import { isDoneWithin } from './inTime';
 import { parseJson, toJson } from './json';
 import type { Key } from './keys';
 import { methods, moduleOf } from './methods';
@@ -257,7 +257,7 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   };
   const serial = data.loginSerial;
   if (checkNetwork) {
-    if (silent ? connection.get().connectionLostFlag : !(await connectionIsBack())) {
+    if (silent ? connection.get().connectionLostFlag : !(await checkConnection())) {
       if (!silent) complainOfNetwork('Bağlantı yok!', 'Warning');
       return UNSENT;
     }
@@ -371,7 +371,7 @@ function renewalOver(silent: boolean): Promise<void> {
 let asked: Promise<void> | undefined;
 
 /** If the last ping failed, but somebody is trying now, the next one needn't be waited for. */
-export async function connectionIsBack(): Promise<boolean> {
+export async function checkConnection(): Promise<boolean> {
   if (!connection.get().connectionLostFlag) return true;
   asked ??= webservice.pingWs().finally(() => {
     asked = undefined;
@@ -387,7 +387,7 @@ export async function connectionIsBack(): Promise<boolean> {
 async function userAnswered(): Promise<void> {
   const isAsked = ({ wanted, takenOver } = connection.get()) => Boolean(wanted || takenOver);
   if (!isAsked()) return;
-  await inTime(
+  await isDoneWithin(
     connection.until(now => !isAsked(now)),
     TIME_LIMIT,
   );

@@ -11,7 +11,7 @@ test.each([
   ['a note', Gts2001.def],
   ['a task', Gts1001.def],
 ])('whoever spoke for the customer before is no contact of %s about another one', async (_, def) => {
-  const io = testIo({
+  const app = testIo({
     replies: {
       sis_dinamik_ekran_getir: [
         page(
@@ -23,15 +23,15 @@ test.each([
         filters.some((one: any) => one.value === String(HARBOUR)) ? [] : [{ _key: SELIN }],
     },
   });
-  const open = new OpenForm(def, { mod: 'New' }, io, () => {});
+  const open = new OpenForm(def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
   // The contact may come first, and the customer after it.
-  form.choose('_key_sis_rehber_karti', { _key: SELIN });
-  form.choose('_key_scf_carikart', { _key: CAFE });
+  form.setAsUser('_key_sis_rehber_karti', { _key: SELIN });
+  form.setAsUser('_key_scf_carikart', { _key: CAFE });
   await form.settle();
-  expect(form.v._key_sis_rehber_karti).toEqual({ _key: SELIN });
-  form.choose('_key_scf_carikart', { _key: HARBOUR });
+  expect(form.values._key_sis_rehber_karti).toEqual({ _key: SELIN });
+  form.setAsUser('_key_scf_carikart', { _key: HARBOUR });
   await form.settle();
-  expect(form.v._key_sis_rehber_karti).toBeNull();
+  expect(form.values._key_sis_rehber_karti).toBeNull();
 });

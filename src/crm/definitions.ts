@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 const named = (code: string, text: string) =>
@@ -8,7 +8,7 @@ const named = (code: string, text: string) =>
     [`${code} ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
     [`${text} ${colors.TEXTDARK} 14 left 1`],
   );
-const picked = { tap: null, menu: [rowDesign] };
+const picked = { tapAction: null, rowMenu: [designAction] };
 
 export const Gts1900 = defineList({
   ...picked,
@@ -16,9 +16,9 @@ export const Gts1900 = defineList({
   title: 'Görev Tipleri Listesi',
   method: 'gts_gorev_tipi_listele',
   rights: { list: 'gts.gts1900.00', view: 'gts.gts1900.01' },
-  base: { filters: [['durum', '=', 'A']] },
-  search: ['kodu', 'aciklama'],
-  row: { name: 'kodu', design: named('kodu', 'aciklama') },
+  baseRequest: { filters: [['durum', '=', 'A']] },
+  searchFields: ['kodu', 'aciklama'],
+  row: { nameField: 'kodu', design: named('kodu', 'aciklama') },
 });
 
 export const Miy1200 = defineList({
@@ -27,8 +27,8 @@ export const Miy1200 = defineList({
   title: 'Fırsat Tipi Listesi',
   method: 'miy_firsat_tipi_listele',
   rights: { list: 'miy.miy1200.00', view: 'miy.miy1200.01' },
-  search: ['aciklama', 'ekleyenkullaniciadi', '_date'],
-  row: { name: 'kodu', design: named('kodu', 'aciklama') },
+  searchFields: ['aciklama', 'ekleyenkullaniciadi', '_date'],
+  row: { nameField: 'kodu', design: named('kodu', 'aciklama') },
 });
 
 /** Where customers came from. */
@@ -38,7 +38,7 @@ export const Crm1120 = defineList({
   title: 'Müşteri Kaynak Listeleme',
   method: 'crm_musteri_kaynak_listele',
   rights: { list: 'crm.crm1120.00', view: 'crm.crm1120.01' },
-  base: { filters: [['durum', '=', 'A']] },
-  search: ['kullaniciadi', 'musterikaynak', '_cdate'],
-  row: { name: 'musterikaynak', design: named('musterikaynak', 'note') },
+  baseRequest: { filters: [['durum', '=', 'A']] },
+  searchFields: ['kullaniciadi', 'musterikaynak', '_cdate'],
+  row: { nameField: 'musterikaynak', design: named('musterikaynak', 'note') },
 });

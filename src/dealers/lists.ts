@@ -2,12 +2,12 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { report, rowDesign, rowMenu, to } from '@/framework/list/entries';
-import type { Part, Row } from '@/framework/list/types';
+import { designAction, openMenuOnTap, reportAction, screenAction } from '@/framework/list/entries';
+import type { RequestPart, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 /** A dealer sees what is theirs; the maker's own people see everything. */
-export const ownDealer = (): Part =>
+export const ownDealer = (): RequestPart =>
   hasKey(data.tanimli__key_nuv_bayi)
     ? { filters: [['_key_nuv_bayi', '=', keyText(data.tanimli__key_nuv_bayi)]] }
     : {};
@@ -19,11 +19,15 @@ export const Nuv1000 = defineList({
   title: 'Üye Listesi',
   method: 'nuv_uye_listele',
   rights: seen,
-  base: ownDealer,
-  search: ['turu', 'uyekodu', 'firmaunvani'],
+  baseRequest: ownDealer,
+  searchFields: ['turu', 'uyekodu', 'firmaunvani'],
   row: {
-    name: 'uyekodu',
-    types: { kullanicisayisi_ticari: 'numeric', kullanicisayisi_mobil: 'numeric', otelsayisi: 'numeric' },
+    nameField: 'uyekodu',
+    fieldTypes: {
+      kullanicisayisi_ticari: 'numeric',
+      kullanicisayisi_mobil: 'numeric',
+      otelsayisi: 'numeric',
+    },
     design: design(
       [
         'uyekodu #FF6D00 14 left 2',
@@ -34,8 +38,8 @@ export const Nuv1000 = defineList({
       ['bayi #1E8CCC 14 left 3 italic', `sonlogintarihi+sonloginsaati ${colors.TEXTSUCCESS} 14 right 2`],
     ),
   },
-  tap: to<Row>('Nuv0100', 'Üye Yönetimi', row => ({ data: row })),
-  menu: [rowDesign],
+  tapAction: screenAction<Row>('Nuv0100', 'Üye Yönetimi', row => ({ data: row })),
+  rowMenu: [designAction],
   functional: { title: 'Nuv Üye Listesi' },
 });
 
@@ -44,10 +48,10 @@ export const Nuv2250 = defineList({
   title: 'Teklif Listesi',
   method: 'nuv_teklif_listele',
   rights: seen,
-  base: ownDealer,
-  search: ['durum', 'uyekodu', 'teklifturu'],
+  baseRequest: ownDealer,
+  searchFields: ['durum', 'uyekodu', 'teklifturu'],
   row: {
-    name: 'teklifno',
+    nameField: 'teklifno',
     design: design(
       [
         'teklifno+"-"+versiyonno #FF6D00 14 left 3 sayi',
@@ -63,11 +67,11 @@ export const Nuv2250 = defineList({
       ],
     ),
   },
-  tap: rowMenu,
-  menu: [rowDesign],
+  tapAction: openMenuOnTap,
+  rowMenu: [designAction],
   reports: [
     {
-      ...report('nuv2251a', 'Teklif Fişi Raporu', ({ _key, teklifno, musteri_email }: Row) => ({
+      ...reportAction('nuv2251a', 'Teklif Fişi Raporu', ({ _key, teklifno, musteri_email }: Row) => ({
         mailToParams: { email: musteri_email ?? '' },
         teklifno: { _key, teklifno },
       })),
@@ -81,19 +85,19 @@ export const Nuv1500 = defineList({
   title: 'Paket Listesi',
   method: 'nuv_paket_listele',
   rights: seen,
-  base: {
+  baseRequest: {
     filters: [
       ['urunler', 'NOT IN', 'efatura,edefter_saklama,earsiv,emustahsil,emustahsil,eirsaliye,edefter'],
     ],
   },
-  search: ['adi', 'kodu', 'turu'],
+  searchFields: ['adi', 'kodu', 'turu'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
       [`adi ${colors.TEXTDARK} 14 left 1`],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });

@@ -1,8 +1,8 @@
 import type { Outcome } from '@/core/webservice';
-import { same } from '@/framework/delivery/same';
+import { isSameValue } from '@/framework/delivery/same';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { detailName } from '@/framework/session/lineCard';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenDocument } from './page/openDocument';
@@ -123,10 +123,10 @@ async function walk(seed: number, where: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, session, alive, fill } = phone.launch(chosen);
+    const { call, session: userSettings, alive, fill } = phone.launch(chosen);
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenDocument } = jest.requireActual<typeof import('./page/openDocument')>('./page/openDocument');
-    const { OpenItem } = jest.requireActual<typeof import('@/framework/session/openItem')>(
+    const { LineEditor } = jest.requireActual<typeof import('@/framework/session/openItem')>(
       '@/framework/session/openItem',
     );
     const { lineEditor } = jest.requireActual<typeof import('./lines/lineEditor')>('./lines/lineEditor');
@@ -135,28 +135,29 @@ async function walk(seed: number, where: number): Promise<void> {
     const isClosed = (id: string) => pop.mock.calls.some(([closed]) => closed === id);
     jest.spyOn(navigation, 'isOpen').mockImplementation(id => !isClosed(id));
 
-    const io: Io = {
+    const io: AppServices = {
       ...testIo({ my: { day: '2026-12-15' } }),
-      session,
-      async call(method, args, options = {}) {
+      userSettings,
+      async callServer(method, args, options = {}) {
         if (args?.islem_tipi === 'tsifm_save') sent.set(keyOf(args.tsifm_key), paper!);
         const outcome = await call(method, args, options.ms);
         const code = outcome.state === 'unknown' ? 0 : Number(outcome.reply.code);
         // So says the road of all calls.
-        if (!options.silent && ![200, 202, 401].includes(code)) io.say('Sunucuya ulaşılamadı.', 'Error');
+        if (!options.silent && ![200, 202, 401].includes(code))
+          io.showMessage('Sunucuya ulaşılamadı.', 'Error');
         return outcome;
       },
-      say(text, type = 'Warning') {
+      showMessage(text, type = 'Warning') {
         phone.tell(`  ! ${text}`);
         if (type === 'Warning' || type === 'Error') told.push([text].flat().join(' '));
       },
-      ask: answering(async (title, question, choices) => {
+      askUser: answering(async (title, question, choices) => {
         const answer = answerTo(title, question, choices);
         phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
         return alive(answer);
       }),
     };
-    return { io, fill, isClosed, OpenDocument, OpenItem, lineEditor, ...steps };
+    return { io, fill, isClosed, OpenDocument, OpenItem: LineEditor, lineEditor, ...steps };
   }
 
   // ---- what he sees and answers
@@ -171,7 +172,8 @@ async function walk(seed: number, where: number): Promise<void> {
     if (choices[0] === 'Devam Et' && paper?.agreed) paper.agreed = seenIn(paper.open.session.document!);
     // He looks whether it is what he has sent.
     const last = paper && stored.get(paper.tag)?.at(-1)?.seen;
-    const isIt = last && [...(paper!.agreed ?? [])].every(([name, value]) => same(last.get(name), value));
+    const isIt =
+      last && [...(paper!.agreed ?? [])].every(([name, value]) => isSameValue(last.get(name), value));
     return choices.includes('Tekrar Gönder') && !isIt ? 'Tekrar Gönder' : choices[0];
   }
 
@@ -181,9 +183,10 @@ async function walk(seed: number, where: number): Promise<void> {
     const seen = seenIn(open.session.document!);
     for (const [name, value] of typed) {
       const now = seen.get(name);
-      const isThere = same(now, value) || (isBack && name.includes(' ') && same(now, of.known.get(name)));
+      const isThere =
+        isSameValue(now, value) || (isBack && name.includes(' ') && isSameValue(now, of.known.get(name)));
       if (!isThere && !told.length) blame(`${tag} ${when}: ${name} is ${now} and not ${value}`);
-      if (!same(now, value)) typed.delete(name);
+      if (!isSameValue(now, value)) typed.delete(name);
     }
     of.known = seen;
     told.length = 0;
@@ -197,7 +200,7 @@ async function walk(seed: number, where: number): Promise<void> {
     if (end !== 'saved' || !last) return;
     // Who does without a number gets the server's, and nobody reads all that a colleague has filled in before he agrees.
     for (const [name, value] of agreed!)
-      if (!same(last.seen.get(name), value) && (value || !['fisno', 'surucuad'].includes(name)))
+      if (!isSameValue(last.seen.get(name), value) && (value || !['fisno', 'surucuad'].includes(name)))
         blame(`${tag}: ${name} was ${value}, stored is ${last.seen.get(name)}`);
   }
   function end(of: Paper, how: Paper['end']): void {
@@ -250,17 +253,17 @@ async function walk(seed: number, where: number): Promise<void> {
   /** Codes that aren't in are tried again, and then done without. */
   async function settle({ open }: Paper): Promise<void> {
     for (let turn = 0; turn < 3; turn++) {
-      await open.scans.settled();
-      for (const { id } of open.scans.failed) {
+      await open.scanQueue.waitUntilSent();
+      for (const { id } of open.scanQueue.failed) {
         told.push('code');
-        if (turn < 2) open.scans.retry(id);
-        else open.scans.drop(id);
+        if (turn < 2) open.scanQueue.retry(id);
+        else open.scanQueue.remove(id);
       }
     }
     await open.form!.settle();
     // Nobody is quicker, and what is put right takes several calls.
     do await wait(300);
-    while (open.session.state.busy);
+    while (open.session.state.pendingCalls);
   }
 
   /** Whatever it was made from, one that is stored is told about with the next of its kind. */
@@ -279,7 +282,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const stands = key ?? source;
     const how = stands ? { mod: 'Modify', data: { _key: stands }, isDataCopy: !!source } : { mod: 'New' };
     const props = { componentId, ...how, parameters: { sifType, sifTur } };
-    const open = new app.OpenDocument(props, () => ({}), app.io, app.io.call);
+    const open = new app.OpenDocument(props, () => ({}), app.io, app.io.callServer);
     const next: Paper = { tag, kind, key, source, open, typed: new Map(), known: new Map() };
     paper = next;
     await open.load();
@@ -304,7 +307,7 @@ async function walk(seed: number, where: number): Promise<void> {
     papers.push(next);
     if (key) return;
     next.typed.set(ACCOUNT, keyOf(account));
-    open.form.choose(ACCOUNT, account, account);
+    open.form.setAsUser(ACCOUNT, account, account);
     await fill(next, 'aciklama', tag);
     // Its field draws a free one.
     await fill(next, 'fisno', tag);
@@ -324,14 +327,14 @@ async function walk(seed: number, where: number): Promise<void> {
     scans(of) {
       const card = one(cards);
       add(of, card._key, 1);
-      of.open.scans.add('multi_barcode', { no: card.barkodu, miktar: '1' });
+      of.open.scanQueue.add('multi_barcode', { no: card.barkodu, miktar: '1' });
     },
     async picks(of) {
       const rows = [one(cards), one(cards)].map(
         (card): Values => ({ ...card, selectedMiktar: String(1 + below(5)) }),
       );
       for (const { _key, selectedMiktar } of rows) add(of, _key, selectedMiktar);
-      await of.open.addRows(rows);
+      await of.open.addSelectedRows(rows);
     },
     async entersMany(of) {
       const rows = [one(cards), one(cards), one(cards)].map(({ _key, barkodu }) => {
@@ -339,7 +342,8 @@ async function walk(seed: number, where: number): Promise<void> {
         add(of, _key, miktar);
         return { no: barkodu, miktar: String(miktar) };
       });
-      for (let turn = 0; turn < 4; turn++) if ((await of.open.enter('multi_barcode', rows)) === true) return;
+      for (let turn = 0; turn < 4; turn++)
+        if ((await of.open.enterCodes('multi_barcode', rows)) === true) return;
       told.push('codes');
     },
     async changesALine({ open, typed, known, tag }) {
@@ -357,11 +361,11 @@ async function walk(seed: number, where: number): Promise<void> {
       const before = new Map(typed);
       typed.set(`${name} ${card}`, value);
       if (parts.length) add({ typed, known }, card, Number(value) - amount(known.get(`${name} ${card}`)));
-      const item = app.lineEditor(editor, open, state.ids[at]!, {});
+      const item = app.lineEditor(editor, open, state.lineIds[at]!, {});
       await item.begin();
       if (parts.length) await item.changeDetail({ list, name, value: { miktar: value } });
       else await app.fill(item.form, name, value);
-      for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.accept();
+      for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.saveAndClose();
       if (app.isClosed(editor)) return;
       for (const changed of typed.keys()) typed.set(changed, before.get(changed) ?? known.get(changed));
       await item.leave();
@@ -370,7 +374,7 @@ async function walk(seed: number, where: number): Promise<void> {
       if (of.open.session.lines.some(line => cardOf(line) === keyOf(shirt))) return;
       const m_varyantlar = sizes.slice(0, 2).map(({ _key }) => ({ _key, miktar: 1 + below(3) }));
       for (const { miktar } of m_varyantlar) add(of, shirt._key, miktar);
-      await of.open.addRows([{ ...shirt, selectedMiktar: 1, m_varyantlar }]);
+      await of.open.addSelectedRows([{ ...shirt, selectedMiktar: 1, m_varyantlar }]);
     },
     entersALot(of) {
       // The lots of a copy are still to come.
@@ -378,18 +382,24 @@ async function walk(seed: number, where: number): Promise<void> {
       const no = one(['PEY-3', 'PEY-4']);
       add(of, cheese._key, 1);
       add(of, cheese._key, 1, no);
-      of.open.scans.add('multi_serial', { no, miktar: '1', turu: 'L' });
+      of.open.scanQueue.add('multi_serial', { no, miktar: '1', turu: 'L' });
     },
     async givesADiscount({ open, typed, tag }) {
       const editor = `${tag} discount ${++serial}`;
       const page = { ...open.pages.find(({ tagname }) => tagname === 'm_altlar')!, tagname: undefined };
       const edit = open.session.editFooter();
-      const look = () => ({});
-      const item = new app.OpenItem(editor, { document: open, edit, pages: [page], locked: false, look });
+      const fieldStates = () => ({});
+      const item = new app.OpenItem(editor, {
+        document: open,
+        edit,
+        pages: [page],
+        isReadOnly: false,
+        fieldStates,
+      });
       await item.begin();
       await app.fill(item.form, 'aciklama', editor);
       await app.fill(item.form, 'oran', '5');
-      for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.accept();
+      for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.saveAndClose();
       if (app.isClosed(editor)) typed.set(`discount ${editor}`, '5');
       else await item.leave();
     },
@@ -400,7 +410,7 @@ async function walk(seed: number, where: number): Promise<void> {
       // The others stay.
       for (const { aciklama, oran } of footers) typed.set(`discount ${aciklama}`, oran);
       typed.delete(`discount ${gone.aciklama}`);
-      await app.deleteFooter(open.road, gone);
+      await app.deleteFooter(open.context, gone);
     },
     async removesALine(of) {
       const { open, typed } = of;
@@ -411,7 +421,7 @@ async function walk(seed: number, where: number): Promise<void> {
       for (const name of [...typed.keys()])
         if (name.endsWith(cardOf(line)) && !name.startsWith('miktar')) typed.delete(name);
       add(of, cardOf(line), -amount(line.miktar));
-      await app.deleteLine(open.road, state.ids[at]!);
+      await app.deleteLine(open.context, state.lineIds[at]!);
     },
     async changesTheHeader(of) {
       const { open, typed, known } = of;
@@ -425,12 +435,12 @@ async function walk(seed: number, where: number): Promise<void> {
       ]);
       const doc = open.session.document!;
       const isFree = name! in doc && (name !== 'dovizkuru' || doc._key_sis_doviz.adi !== 'TL');
-      if (same(known.get(name!), value) || !isFree) return;
+      if (isSameValue(known.get(name!), value) || !isFree) return;
       if (name === '_key_sis_doviz') typed.delete('dovizkuru');
       if (name === 'tarih') typed.set('dovizkuru', known.get('dovizkuru'));
       if (['surucuad', 'dovizkuru'].includes(name!)) return fill(of, name!, value);
       typed.set(name!, keyOf(value));
-      open.form!.choose(name!, value);
+      open.form!.setAsUser(name!, value);
     },
     async saves(of) {
       if (of.open.form!.missing().length) await fill(of, 'fisno', of.tag);

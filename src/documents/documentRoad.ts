@@ -1,6 +1,6 @@
 import type { Cell } from '@/core/cell';
 import type { LineId } from '@/framework/session/editingSession';
-import type { SessionRoad } from '@/framework/session/road';
+import type { EditContext } from '@/framework/session/road';
 import type { Entry } from './entry';
 import type { Checked } from './scan/checking';
 import type { Cells } from './scan/variantGrid';
@@ -12,7 +12,7 @@ export interface Counted {
   cells: Cells;
 }
 
-export interface Road extends SessionRoad {
+export interface DocumentContext extends EditContext {
   of: Entry;
   title: string;
   counted: Cell<Counted | undefined>;

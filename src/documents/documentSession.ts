@@ -1,34 +1,39 @@
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import { insist } from '@/framework/session/road';
-import type { SessionNames } from '@/framework/session/sessionNames';
-import type { Road } from './documentRoad';
+import { callWithRetry } from '@/framework/session/road';
+import type { SessionProtocol } from '@/framework/session/sessionNames';
+import type { DocumentContext } from './documentRoad';
 
-export const documentSession: SessionNames = {
-  key: 'tsifm_key',
-  openKey: 'key',
-  lines: 'm_kalemler',
-  footers: 'm_altlar',
-  save: 'tsifm_save',
-  forget: 'tsifm_forget',
-  open: methods.tsifmGetir,
-  end: methods.tsifmIslem,
-  change: methods.tsifmDegistir,
-  line: methods.tsifmKalemIslem,
-  lineChange: methods.tsifmKalemDegistir,
-  lineDetail: methods.tsifmKalemDetayIslem,
-  addLines: methods.tsifmKalemEkle,
-  scan: methods.tsifmBarkodIslem,
-  footer: methods.tsifmAltIslem,
-  footerChange: methods.tsifmAltDegistir,
-  named: [methods.tsifmGetir],
-  marks: ['_key_kalemturu', '_key_scf_stokkart', '_key_scf_siparis_kalemi', '_key_scf_irsaliye_kalemi'],
-  batch: 'multi_barcode',
+export const documentSession: SessionProtocol = {
+  sessionKeyField: 'tsifm_key',
+  openKeyField: 'key',
+  linesField: 'm_kalemler',
+  footersField: 'm_altlar',
+  saveAction: 'tsifm_save',
+  discardAction: 'tsifm_forget',
+  openMethod: methods.tsifmGetir,
+  endMethod: methods.tsifmIslem,
+  changeHeaderMethod: methods.tsifmDegistir,
+  lineActionMethod: methods.tsifmKalemIslem,
+  changeLineMethod: methods.tsifmKalemDegistir,
+  changeLineDetailMethod: methods.tsifmKalemDetayIslem,
+  addLinesMethod: methods.tsifmKalemEkle,
+  scanMethod: methods.tsifmBarkodIslem,
+  footerActionMethod: methods.tsifmAltIslem,
+  changeFooterMethod: methods.tsifmAltDegistir,
+  methodsWithCompany: [methods.tsifmGetir],
+  lineIdentityFields: [
+    '_key_kalemturu',
+    '_key_scf_stokkart',
+    '_key_scf_siparis_kalemi',
+    '_key_scf_irsaliye_kalemi',
+  ],
+  bulkCodeType: 'multi_barcode',
   // None with group separators.
-  codes: rows =>
+  formatCodes: rows =>
     rows.map(row => (typeof row.no === 'string' ? { ...row, no: row.no.replaceAll('\u001d', '') } : row)),
-  scanFields: () => ({ stokBilgiGosterme: data.isStokBilgiGöstermeModu || '' }),
+  extraScanFields: () => ({ stokBilgiGosterme: data.isStokBilgiGöstermeModu || '' }),
 };
 
 interface Stored {
@@ -38,9 +43,12 @@ interface Stored {
 }
 
 /** Another document as it is stored; undefined without an answer, false where it can't be read. */
-export async function readStored(road: Road, { type, turu, key }: Stored): Promise<Row | false | undefined> {
-  const other = new EditingSession(documentSession, road.io.call);
-  const opened = await insist(road, () => other.open({ key, sifType: type, sifTur: String(turu) }));
-  void other.forget();
+export async function readStored(
+  context: DocumentContext,
+  { type, turu, key }: Stored,
+): Promise<Row | false | undefined> {
+  const other = new EditingSession(documentSession, context.app.callServer);
+  const opened = await callWithRetry(context, () => other.open({ key, sifType: type, sifTur: String(turu) }));
+  void other.endWithoutSaving();
   return opened.state === 'done' ? (other.document ?? false) : opened.state === 'refused' ? false : undefined;
 }

@@ -11,7 +11,7 @@ import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
-import { unitsOf } from '@/framework/session/lineCard';
+import { lineUnits } from '@/framework/session/lineCard';
 
 export type Mode = 'New' | 'Modify' | 'View';
 
@@ -126,8 +126,8 @@ export const branchField = (of: Pick<Entry, 'type'>) =>
 export function unitTotals(lines: Row[], inMainUnit: boolean): { birim: string; miktar: string }[] {
   const totals = new Map<string, Big>();
   for (const line of lines) {
-    const { units, chosen } = unitsOf(line);
-    const unit = inMainUnit ? units[0] : units.find(([key]) => sameKey(key, chosen));
+    const { units, unitKey } = lineUnits(line);
+    const unit = inMainUnit ? units[0] : units.find(([key]) => sameKey(key, unitKey));
     if (!unit) continue;
     const quantity = amount(inMainUnit ? line.anamiktar : line.miktar);
     totals.set(unit[1], (totals.get(unit[1]) ?? new Big(0)).plus(quantity));

@@ -1,10 +1,10 @@
 import { Cell } from '@/core/cell';
 import type { Call, Outcome } from '@/core/webservice';
 import { answering } from '@/framework/form/testing';
-import type { Io } from '@/framework/io';
-import { outside } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import type { Road } from './documentRoad';
+import type { DocumentContext } from './documentRoad';
 import { documentSession } from './documentSession';
 import { type EntryProps, readEntry } from './entry';
 
@@ -46,7 +46,7 @@ export async function testRoad(
   let open: EditingSession | undefined;
   const call: Call = async (method, given: Row = {}) => {
     const { firma_kodu: _, donem_kodu: __, tsifm_key: ___, ...args } = given;
-    if (method === documentSession.open && !(method in answers))
+    if (method === documentSession.openMethod && !(method in answers))
       return {
         state: 'done',
         reply: {
@@ -57,28 +57,28 @@ export async function testRoad(
     sent.push([method, args]);
     return reply(method, args);
   };
-  const io: Io = {
-    ...outside,
-    session: () => ({
-      ...outside.session(),
-      may: right => !without.includes(right),
-      par: name => par[name],
+  const app: AppServices = {
+    ...appServices,
+    userSettings: () => ({
+      ...appServices.userSettings(),
+      hasRight: right => !without.includes(right),
+      parameter: name => par[name],
     }),
-    ask: answering(async (title, text) => {
+    askUser: answering(async (title, text) => {
       told.push(`${title}: ${text}`);
       const answer = says[text] ?? says[title];
       return Array.isArray(answer) ? answer.shift() : answer;
     }),
-    say: text => {
+    showMessage: text => {
       told.push([text].flat().join(' / '));
     },
-    open: async (screen, props) => {
+    openScreen: async (screen, props) => {
       told.push(`> ${screen}`);
       const answer = opens[screen];
       return typeof answer === 'function' ? answer(props) : answer;
     },
-    has: screen => screen in opens,
-    call: async (method, args: Row = {}) => {
+    hasScreen: screen => screen in opens,
+    callServer: async (method, args: Row = {}) => {
       sent.push([method, args]);
       return reply(method, args);
     },
@@ -87,17 +87,17 @@ export async function testRoad(
   await session.open({ key: '0' });
   open = session;
   const of = readEntry(opened, { may: right => !without.includes(right), par: name => par[name] });
-  const road: Road = {
+  const context: DocumentContext = {
     of,
     session,
-    io,
+    app,
     title: of.kind.title,
     counted: new Cell(undefined),
     checked: new Cell(undefined),
     payment: new Cell(undefined),
-    renewed: async () => !session.state.ended,
+    ensureSession: async () => !session.state.ended,
   };
-  return { road, told, sent, call };
+  return { context: context, told, sent, call };
 }
 
 interface Company {
@@ -106,7 +106,7 @@ interface Company {
 interface Around {
   /** To every question. */
   answer?: string;
-  open?: Io['open'];
+  open?: AppServices['openScreen'];
   without?: string[];
 }
 
@@ -115,27 +115,27 @@ export async function roadIn(
   there: Company,
   sifType: string,
   sifTur: string,
-  { answer, open = async () => undefined, without = [] }: Around = {},
+  { answer, open: openScreen = async () => undefined, without = [] }: Around = {},
 ) {
-  const call: Call = async (method, args) => there.send(method, args);
-  const session = new EditingSession(documentSession, call);
+  const callServer: Call = async (method, args) => there.send(method, args);
+  const session = new EditingSession(documentSession, callServer);
   const parameters = { sifType, sifTur };
   await session.open({ key: '0', ...parameters });
   const asked: string[] = [];
-  const ask = answering(async (title, text) => {
+  const askUser = answering(async (title, text) => {
     asked.push(`${title} ${text}`);
     return answer;
   });
   const company = { may: (right: string) => !without.includes(right), par: () => undefined };
-  const road: Road = {
+  const context: DocumentContext = {
     of: readEntry({ mod: 'New', parameters }, company),
     session,
-    io: { ...outside, call, ask, open, say: () => {} },
+    app: { ...appServices, callServer, askUser, openScreen, showMessage: () => {} },
     title: '',
     counted: new Cell(undefined),
     checked: new Cell(undefined),
     payment: new Cell(undefined),
-    renewed: async () => !session.state.ended,
+    ensureSession: async () => !session.state.ended,
   };
-  return { road, session, asked };
+  return { context: context, session, asked };
 }

@@ -1,8 +1,8 @@
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
-import type { Action, Row } from '@/framework/list/types';
+import { designAction } from '@/framework/list/entries';
+import type { ListAction, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
 import { accept, reject, sureToAccept } from './answers';
@@ -37,15 +37,19 @@ const rejecting = operation({
   done: 'kodlu e-fatura reddedildi..',
 });
 
-const answering: Action = {
+const answering: ListAction = {
   key: 'kabulred',
   text: 'Kabul/Ret',
-  async run(row, c) {
-    const choices = [...(c.can(ACCEPT) ? ['Kabul Et'] : []), ...(c.can(REJECT) ? ['Reddet'] : []), 'Vazgeç'];
-    const text = [row.faturano, c.about(row), translate._('web00006')].filter(Boolean).join('\n');
+  async run(row, list) {
+    const choices = [
+      ...(list.hasRight(ACCEPT) ? ['Kabul Et'] : []),
+      ...(list.hasRight(REJECT) ? ['Reddet'] : []),
+      'Vazgeç',
+    ];
+    const text = [row.faturano, list.describeRow(row), translate._('web00006')].filter(Boolean).join('\n');
     const chosen = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
-    if (chosen === 'Kabul Et') await accepting.run(row, c);
-    if (chosen === 'Reddet') await rejecting.run(row, c);
+    if (chosen === 'Kabul Et') await accepting.run(row, list);
+    if (chosen === 'Reddet') await rejecting.run(row, list);
   },
 };
 
@@ -58,9 +62,9 @@ const cancelMark = operation({
   method: 'efa_iptal_et',
   params: row => ({ efaturakeys: [row._key] }),
   done: 'numaralı fatura iptal edilmiştir.',
-  fails(row, io) {
+  fails(row, app) {
     if (row.faturalamadurumu !== 'F') return undefined;
-    void io.ask('Uyarı!', 'efa00010', ['Tamam'], 'Error');
+    void app.askUser('Uyarı!', 'efa00010', ['Tamam'], 'Error');
     return 'kodlu e-fatura iptal edilemedi.';
   },
 });
@@ -74,14 +78,14 @@ export const Efa1010 = defineList({
   title: 'E-Fatura Gelen Kutusu',
   method: METHOD,
   template: 'efa1009',
-  designs: 'Efa1009',
-  state: 'Efa1010Cevap',
+  filterStorageName: 'Efa1009',
+  storageName: 'Efa1010Cevap',
   rights: { list: 'efa.efa1000.00', view: VIEW },
-  base: { filters: [['turu', 'IN', '1, 4, 7']] },
+  baseRequest: { filters: [['turu', 'IN', '1, 4, 7']] },
   options: [archivedFor('efa.efa1010.16')],
-  search: ['faturano'],
+  searchFields: ['faturano'],
   row: {
-    name: 'faturano',
+    nameField: 'faturano',
     design: design(
       [`"Fatura No:"+faturano ${colors.TEXTORANGE} 12 left 1`, 'durum_txt black 12 right 1'],
       [
@@ -100,18 +104,18 @@ export const Efa1010 = defineList({
         'nettutar+dovizturu black 10 bold right 1 para',
       ],
     ),
-    ground: stateGround,
+    backgroundColor: stateGround,
   },
   record: invoiceBehind(VIEW),
-  tap: view,
-  menu: (_, c) => [
+  tapAction: view,
+  rowMenu: (_, list) => [
     view,
-    ...(c.can(ACCEPT) || c.can(REJECT) ? [answering] : []),
+    ...(list.hasRight(ACCEPT) || list.hasRight(REJECT) ? [answering] : []),
     archiveInvoice('efa.efa1010.09'),
     cancelMark,
-    rowDesign,
+    designAction,
   ],
   reports: [picture],
-  add: [],
-  top: [creditFor('e-fatura')],
+  addMenu: [],
+  headers: [creditFor('e-fatura')],
 });

@@ -1,23 +1,23 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { defineList } from '@/framework/list/define';
-import { rowDesign, rowMenu } from '@/framework/list/entries';
-import type { Cond, Row } from '@/framework/list/types';
+import { designAction, openMenuOnTap } from '@/framework/list/entries';
+import type { Condition, Row } from '@/framework/list/types';
 import { archivedFor, inquiry, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { isSent, operation } from './operations';
 import { cameBack, newEnvelope } from './resend';
 
 const METHOD = 'efa_efatura_listele';
-const KINDS: Cond = ['turu', 'IN', '2, 3, 5, 6, 10'];
-const READY: Cond[] = [
+const KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 10'];
+const READY: Condition[] = [
   KINDS,
   ['efaturasenaryosu', 'IN', '0,1,8,9,5,4'],
   ['iptal', '=', '-'],
   ['efaturahazirlanacak', '=', 't'],
 ];
-const DRAFTS: Cond[] = [['durum', 'IN', '2, I'], KINDS, ['_key_ent_fatura', '=', 0]];
-const SENT: Cond[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_fatura', '!', 0]];
+const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], KINDS, ['_key_ent_fatura', '=', 0]];
+const SENT: Condition[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_fatura', '!', 0]];
 
 const VIEW = 'efa.efa1000.08';
 const list = 'efa.efa1000.00';
@@ -95,38 +95,38 @@ export const Efa1030 = defineList({
   title: 'E-Fatura Giden Kutusu',
   method: METHOD,
   template: 'efa1009',
-  designs: 'Efa1009',
+  filterStorageName: 'Efa1009',
   rights: { list, view: 'efa.efa1000.01' },
-  search: ['faturano'],
+  searchFields: ['faturano'],
   row: sentRow('faturano'),
   record: invoiceBehind(VIEW),
   reports: [invoicePicture('E-Fatura', VIEW, 'efa1009')],
-  add: [],
-  top: [creditFor('e-fatura')],
+  addMenu: [],
+  headers: [creditFor('e-fatura')],
   tabs: [
     {
       label: 'efa0179',
-      of: 'Scf2220',
-      state: 'Efa1030Gonderilecek',
+      listScreen: 'Scf2220',
+      storageName: 'Efa1030Gonderilecek',
       rights: { list },
-      base: { filters: READY },
-      tap: rowMenu,
-      menu: [create, rowDesign],
+      baseRequest: { filters: READY },
+      tapAction: openMenuOnTap,
+      rowMenu: [create, designAction],
     },
     {
       label: 'efa0180',
-      state: 'Efa1030Taslak',
-      base: { filters: DRAFTS },
-      tap: rowMenu,
-      menu: [send, removeDraft, rowDesign],
+      storageName: 'Efa1030Taslak',
+      baseRequest: { filters: DRAFTS },
+      tapAction: openMenuOnTap,
+      rowMenu: [send, removeDraft, designAction],
     },
     {
       label: 'efa0181',
-      state: 'Efa1030Giden',
-      base: { filters: SENT },
+      storageName: 'Efa1030Giden',
+      baseRequest: { filters: SENT },
       options: [archivedFor('efa.efa1000.10')],
-      tap: view,
-      menu: [view, resend, inquire, archiveInvoice(), rowDesign],
+      tapAction: view,
+      rowMenu: [view, resend, inquire, archiveInvoice(), designAction],
     },
   ],
 });

@@ -1,13 +1,13 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
-import type { Cond } from '@/framework/list/types';
+import { designAction } from '@/framework/list/entries';
+import type { Condition } from '@/framework/list/types';
 import { archivedFor, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { operation } from './operations';
 
 const METHOD = 'efa_earsiv_listele';
 const VIEW = 'efa.efa2000.08';
-const WAITING: Cond[] = [['durum', 'IN', 'B, X']];
+const WAITING: Condition[] = [['durum', 'IN', 'B, X']];
 
 const send = operation({
   key: 'gonder',
@@ -36,7 +36,7 @@ const view = opens('_key_scf_fatura', VIEW, 'efa0187');
 
 const row = {
   ...sentRow('faturano', 'eposta'),
-  words: {
+  valueTexts: {
     durum_txt: {
       0: '-',
       B: 'Bekliyor',
@@ -46,7 +46,7 @@ const row = {
       A: 'Dosyadan Aktarıldı',
     },
   },
-  ground: ({ durum }: { durum?: string }) => (durum === 'X' ? '#FFE4E4' : undefined),
+  backgroundColor: ({ durum }: { durum?: string }) => (durum === 'X' ? '#FFE4E4' : undefined),
 };
 
 /** Invoices for everybody who isn't registered for e-invoices. */
@@ -55,20 +55,20 @@ export const Efa2000 = defineList({
   title: 'E-Arşiv Giden Kutusu',
   method: METHOD,
   rights: { list: 'efa.efa2000.00', view: VIEW },
-  search: ['faturano'],
+  searchFields: ['faturano'],
   row,
   record: invoiceBehind(VIEW),
-  tap: view,
+  tapAction: view,
   reports: [invoicePicture('E-Arşiv', VIEW, 'efa2000')],
-  add: [],
-  top: [creditFor('e-arşiv')],
+  addMenu: [],
+  headers: [creditFor('e-arşiv')],
   tabs: [
-    { label: 'efa0179', base: { filters: WAITING }, menu: [send, view, rowDesign] },
+    { label: 'efa0179', baseRequest: { filters: WAITING }, rowMenu: [send, view, designAction] },
     {
       label: 'efa0181',
-      base: { filters: [['durum', 'IN', 'E, R']] },
+      baseRequest: { filters: [['durum', 'IN', 'E, R']] },
       options: [archivedFor('efa.efa2000.10')],
-      menu: [view, archive, rowDesign],
+      rowMenu: [view, archive, designAction],
     },
   ],
 });

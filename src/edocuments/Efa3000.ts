@@ -1,25 +1,25 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { defineList } from '@/framework/list/define';
-import { rowDesign, rowMenu } from '@/framework/list/entries';
-import type { Cond, Row } from '@/framework/list/types';
+import { designAction, openMenuOnTap } from '@/framework/list/entries';
+import type { Condition, Row } from '@/framework/list/types';
 import { ARCHIVED, inquiry, noteBehind, notePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { isSent, type Operation, operation } from './operations';
 import { cameBack, newEnvelope } from './resend';
 
 const METHOD = 'efa_eirsaliye_listele';
-const KINDS: Cond = ['turu', 'IN', '2, 3, 5, 6, 13'];
-const OWN: Cond = ['_key_efa_irsaliye_bagli', '=', 0];
-const READY: Cond[] = [
+const KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 13'];
+const OWN: Condition = ['_key_efa_irsaliye_bagli', '=', 0];
+const READY: Condition[] = [
   KINDS,
   ['eirsaliyesenaryosu', 'IN', '0,1,2,3'],
   ['iptal', '=', '-'],
   ['eirsaliyehazirlanacak', '=', 't'],
   ['eirsaliyecevap', '=', 'f'],
 ];
-const DRAFTS: Cond[] = [['durum', 'IN', '2, I'], KINDS, ['_key_ent_irsaliye', '=', 0], OWN];
-const SENT: Cond[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_irsaliye', '!', 0], OWN];
+const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], KINDS, ['_key_ent_irsaliye', '=', 0], OWN];
+const SENT: Condition[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_irsaliye', '!', 0], OWN];
 
 const [SEND, VIEW] = ['efa.efa3000.01', 'efa.efa3000.02'];
 const list = 'efa.efa1000.00';
@@ -113,44 +113,44 @@ export const Efa3000 = defineList({
   method: METHOD,
   template: 'Efa3000',
   rights: { list, view: 'efa.efa1000.01' },
-  search: ['irsaliyeno'],
+  searchFields: ['irsaliyeno'],
   row: sentRow('irsaliyeno'),
   record: noteBehind(VIEW),
   reports: [notePicture('E-İrsaliye Görüntüle', VIEW)],
-  add: [],
-  top: [creditFor('e-irsaliye')],
+  addMenu: [],
+  headers: [creditFor('e-irsaliye')],
   tabs: [
     {
       label: 'GÖNDERİLECEK İRSALİYELER',
-      of: 'Scf2210',
-      state: 'Efa3000Gonderilecek',
+      listScreen: 'Scf2210',
+      storageName: 'Efa3000Gonderilecek',
       rights: { list },
-      base: { filters: READY },
-      tap: rowMenu,
-      menu: [create, rowDesign],
+      baseRequest: { filters: READY },
+      tapAction: openMenuOnTap,
+      rowMenu: [create, designAction],
     },
     {
       label: 'İRSALİYE TASLAKLARI',
-      state: 'Efa3000Taslak',
-      base: { filters: DRAFTS },
-      tap: rowMenu,
-      menu: [send, removeDraft, view, rowDesign],
+      storageName: 'Efa3000Taslak',
+      baseRequest: { filters: DRAFTS },
+      tapAction: openMenuOnTap,
+      rowMenu: [send, removeDraft, view, designAction],
     },
     {
       label: 'GİDEN KUTUSU',
-      state: 'Efa3000Giden',
-      base: { filters: SENT },
+      storageName: 'Efa3000Giden',
+      baseRequest: { filters: SENT },
       options: [ARCHIVED],
-      tap: view,
-      menu: [view, resend, inquire, rowDesign],
+      tapAction: view,
+      rowMenu: [view, resend, inquire, designAction],
     },
     {
       label: 'ALINAN CEVAPLAR',
-      state: 'Efa3000Cevap',
-      base: { filters: [['turu', 'IN', '7']] },
+      storageName: 'Efa3000Cevap',
+      baseRequest: { filters: [['turu', 'IN', '7']] },
       options: [ARCHIVED],
-      tap: rowMenu,
-      menu: [view, archiveNote(VIEW, () => 'E-irsaliye arşive kaldırıldı!'), rowDesign],
+      tapAction: openMenuOnTap,
+      rowMenu: [view, archiveNote(VIEW, () => 'E-irsaliye arşive kaldırıldı!'), designAction],
       reports: [notePicture('Cevap Görüntüle', VIEW)],
     },
   ],

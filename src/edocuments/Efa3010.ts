@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { accept, reject, sureToAccept } from './answers';
 import { ARCHIVED, noteBehind, notePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
@@ -39,27 +39,27 @@ export const Efa3010 = defineList({
   title: 'E-İrsaliye Gelen Kutusu',
   method: METHOD,
   template: 'Efa3000',
-  designs: 'Efa3000',
+  filterStorageName: 'Efa3000',
   rights: { list: 'efa.efa3010.00', view: VIEW },
   options: [ARCHIVED],
-  search: ['irsaliyeno'],
+  searchFields: ['irsaliyeno'],
   row: sentRow('irsaliyeno', 'entegrator_txt'),
   record: noteBehind(VIEW),
-  tap: view,
-  add: [],
-  top: [creditFor('e-irsaliye')],
+  tapAction: view,
+  addMenu: [],
+  headers: [creditFor('e-irsaliye')],
   tabs: [
     {
       label: 'GELEN İRSALİYELER',
-      state: 'Efa3010Gelen',
-      base: { filters: [['turu', 'IN', '1']] },
-      menu: [accepting, rejecting, view, archive, rowDesign],
+      storageName: 'Efa3010Gelen',
+      baseRequest: { filters: [['turu', 'IN', '1']] },
+      rowMenu: [accepting, rejecting, view, archive, designAction],
       reports: [notePicture('E-İrsaliye Görüntüle', PICTURE)],
     },
     {
       label: 'VERİLEN CEVAPLAR',
-      state: 'Efa3010Cevap',
-      base: {
+      storageName: 'Efa3010Cevap',
+      baseRequest: {
         filters: [
           ['turu', 'IN', '6'],
           ['_key_ent_irsaliye', '!', 0],
@@ -67,7 +67,7 @@ export const Efa3010 = defineList({
           ['eirsaliyecevap', '!', 'f'],
         ],
       },
-      menu: [view, archive, rowDesign],
+      rowMenu: [view, archive, designAction],
       reports: [notePicture('Cevap Görüntüle', PICTURE)],
     },
   ],

@@ -1,12 +1,12 @@
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
 import { nameIn } from './operations';
 
 const waits = ({ durum }: Row): boolean => ['6', 'H'].includes(String(durum));
 
 /** Only what waits for an answer takes one. */
-function mayAnswer(row: Row, io: Io): boolean {
-  if (!waits(row)) void io.ask('Uyarı!', 'efa0189', ['Tamam'], 'Error');
+function mayAnswer(row: Row, app: AppServices): boolean {
+  if (!waits(row)) void app.askUser('Uyarı!', 'efa0189', ['Tamam'], 'Error');
   return waits(row);
 }
 
@@ -18,8 +18,8 @@ type More = (row: Row) => Params;
 
 export const accept =
   (more: More = () => ({})) =>
-  (row: Row, io: Io): Params | undefined =>
-    mayAnswer(row, io)
+  (row: Row, app: AppServices): Params | undefined =>
+    mayAnswer(row, app)
       ? { keys: [row._key], responsecode: 'KABUL', responsedesc: 'Kabul Edildi', ...more(row) }
       : undefined;
 
@@ -31,10 +31,10 @@ let last: { list?: string; reason: string } = { reason: '' };
 
 export const reject =
   (number: string, more: More = () => ({})) =>
-  async (row: Row, io: Io, list?: string): Promise<Params | undefined> => {
-    if (!mayAnswer(row, io)) return undefined;
+  async (row: Row, app: AppServices, list?: string): Promise<Params | undefined> => {
+    if (!mayAnswer(row, app)) return undefined;
     const value = last.list === list ? last.reason : '';
-    const typed = await io.enter({
+    const typed = await app.askForText({
       title: 'Reddet',
       text: nameIn(row, number),
       label: 'efa0191',

@@ -2,8 +2,8 @@ import { colors } from '@/core/colors';
 import { hasKey } from '@/core/keys';
 import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
-import { type Io, inPeriod, outside } from '@/framework/io';
-import type { Action, Option, Params, RecordForm, Right, Row } from '@/framework/list/types';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
+import type { ListAction, ListOption, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { type Picture, showPicture } from '@/framework/records/picture';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -26,51 +26,55 @@ export const noteBehind = (view: string) => readOnly(records.dispatchNote, '_key
  * `missing` is said of a document that came in and hasn't become one of the company's own yet, and where else among the row's
  * reports it can be read.
  */
-export const opens = (key: string, right: Right, missing: string, report?: Action): Action => ({
+export const opens = (key: string, right: Right, missing: string, report?: ListAction): ListAction => ({
   key: 'incele',
   text: 'Görüntüle',
   right,
-  row: 'listed',
-  run(row, c) {
-    if (hasKey(row[key])) return c.open('View', row);
-    const place = report && c.can(report.right) && [translate._('Raporlar'), translate._(report.text)];
+  rowState: 'listed',
+  run(row, list) {
+    if (hasKey(row[key])) return list.openRecord('View', row);
+    const place = report &&
+      list.hasRight(report.right) && [translate._('Raporlar'), translate._(report.text)];
     const hint = place && translate._('“%s” ile okuyabilirsiniz.', { r: [place.join(' > ')] });
     void warn([translate._(missing), hint].filter(Boolean).join('\n'));
   },
 });
 
-export const ARCHIVED: Option = {
+export const ARCHIVED: ListOption = {
   key: 'arsivdekiler',
   title: 'Arşivdekiler de Gösterilsin',
-  as: 'switch',
-  start: false,
-  part: on => (on ? {} : { filters: [['arsivlendi', '=', '-']] }),
+  control: 'switch',
+  initialValue: false,
+  requestPart: on => (on ? {} : { filters: [['arsivlendi', '=', '-']] }),
 };
-export const archivedFor = (right: string): Option => ({ ...ARCHIVED, fixed: c => !c.can(right) });
+export const archivedFor = (right: string): ListOption => ({
+  ...ARCHIVED,
+  isLocked: list => !list.hasRight(right),
+});
 
 /** The integrator knows nothing of what others have sent. */
 export const inquiry =
   (integrator: string, number: string, missing: string) =>
-  (row: Row, io: Io): Params | undefined => {
+  (row: Row, app: AppServices): Params | undefined => {
     if (hasKey(row[integrator])) return { keys: [row._key], extraInfo: row[number] };
-    void io.ask('Uyarı!', missing, ['Tamam'], 'Error');
+    void app.askUser('Uyarı!', missing, ['Tamam'], 'Error');
     return undefined;
   };
 
-const picture = (text: string, right: Right, missing: string, of: (row: Row) => Picture): Action => ({
+const picture = (text: string, right: Right, missing: string, of: (row: Row) => Picture): ListAction => ({
   key: 'fatura',
   text,
   right,
-  row: 'listed',
-  async run(row, c) {
-    const io = inPeriod(outside, c.period);
-    if (!(await showPicture(of(row), row, io))) io.say(missing, 'Error');
+  rowState: 'listed',
+  async run(row, list) {
+    const app = servicesForPeriod(appServices, list.fiscalPeriod);
+    if (!(await showPicture(of(row), row, app))) app.showMessage(missing, 'Error');
   },
 });
 
 const INVOICE = 'efa_fatura_goruntule';
 
-export const invoicePicture = (name: 'E-Fatura' | 'E-Arşiv', right: string, report: string): Action => ({
+export const invoicePicture = (name: 'E-Fatura' | 'E-Arşiv', right: string, report: string): ListAction => ({
   ...picture(`${name} Görüntüle`, right, 'E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', row => ({
     method: INVOICE,
     params: { faturano: row.faturano, type: name === 'E-Fatura' ? 'efatura' : 'earsiv', format_type: 'pdf' },
@@ -79,10 +83,10 @@ export const invoicePicture = (name: 'E-Fatura' | 'E-Arşiv', right: string, rep
     subject: 'scf02387',
     report,
   })),
-  report: INVOICE,
+  reportCode: INVOICE,
 });
 
-export const notePicture = (text: string, right: string): Action =>
+export const notePicture = (text: string, right: string): ListAction =>
   picture(text, right, 'E-İrsaliye Bulunamadı!', row => ({
     method: 'efa_irsaliye_goruntule',
     params: { irsaliyeno: row.irsaliyeno, type: 'eirsaliye', format_type: 'pdf' },
@@ -107,12 +111,12 @@ export function stateGround(row: Row): string | undefined {
 
 /** Number, state and what became of it, for documents that went out. */
 export const sentRow = (number: string, last = 'postakutusu') => ({
-  name: number,
+  nameField: number,
   design: design(
     [`${number} ${ORANGE} 14 left 3`, `tarih ${GREEN} 12 right 2`],
     [`cariunvan ${DARK} 14 left 3`, `durum_txt ${DARK} 12 bold right 2`],
     [`surecack ${DARK} 12 left 1`],
     [`${last} ${DARK} 10 left 3`, `nettutar+dovizturu ${DARK} 14 bold right 2 para`],
   ),
-  ground: stateGround,
+  backgroundColor: stateGround,
 });

@@ -7,13 +7,13 @@ import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 
 /** What the company still has with its integrator: one count for all boxes. */
 const credit = new Cell<unknown>(undefined);
 
-export async function readCredit(io: Pick<typeof outside, 'call'> = outside): Promise<void> {
-  const outcome = await io.call('efa_kontor_sayisi', {}, { silent: true });
+export async function readCredit(io: Pick<typeof appServices, 'callServer'> = appServices): Promise<void> {
+  const outcome = await io.callServer('efa_kontor_sayisi', {}, { silent: true });
   credit.set(resultOf(outcome));
 }
 

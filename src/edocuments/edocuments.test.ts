@@ -1,8 +1,8 @@
 import { documentKinds } from '@/core/documentKinds';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
-import { allowed } from '@/framework/list/entries';
-import type { Ctx, ListDef, Row } from '@/framework/list/types';
+import { allowedActions } from '@/framework/list/entries';
+import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
 import { accept, reject } from './answers';
 import { stateGround } from './boxes';
 import { worthOf } from './credit';
@@ -97,11 +97,11 @@ describe('a document that must not be sent twice', () => {
     ],
     ['of unknown state', draft(7), [lost], done(), false, 'hiçbir şey gönderilmedi', 0],
   ])('%s', async (_, row, found, answer, result, said, sends) => {
-    const io = testIo({ server: method => (method === send.method ? answer : found.shift()!) });
-    expect(await operate(send, row, io)).toBe(result);
-    expect(io.said.join()).toContain(said);
-    if (!result) expect(io.said).not.toContain('Gönderildi');
-    expect(io.calls.filter(call => call.method === send.method)).toHaveLength(sends);
+    const app = testIo({ server: method => (method === send.method ? answer : found.shift()!) });
+    expect(await operate(send, row, app)).toBe(result);
+    expect(app.said.join()).toContain(said);
+    if (!result) expect(app.said).not.toContain('Gönderildi');
+    expect(app.calls.filter(call => call.method === send.method)).toHaveLength(sends);
   });
 
   test('after a lost answer it only goes out again when the user says so, and never while it is on its way', async () => {
@@ -110,20 +110,20 @@ describe('a document that must not be sent twice', () => {
       server: (method: string) => (method === send.method ? answer : done([draft(50)])) as Outcome,
       answers: { 'Uyarı!': null },
     };
-    const io = testIo(around);
-    const sends = () => io.calls.filter(call => call.method === send.method).length;
-    await operate(send, draft(50), io);
-    await operate(send, draft(50), io);
-    expect([sends(), io.asked]).toEqual([1, ['Uyarı!']]);
+    const app = testIo(around);
+    const sends = () => app.calls.filter(call => call.method === send.method).length;
+    await operate(send, draft(50), app);
+    await operate(send, draft(50), app);
+    expect([sends(), app.asked]).toEqual([1, ['Uyarı!']]);
 
     let arrive = (_: Outcome) => {};
     answer = new Promise(resolve => {
       arrive = resolve;
     });
     around.answers = {} as never;
-    const first = operate(send, draft(50), io);
+    const first = operate(send, draft(50), app);
     await new Promise(resolve => setTimeout(resolve));
-    expect(await operate(send, draft(50), io)).toBe(false);
+    expect(await operate(send, draft(50), app)).toBe(false);
     arrive(done());
     expect(await first).toBe(true);
     expect(sends()).toBe(2);
@@ -135,15 +135,15 @@ describe('a document that must not be sent twice', () => {
       arrive = resolve;
     });
     const server = (method: string) => (method === send.method ? answer : done([draft(51)])) as Outcome;
-    const io = testIo({ server });
-    const first = operate(send, draft(51), io);
-    expect(await operate(send, draft(51), io)).toBe(false);
-    const third = operate(send, draft(51), io);
+    const app = testIo({ server });
+    const first = operate(send, draft(51), app);
+    expect(await operate(send, draft(51), app)).toBe(false);
+    const third = operate(send, draft(51), app);
     await new Promise(resolve => setTimeout(resolve));
     arrive(done());
     expect(await Promise.all([first, third])).toEqual([true, false]);
-    expect(io.calls.filter(call => call.method === send.method)).toHaveLength(1);
-    expect(io.asked).toEqual([]);
+    expect(app.calls.filter(call => call.method === send.method)).toHaveLength(1);
+    expect(app.asked).toEqual([]);
   });
 });
 
@@ -160,9 +160,9 @@ test.each<[Row, Row[], Route | undefined, unknown]>([
   ],
 ])('a new envelope for %j', async (row, found, route, expected) => {
   const choose = jest.fn(async () => route);
-  const io = testIo({ replies: { sorgula: found } });
+  const app = testIo({ replies: { sorgula: found } });
   const make = newEnvelope('faturano', 'sorgula', () => ({ gblist: ['gb'] }), choose);
-  expect(await make({ _key: 9, ...row }, io)).toEqual(expected);
+  expect(await make({ _key: 9, ...row }, app)).toEqual(expected);
   expect(choose.mock.calls).toEqual(expected ? [['Kavakönlü\nYLD1', ['own', 'new'], ['gb']]] : []);
 });
 
@@ -175,7 +175,7 @@ test('a refused answer is none, whatever a colleague has answered meanwhile', as
   const invoice: Row = { _key: 61, faturano: 'TED1', durum: '6' };
   const rows = [[invoice], [{ ...invoice, durum: '7' }]];
   const server = (method: string) => (method === 'efa_efatura_redkabul' ? refused : done(rows.shift()));
-  const io = testIo({ server, typed: { Reddet: ['Eksik geldi'] } });
+  const app = testIo({ server, typed: { Reddet: ['Eksik geldi'] } });
   const rejecting: Operation = {
     key: 'reddet',
     text: 'Reddet',
@@ -185,22 +185,22 @@ test('a refused answer is none, whatever a colleague has answered meanwhile', as
     params: reject('faturano'),
     done: 'reddedildi',
   };
-  expect(await operate(rejecting, invoice, io)).toBe(false);
-  expect(io.said.join()).not.toContain('reddedildi');
+  expect(await operate(rejecting, invoice, app)).toBe(false);
+  expect(app.said.join()).not.toContain('reddedildi');
 });
 
 test('only what waits for an answer takes one, and a reason that was typed is offered again', async () => {
-  const io = testIo({ typed: { Reddet: ['Eksik geldi'] } });
-  expect(accept()({ _key: 1, durum: '1' }, io)).toBeUndefined();
-  expect(io.asked).toEqual(['Uyarı!']);
-  expect(accept()({ _key: 1, durum: 'H' }, io)).toMatchObject({ keys: [1], responsecode: 'KABUL' });
-  expect(await reject('faturano')({ _key: 1, durum: '6' }, io)).toMatchObject({
+  const app = testIo({ typed: { Reddet: ['Eksik geldi'] } });
+  expect(accept()({ _key: 1, durum: '1' }, app)).toBeUndefined();
+  expect(app.asked).toEqual(['Uyarı!']);
+  expect(accept()({ _key: 1, durum: 'H' }, app)).toMatchObject({ keys: [1], responsecode: 'KABUL' });
+  expect(await reject('faturano')({ _key: 1, durum: '6' }, app)).toMatchObject({
     responsedesc: 'Eksik geldi',
   });
-  const enter = jest.fn(async () => undefined);
-  expect(await reject('faturano')({ _key: 2, durum: '6' }, { ...io, enter })).toBeUndefined();
-  await reject('faturano')({ _key: 2, durum: '6' }, { ...io, enter }, 'another list');
-  const offered = enter.mock.calls.map(([{ value }]: any) => value);
+  const askForText = jest.fn(async () => undefined);
+  expect(await reject('faturano')({ _key: 2, durum: '6' }, { ...app, askForText })).toBeUndefined();
+  await reject('faturano')({ _key: 2, durum: '6' }, { ...app, askForText }, 'another list');
+  const offered = askForText.mock.calls.map(([{ value }]: any) => value);
   expect(offered).toEqual(['Eksik geldi', '']);
 });
 
@@ -215,7 +215,7 @@ test.each<[unknown, Parameters<typeof worthOf>[1], string]>([
   expect(worthOf(count, kind)[1]).toBe(documents);
 });
 
-test.each<[string, ListDef, number]>([
+test.each<[string, ListDefinition, number]>([
   ['e-invoices that came in', Efa1010.def, 0],
   ['e-invoices', Efa1030.def, 0],
   ['e-archive invoices', Efa2000.def, 0],
@@ -223,7 +223,8 @@ test.each<[string, ListDef, number]>([
 ])(
   'the picture of a document shows its amounts only to whoever may see them: %s',
   (_, { reports }, shown) => {
-    const seen = (can: Ctx['can']) => allowed(reports, { _key: 1 }, { can, rights: {} } as Ctx);
+    const seen = (hasRight: ListContext['hasRight']) =>
+      allowedActions(reports, { _key: 1 }, { hasRight, rights: {} } as ListContext);
     expect(seen(right => right !== documentKinds.FAT.amounts)).toHaveLength(shown);
     expect(seen(() => true)).toHaveLength(1);
   },

@@ -3,20 +3,20 @@ import { whileSending } from '@/core/info';
 import { hasKey, keyText, withKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { deliver, type Sent } from '@/framework/delivery/deliver';
+import { type PendingRequest, sendOnce } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
 import { NOBODY } from '@/framework/delivery/traces';
-import { type Io, inPeriod, outside } from '@/framework/io';
-import { whoIn } from '@/framework/list/entries';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
+import { ownerName } from '@/framework/list/entries';
 import { entryOf } from '@/framework/list/request';
-import type { Action, Cond, Ctx, Params, Right, Row } from '@/framework/list/types';
+import type { Condition, ListAction, ListContext, Params, Right, Row } from '@/framework/list/types';
 import { during } from '@/ui/dialogs/during';
 import { readCredit } from './credit';
 
 /** Where a document stands until something is done to it. */
 export interface Place {
   method: string;
-  filters: Cond[];
+  filters: Condition[];
 }
 
 export interface Operation {
@@ -29,11 +29,11 @@ export interface Operation {
   ask?: string | ((row: Row) => string | undefined);
   method: string;
   /** What the call carries; without it there is no call. `list`: the opened list that asks. */
-  params(row: Row, io: Io, list?: string): Params | undefined | Promise<Params | undefined>;
+  params(row: Row, app: AppServices, list?: string): Params | undefined | Promise<Params | undefined>;
   /** Said after a success, where the server's own words aren't enough; a text stands behind the document's number. */
   done?: string | ((row: Row) => string);
   /** Why it comes to nothing for this document, whatever the server replies: said behind its number. */
-  fails?(row: Row, io: Io): string | undefined;
+  fails?(row: Row, app: AppServices): string | undefined;
   /** Costs credit, or gives some back. */
   credit?: true;
   /** The document is read again here before anything is done to it. */
@@ -54,10 +54,10 @@ const told = (row: Row, number: string, text: string): string => `${row[number]}
 
 /** How a question names a document: whose it is, and its number, which the question's text can go on from. */
 export const nameIn = (row: Row, number: string): string =>
-  [whoIn(row, row[number]), row[number]].filter(Boolean).join('\n');
+  [ownerName(row, row[number]), row[number]].filter(Boolean).join('\n');
 
 /** The document as it is now; null when it has left its place, undefined when nobody can say. */
-async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row | null | undefined> {
+async function find({ method, filters }: Place, row: Row, app: AppServices): Promise<Row | null | undefined> {
   const query = {
     filters: filters.map(entryOf),
     sorts: [],
@@ -65,12 +65,12 @@ async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row |
     limit: 10,
     offset: 0,
   };
-  const rows = rowsOf(await io.call<Row[]>(method, query));
+  const rows = rowsOf(await app.callServer<Row[]>(method, query));
   // Others in its place tell nothing of it.
   return withKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
 }
 
-interface SentDocument extends Sent {
+interface SentDocument extends PendingRequest {
   row: Row;
 }
 const unheard = new Marks<SentDocument>('edocument', 'E-Belge');
@@ -79,75 +79,76 @@ const sending = new Set<string>();
 const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
 
 /** False: nothing has changed, or nobody knows. */
-export async function operate(o: Operation, row: Row, io: Io, list?: string): Promise<boolean> {
+export async function operate(o: Operation, row: Row, app: AppServices, list?: string): Promise<boolean> {
   const id = `${o.method} ${keyText(row._key)}`;
   if (sending.has(id)) {
-    io.say('Bu belge için işlem sürüyor.');
+    app.showMessage('Bu belge için işlem sürüyor.');
     return false;
   }
   const { place, became } = o;
   const once = !!became;
   const about = (question: string) => `${nameIn(row, o.number)}\n${translate._(question)}`;
   const question = typeof o.ask === 'function' ? o.ask(row) : o.ask;
-  if (question && (await io.ask('Uyarı!', about(question), ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet')
+  if (question && (await app.askUser('Uyarı!', about(question), ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet')
     return false;
 
   let now: Row | null | undefined = row;
   let params: Params | undefined;
-  const fate = await deliver<SentDocument>({
-    before: once ? await unheard.get(id) : undefined,
-    async now() {
-      if (place) now = await during('Belge Yükleniyor', find(place, row, io));
-      if (now === undefined) io.say('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
-      if (now === null) io.say('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
-      params = now ? await o.params(now, io, list) : undefined;
+  const fate = await sendOnce<SentDocument>({
+    earlierTry: once ? await unheard.get(id) : undefined,
+    async prepare() {
+      if (place) now = await during('Belge Yükleniyor', find(place, row, app));
+      if (now === undefined)
+        app.showMessage('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
+      if (now === null) app.showMessage('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
+      params = now ? await o.params(now, app, list) : undefined;
       if (!now || !params || sending.has(id)) return undefined;
       sending.add(id);
       return { row: { _key: row._key } };
     },
-    mark: async sent => {
+    notePending: async sent => {
       if (once) await unheard.set(id, sent);
     },
-    send: () => whileSending(io.call(o.method, { params })),
+    send: () => whileSending(app.callServer(o.method, { params })),
     async find(sent) {
-      const after = place && became && (await find({ ...place, filters: [] }, sent.row, io));
-      return after && became!(after) ? { own: [after] } : NOBODY;
+      const after = place && became && (await find({ ...place, filters: [] }, sent.row, app));
+      return after && became!(after) ? { matches: [after] } : NOBODY;
     },
-    ask: async () =>
-      (await io.ask('Uyarı!', about(LOST), ['Gönder', 'Vazgeç'], 'Warning')) === 'Gönder'
+    askWhichRecord: async () =>
+      (await app.askUser('Uyarı!', about(LOST), ['Gönder', 'Vazgeç'], 'Warning')) === 'Gönder'
         ? 'missing'
         : undefined,
   });
   // Nothing went out from here: if it is on its way, another tap has sent it.
   if (fate.state === 'stopped') return now === null;
   sending.delete(id);
-  const failure = params && o.fails?.(now!, io);
-  if (failure) io.say(told(row, o.number, failure));
+  const failure = params && o.fails?.(now!, app);
+  if (failure) app.showMessage(told(row, o.number, failure));
   // What the server refuses says the call itself.
-  if (fate.state === 'refused' && !fate.reply.code) io.say(fate.reasons, 'Error');
+  if (fate.state === 'refused' && !fate.reply.code) app.showMessage(fate.reasons, 'Error');
   if (fate.state === 'stored' && once) await unheard.set(id);
   if (failure || fate.state === 'refused' || fate.state === 'unsent') return false;
   if (fate.state === 'unknown') {
-    io.say(['Yanıt gelmedi: yapıldı mı, belgenin durumuna bakın.', nameIn(row, o.number)], 'Error');
+    app.showMessage(['Yanıt gelmedi: yapıldı mı, belgenin durumuna bakın.', nameIn(row, o.number)], 'Error');
     return false;
   }
-  const reply = fate.unheard ? 'Yanıt gelmedi, ama işlem yapılmış.' : fate.reply.msg;
+  const reply = fate.recoveredRecord ? 'Yanıt gelmedi, ama işlem yapılmış.' : fate.reply.msg;
   const said = typeof o.done === 'string' ? told(row, o.number, o.done) : o.done?.(row);
-  io.say(said || reply || 'İşlem tamamlandı.', 'Success');
+  app.showMessage(said || reply || 'İşlem tamamlandı.', 'Success');
   return true;
 }
 
 /** As an entry of a row's menu. The list is read again whatever came of it: the rows tell best. */
-export const operation = (o: Operation): Action => ({
+export const operation = (o: Operation): ListAction => ({
   key: o.key,
   text: o.text,
   right: o.right ?? true,
-  row: o.place && 'listed',
-  async run(row, c: Ctx) {
-    const io = inPeriod(outside, c.period);
-    const done = await operate(o, row, io, c.componentId);
-    if (done) changes.note();
-    c.reload();
-    if (done && o.credit) await readCredit(io);
+  rowState: o.place && 'listed',
+  async run(row, list: ListContext) {
+    const app = servicesForPeriod(appServices, list.fiscalPeriod);
+    const done = await operate(o, row, app, list.componentId);
+    if (done) changes.reloadLists();
+    list.reload();
+    if (done && o.credit) await readCredit(app);
   },
 });

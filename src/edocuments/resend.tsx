@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
@@ -74,13 +74,13 @@ const styles = StyleSheet.create({
 /** A document whose envelope came back goes out in a new one, to a mailbox that its receiver has. */
 export const newEnvelope =
   (number: string, method: string, senders: () => unknown, choose: AskRoute = askRoute) =>
-  async (row: Row, io: Io): Promise<Params | undefined> => {
+  async (row: Row, app: AppServices): Promise<Params | undefined> => {
     if (!cameBack(row)) {
-      void io.ask('Uyarı!', 'efa0182', ['Tamam'], 'Error');
+      void app.askUser('Uyarı!', 'efa0182', ['Tamam'], 'Error');
       return undefined;
     }
     const vergitcno = row.cariverginumarasi || row.caritckimlikno;
-    const known = await during('Posta Kutusu Yükleniyor', io.call(method, { vergitcno }));
+    const known = await during('Posta Kutusu Yükleniyor', app.callServer(method, { vergitcno }));
     if (known?.state !== 'done') return undefined;
     const found: Row[] = known.reply.result ?? [];
     const boxes = addresses(
@@ -88,7 +88,7 @@ export const newEnvelope =
       found.map(one => one.postakutusuadresi),
     );
     if (!boxes.length) {
-      io.say('Alıcının kayıtlı bir posta kutusu yok.');
+      app.showMessage('Alıcının kayıtlı bir posta kutusu yok.');
       return undefined;
     }
     const units = (senders() as { gblist?: unknown[] } | undefined)?.gblist ?? [];

@@ -1,28 +1,28 @@
 import { defineList } from '@/framework/list/define';
-import { five, rowDesign } from '@/framework/list/entries';
+import { designAction, standardRights } from '@/framework/list/entries';
 import { ACTIVE } from '@/framework/list/options';
-import type { ListDef } from '@/framework/list/types';
+import type { ListDefinition } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
-const templates = (code: string, method: string): ListDef => ({
+const templates = (code: string, method: string): ListDefinition => ({
   code,
   title: 'Xml Şablonları',
   method,
-  rights: five(`sis.${code.toLowerCase()}`),
-  base: { filters: [['durum', '=', 'A']] },
-  search: ['sablonadi', 'sablonkodu'],
+  rights: standardRights(`sis.${code.toLowerCase()}`),
+  baseRequest: { filters: [['durum', '=', 'A']] },
+  searchFields: ['sablonadi', 'sablonkodu'],
   row: {
-    name: 'sablonadi',
-    words: { durum: ACTIVE },
+    nameField: 'sablonadi',
+    valueTexts: { durum: ACTIVE },
     design: design(
       ['sablonadi #FF6D00 14 left 5', 'sablonkodu #1E8CCC 14 right 5'],
       ['durum black 13 left 5', 'kullaniciadi black 13 right 5'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
   // The server keeps them; there is no form for one.
-  add: [],
+  addMenu: [],
 });
 
 export const Efa1040 = defineList(templates('Efa1040', 'efa_sablon_listele'));

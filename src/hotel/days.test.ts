@@ -3,7 +3,7 @@ import type { LineOpening } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 
 /**
@@ -67,7 +67,7 @@ async function walk(seed: number, where: number): Promise<void> {
   mockPhone = phone;
 
   function launch() {
-    const { call, session, alive, fill } = phone.launch(chosen);
+    const { call, session: userSettings, alive, fill } = phone.launch(chosen);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
     const { OpenLine } =
       jest.requireActual<typeof import('@/framework/form/openLine')>('@/framework/form/openLine');
@@ -82,12 +82,12 @@ async function walk(seed: number, where: number): Promise<void> {
     );
     const { tellUnbooked } =
       jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');
-    const io: Io = {
+    const io: AppServices = {
       ...testIo(),
-      session,
-      call: (method, args, options) => call(method, args, options?.ms),
-      say: text => phone.tell(`  ! ${text}`),
-      ask: answering(async (title, question, choices) => {
+      userSettings,
+      callServer: (method, args, options) => call(method, args, options?.ms),
+      showMessage: text => phone.tell(`  ! ${text}`),
+      askUser: answering(async (title, question, choices) => {
         phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' ')} [${choices}]`);
         if (question.includes('işlenme')) isTold = true;
         // The bill lies before him.
@@ -97,13 +97,13 @@ async function walk(seed: number, where: number): Promise<void> {
         return alive(right || (phone.isBad && chance(0.1) ? choices.at(-1) : choices[0]));
       }),
       /** A payment opens with what is still owed, and he types what the guest puts down. */
-      open: (screen, opening) =>
+      openScreen: (screen, opening) =>
         new Promise(close => {
           if (screen !== 'Ote1000CoutOdeme') return close(undefined);
           const payment = new OpenLine(Ote1000CoutOdeme.line, opening as LineOpening, io, close);
           void fill(payment.form, 'tutar', String(50 * (1 + below(4)))).then(() => {
-            payment.form.choose('_key_scf_odeme_plani', cash);
-            return payment.accept();
+            payment.form.setAsUser('_key_scf_odeme_plani', cash);
+            return payment.saveAndClose();
           });
         }),
     };
@@ -126,7 +126,7 @@ async function walk(seed: number, where: number): Promise<void> {
   const isGone = () => there.result('ote_rezervasyonkarti_getir', { key: guest._key }).durum === 'A';
   const doings: Record<string, (open: Opened) => Promise<unknown>> = {
     async closes({ form: stay }) {
-      stay?.fire('press:kapat');
+      stay?.emit('press:kapat');
       await stay?.settle();
     },
     async pays({ form: stay }) {

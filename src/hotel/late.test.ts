@@ -6,7 +6,7 @@ import { FormModel } from '@/framework/form/model';
 import { done, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { saveInTest, slowIo, testIo } from '@/framework/form/testing';
-import type { FormDef, Values } from '@/framework/form/types';
+import type { FormDefinition, Values } from '@/framework/form/types';
 import { says } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
 import { Ote1071 } from './folio/deposits';
@@ -34,24 +34,24 @@ type Step = [string, any?];
 
 /** The demo company on a slow day: the hotel's day, the rates and the prices come when a step says so. */
 function world() {
-  const io = testIo({
+  const app = testIo({
     my: { currency: TL, today: '2026-03-01' },
     server: (method, args) =>
       method === PROGRAM ? { state: 'done', reply: { code: 200, result: DAY } } : send(method, args),
   });
-  io.rate = async (_, day) => (day === DAY ? '41.2498' : '99');
-  return { ...io, ...slowIo(io, 'rate', PROGRAM, PRICE, CONTRACTS) };
+  app.fetchRate = async (_, day) => (day === DAY ? '41.2498' : '99');
+  return { ...app, ...slowIo(app, 'rate', PROGRAM, PRICE, CONTRACTS) };
 }
 
 async function does(form: FormModel, comes: (name: string) => Promise<void>, steps: Step[]) {
   for (const [name, value] of steps) {
     if (['rate', PROGRAM, PRICE, CONTRACTS].includes(name)) await comes(name);
-    else if (name.startsWith('press:')) form.fire(name);
-    else form.choose(name, value);
+    else if (name.startsWith('press:')) form.emit(name);
+    else form.setAsUser(name, value);
   }
 }
 
-async function opened(def: FormDef, slow = true) {
+async function opened(def: FormDefinition, slow = true) {
   const { io: late, comes, ...now } = world();
   const io = slow ? late : now;
   const open = new OpenForm(def, { mod: 'New' }, io, () => {});
@@ -70,7 +70,7 @@ const usd: Step = ['_key_sis_doviz', USD];
 const day: Step = [PROGRAM];
 const rate: Step = ['rate'];
 
-test.each<[string, FormDef, Step[], Values]>([
+test.each<[string, FormDefinition, Step[], Values]>([
   [
     'a charge is of the hotel’s day, and its dollars are worth what they are on that day',
     Ote1201.def,
@@ -137,7 +137,7 @@ test.each<[string, FormDef, Step[], Values]>([
 ])('%s', async (_, def, steps, expected) => {
   const { form, does } = await opened(def);
   await does(...steps);
-  expect(form.v).toMatchObject(expected);
+  expect(form.values).toMatchObject(expected);
 });
 
 test('a charge without an amount is refused at its field', async () => {
@@ -182,8 +182,8 @@ test.each([
 ])('a charge %s is asked about once', async (_, tarih, question) => {
   const stay = result('ote_rezervasyonkarti_listele')[0];
   const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...(tarih && { tarih }) };
-  const { io } = await saveInTest(Ote1201.def, {}, { server: send, my: { currency: TL } }, edits);
-  expect(io.asked).toEqual([question]);
+  const { app } = await saveInTest(Ote1201.def, {}, { server: send, my: { currency: TL } }, edits);
+  expect(app.asked).toEqual([question]);
 });
 
 const room = () => result('ote_oda_tipi_listele').find((row: Values) => row.tipkodu === 'STD');
@@ -193,11 +193,11 @@ test('the price that is shown is that of the stay as it was entered last, in lir
   await does(day, ['_key_ote_oda_tipi', room()], ['kisisayisi', '2'], ['geceleme', '2']);
   // A night is 3.200 lira. The stay grows while the price of two nights is on its way.
   await does(['press:fiyat'], ['geceleme', '3'], [PRICE]);
-  expect(form.v.hesaplananToplam).toBe('0.0');
+  expect(form.values.hesaplananToplam).toBe('0.0');
   await does([PRICE]);
-  expect(form.v).toMatchObject({ hesaplananToplam: '9600', toplamodafiyatiyerel: '9600' });
+  expect(form.values).toMatchObject({ hesaplananToplam: '9600', toplamodafiyatiyerel: '9600' });
   await does(['altindirim1', '10'], ['dovizkuru', '2']);
-  expect(form.v).toMatchObject({ toplamodafiyatiyerel: '8640', toplamodafiyatidvz: '17280' });
+  expect(form.values).toMatchObject({ toplamodafiyatiyerel: '8640', toplamodafiyatidvz: '17280' });
 });
 
 test.each<[string, Values, boolean]>([
@@ -207,8 +207,8 @@ test.each<[string, Values, boolean]>([
   const server = (method: string, args: Values): Outcome =>
     method === PRICE ? { state: 'unknown' } : send(method, args);
   const stay = result('ote_rezervasyonkarti_listele')[0];
-  const { io } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server }, edits);
-  expect(io.questions.join().includes('tutar önceki bilgilere ait')).toBe(isSaid);
+  const { app } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server }, edits);
+  expect(app.questions.join().includes('tutar önceki bilgilere ait')).toBe(isSaid);
 });
 
 test.each<[string, Values, boolean]>([
@@ -224,7 +224,7 @@ test.each<[string, Values, boolean]>([
   const { body, open } = await saveInTest(Ote1001.def, { mod: 'Modify', data }, { server }, edits);
   const total = isAgreed ? Number(data.toplamodafiyatiyerel) : 10_000 * Number(data.geceleme);
   expect(Number(body!.toplamodafiyatiyerel)).toBe(total);
-  expect(await says(Ote1001.def.facts, open.form!)).toEqual([
+  expect(await says(Ote1001.def.confirmationRules, open.form!)).toEqual([
     'Nilay Ovakesen',
     expect.stringContaining(showNumber(total, 2)),
     'Oda: 101',
@@ -248,7 +248,7 @@ test.each<[string, Step[], (found: Values) => Values]>([
   const { form, does } = await opened(Ote1001.def);
   const found = contract();
   await does(['_key_sis_doviz', TL], ['_key_ote_acenta', found._key_ote_acenta], ...meanwhile, [CONTRACTS]);
-  expect(form.v).toMatchObject(expected(found));
+  expect(form.values).toMatchObject(expected(found));
 });
 
 test.each<[string, Step[], Step[], Values]>([
@@ -265,7 +265,7 @@ test.each<[string, Step[], Step[], Values]>([
       pages: Ote1000Cout.def.template as any,
       record: { balances: { extra: '1000', total: '1000', extras: [], agency: { name: 'TL', amount: '0' } } },
     },
-    io.session(),
+    io.userSettings(),
     () => io,
   );
   const lines = up.tabLines(PAYMENTS);
@@ -276,7 +276,7 @@ test.each<[string, Step[], Step[], Values]>([
       else if (line) lines.change(opening.line!, line);
     });
     await does(open.form, comes, some);
-    await open.accept();
+    await open.saveAndClose();
     expect(open.problem.get()).toBe('');
   }
   await enter('New', [['_key_scf_odeme_plani', '3829'], ...steps]);
@@ -318,9 +318,9 @@ test('who arrives a day later leaves on the same day; who comes after that has t
     );
   const { body } = await arrives(1);
   expect(body).toMatchObject({ ayrilistarihi: data.ayrilistarihi, geceleme: String(data.geceleme - 1) });
-  const { io, open } = await arrives(30);
-  expect(open.form!.v).toMatchObject({ ayrilistarihi: null, geceleme: null });
-  expect(io.asked).toEqual([]);
+  const { app, open } = await arrives(30);
+  expect(open.form!.values).toMatchObject({ ayrilistarihi: null, geceleme: null });
+  expect(app.asked).toEqual([]);
 });
 
 test('a number that another desk was given too goes to whoever saves first; what one has stored oneself is found', async () => {
@@ -333,8 +333,8 @@ test('a number that another desk was given too goes to whoever saves first; what
     isLost ||= method === ADD;
     return isLost ? { state: 'unknown' } : answer;
   };
-  const io = testIo({ server, my: { currency: TL } });
-  const open = new OpenForm(Ote1001.def, { mod: 'New' }, io, () => {});
+  const app = testIo({ server, my: { currency: TL } });
+  const open = new OpenForm(Ote1001.def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
   const taken = result('ote_rezervasyonkarti_listele')[2].rezno;
@@ -344,14 +344,14 @@ test('a number that another desk was given too goes to whoever saves first; what
     ['kisisayisi', '2'],
     ['geceleme', '2'],
   ] as Step[])
-    form.choose(name, value);
+    form.setAsUser(name, value);
   await open.save();
   expect(open.problem.get()).toContain('yapılmış olabilir');
   isLost = false;
   await open.save();
-  const writes = io.calls.filter(({ method }) => /_(ekle|guncelle)$/.test(method));
+  const writes = app.calls.filter(({ method }) => /_(ekle|guncelle)$/.test(method));
   expect(writes.map(({ method, args }) => [method, args.kart.rezno === taken])).toEqual([[ADD, false]]);
-  expect([open.problem.get(), io.asked]).toEqual(['', ['Kaydet']]);
+  expect([open.problem.get(), app.asked]).toEqual(['', ['Kaydet']]);
 });
 
 test.each([
@@ -409,8 +409,8 @@ test('a cash sale that is copied or corrected stays one: the guest owes no more,
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: stay._key, rezNo: stay.rezno };
   const sale = { fisno: 'PS-1', borc: '100', kasa_key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K02') };
   const my = { currency: find('sis_doviz', 'adi', 'TL')._key };
-  const { io } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, my }, sale);
-  expect(io.questions[0]).toContain('Sahil Kasa');
+  const { app } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, my }, sale);
+  expect(app.questions[0]).toContain('Sahil Kasa');
 
   const data = find('ote_folyoislem', 'fisno', 'PS-1');
   const copy = { mod: 'Modify' as const, data, isDataCopy: true };

@@ -7,10 +7,10 @@ import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { can } from '@/framework/list/rights';
-import type { Ctx, RecordForm } from '@/framework/list/types';
+import type { ListContext, RecordForm } from '@/framework/list/types';
 import { asked } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../../demo-server/opened.ts';
@@ -43,7 +43,10 @@ const set = (name: string, value: unknown) => {
 
 /** A guest who owes 880 lira at the desk, and another 500 on his agency's account. */
 async function checkOut() {
-  const io = { ...testIo({ server: send, rates: { [dollar]: '41.5409' } }), session: outside.session };
+  const io = {
+    ...testIo({ server: send, rates: { [dollar]: '41.5409' } }),
+    userSettings: appServices.userSettings,
+  };
   const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
@@ -55,11 +58,11 @@ async function checkOut() {
     /** Enters a payment as it is proposed, with these changes; answers what is still to be filled. */
     async pays(edits: Values = {}): Promise<string> {
       let problem = '';
-      io.open = (_, opening: any) =>
+      io.openScreen = (_, opening: any) =>
         new Promise(done => {
           const payment = new OpenLine(Ote1000CoutOdeme.line, opening, io, done);
-          for (const [name, value] of Object.entries(edits)) payment.form.choose(name, value);
-          void payment.accept().then(() => {
+          for (const [name, value] of Object.entries(edits)) payment.form.setAsUser(name, value);
+          void payment.saveAndClose().then(() => {
             problem = payment.problem.get();
             if (problem) done(undefined);
           });
@@ -90,11 +93,11 @@ test('who has no cash box of his own says into which one the money goes, also wh
   await paying.open.leave();
 
   const { open, form, leaves } = await checkOut();
-  form.fire('press:kapat');
+  form.emit('press:kapat');
   await form.settle();
   expect(await leaves()).toBeUndefined();
   expect(open.problem.get()).toBe('Kasa alanlarını doldurunuz!');
-  form.choose('_key_scf_kasa', box('K01'));
+  form.setAsUser('_key_scf_kasa', box('K01'));
   expect((await leaves()).map(move => move._key_scf_kasa)).toEqual([box('K01'), box('K01')]);
 });
 
@@ -219,7 +222,10 @@ test('who may not change the guests of a booking reads which right he lacks', ()
 
 async function askAtCheckIn(booking: Values) {
   await render(<DialogHost>{null}</DialogHost>);
-  const list = { opening: { props: { title: 'Rezervasyon Listesi' } }, chosen: {} } as unknown as Ctx;
+  const list = {
+    screenParams: { props: { title: 'Rezervasyon Listesi' } },
+    optionValues: {},
+  } as unknown as ListContext;
   void movesOf(list).find(({ key }) => key === 'rez_cinyap')!.run!(booking, list);
   await screen.findByText(new RegExp(`^${booking.rezno} · `));
 }

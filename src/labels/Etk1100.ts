@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { ACTIVE } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -10,18 +10,18 @@ export const Etk1100 = defineList({
   method: 'etk_etiket_tasarim_listele',
   rights: { list: 'etk.etk1100.00' },
   // A label that is out of use can still be printed.
-  base: ({ opening }) => (opening.mode === 'list' ? { filters: [['durum', '=', 'A']] } : {}),
-  search: ['tasarimadi'],
+  baseRequest: ({ screenParams }) => (screenParams.mode === 'list' ? { filters: [['durum', '=', 'A']] } : {}),
+  searchFields: ['tasarimadi'],
   row: {
-    name: 'tasarimadi',
-    words: { durum: ACTIVE },
-    types: { kagitgenislik: 'numeric', kagityukseklik: 'numeric', satirsayisi: 'numeric' },
+    nameField: 'tasarimadi',
+    valueTexts: { durum: ACTIVE },
+    fieldTypes: { kagitgenislik: 'numeric', kagityukseklik: 'numeric', satirsayisi: 'numeric' },
     design: design(
       ['durum #FF6D00 14 left 2', 'tasarimadi #FF6D00 14 center 1', 'kagittipi #00994C 14 bold right 2'],
       ['kagitgenislik black 14 left 3', 'kagityukseklik black 14 left', 'satirsayisi black 12 right 2.5'],
       ['etiketraporu+"/"+ayrilistarihi #1E8CCC 14 left 3.2', 'yok', 'yok'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });

@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE } from '@/framework/barcode/modes';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
@@ -98,9 +98,9 @@ export function Etk1202({
   async function print() {
     if (!now || busy) return;
     setBusy(true);
-    await outside.fieldsDone();
+    await appServices.waitForLookups();
     // A quantity that was just typed behind a scan is one of them.
-    await open.scans.settled();
+    await open.scans.waitUntilSent();
     const failed = open.unread;
     if (failed) {
       setBusy(false);

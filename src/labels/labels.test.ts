@@ -106,7 +106,7 @@ test('the counts of the branch that was asked for last stay, and a code read mea
   await last;
   for (const answer of answers) answer();
   await first;
-  await open.scans.settled();
+  await open.scans.waitUntilSent();
   expect(open.now.get()?.labels).toBe('6');
 });
 
@@ -114,7 +114,7 @@ test('a code that is read after its labels were printed asks for new ones only',
   const { open } = await opened('x', 'y');
   const read = async (miktar: string) => {
     open.scans.add('multi_barcode', { no: 'x', miktar });
-    await open.scans.settled();
+    await open.scans.waitUntilSent();
   };
   open.count(1, '5');
   await read('40');
@@ -170,11 +170,11 @@ test('labels that are counted while the next stock is on its way don’t go with
 test('goods that wait until the labels before are printed keep nobody from printing them', async () => {
   const { open } = await opened('x');
   open.scans.add('multi_barcode', { no: 'x', miktar: '2' });
-  await open.scans.settled();
+  await open.scans.waitUntilSent();
   const other = { _key: 9, birim_listesi: [[1, 'Adet']] };
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: [other] } });
   Object.assign(open, { mayLeave: async () => false });
   open.scans.add('multi_barcode', { no: 'other', miktar: '1' });
-  await open.scans.settled();
+  await open.scans.waitUntilSent();
   expect([open.scans.failed.length, open.unread, open.now.get()?.labels]).toEqual([1, undefined, '2']);
 });

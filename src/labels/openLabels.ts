@@ -6,7 +6,7 @@ import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { type LoggedRead, type Scan, ScanQueue } from '@/framework/barcode/queue';
+import { type QueuedCode, type ScanLogEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
 import { seesStock } from '@/framework/records/amounts';
 import {
@@ -54,7 +54,7 @@ export class OpenLabels {
   private printing?: Promise<unknown>;
 
   /** A code that belongs to these labels and isn't among them. The next goods wait until these are printed. */
-  get unread(): Scan | undefined {
+  get unread(): QueuedCode | undefined {
     return this.scans.failed.find(({ reason }) => reason !== translate._(LATER));
   }
 
@@ -114,7 +114,7 @@ export class OpenLabels {
     this.begin();
     this.more(code, more);
     const { stock } = this.now.get()!;
-    this.scans.tell({ name: stock.aciklama, amount: String(more), code, of: stock });
+    this.scans.writeLog({ name: stock.aciklama, amount: String(more), code, of: stock });
     return true;
   }
 
@@ -139,10 +139,10 @@ export class OpenLabels {
   }
 
   /** So many labels were meant of a code that was read. */
-  private correct({ id, of, amount: before, code }: LoggedRead, meant: string): true | string {
+  private correct({ id, of, amount: before, code }: ScanLogEntry, meant: string): true | string {
     if (!isSameStock(this.now.get()?.stock, of as Row)) return translate._('Miktarı değiştirilemez.');
     this.more(code!, Number(meant) - (this.begin() ? 0 : Number(before)));
-    this.scans.tell({ amount: meant }, id);
+    this.scans.writeLog({ amount: meant }, id);
     return true;
   }
 

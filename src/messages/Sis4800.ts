@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { defineList } from '@/framework/list/define';
-import { five } from '@/framework/list/entries';
+import { standardRights } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
@@ -10,31 +10,31 @@ export const Sis4800 = defineList<Row>({
   code: 'Sis4800',
   title: 'Rehber Kart Listesi',
   method: 'sis_rehber_karti_listele',
-  rights: five('sis.sis4800'),
-  base: c => (c.opening.props.listFilter ? {} : { filters: [['kayitturu', '=', 'R']] }),
-  search: ['aciklama', 'ekleyenkullaniciadi', '_date'],
+  rights: standardRights('sis.sis4800'),
+  baseRequest: list => (list.screenParams.props.listFilter ? {} : { filters: [['kayitturu', '=', 'R']] }),
+  searchFields: ['aciklama', 'ekleyenkullaniciadi', '_date'],
   row: {
-    name: 'adsoyad',
-    words: { kayitturu: { R: 'Rehber', Y: 'Rehber' } },
+    nameField: 'adsoyad',
+    valueTexts: { kayitturu: { R: 'Rehber', Y: 'Rehber' } },
     design: design(
       ['kayitturu black 13 left 1', 'adsoyad black 13 right 1'],
       ['istelnobosluksuz black 13 left 1', 'eposta black 13 right 1'],
     ),
   },
-  tap: {
+  tapAction: {
     key: 'sms',
     text: 'SMS Gönder',
     screen: 'Sms1001',
-    run: (row, c) =>
+    run: (row, list) =>
       launch(
         'Sms1001',
         {
           cepTelNo: row.ceptelno,
           firmaAdi: data.firma_adi,
           cariKartKey: row._key,
-          _key_shy_servisformu: c.opening.props._key_shy_servisformu,
+          _key_shy_servisformu: list.screenParams.props._key_shy_servisformu,
         },
-        c,
+        list,
       ),
   },
 });

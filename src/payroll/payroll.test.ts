@@ -185,12 +185,12 @@ test.each<[shows: string, chosen: unknown[]]>([
   ['2026-04-30', []],
 ])('the list that shows %s shows a timesheet that was saved for April', async (duzenlemetarihi, chosen) => {
   Object.assign(data, { donem_baslangic_tarihi: '2026-01-01', donem_bitis_tarihi: '2026-12-31' });
-  const choose = jest.fn();
+  const setOptions = jest.fn();
   const { parameters } = Per2000.def.record as RecordForm;
-  const given = parameters!(undefined, { chosen: { duzenlemetarihi }, choose } as any);
+  const given = parameters!(undefined, { optionValues: { duzenlemetarihi }, setOptions } as any);
   const props = { mod: 'New', parameters: { ...given, _key_per_personel: { _key: 5 } } };
   await saveInTest(Per2001.def, props, around(), { duzenlemetarihi: '2026-04-30' });
-  expect(choose.mock.calls.flat()).toEqual(chosen);
+  expect(setOptions.mock.calls.flat()).toEqual(chosen);
 });
 
 test.each<[typed: Values, follows: Values]>([
@@ -287,7 +287,7 @@ test('a month that is changed before the card has come doesn’t lose the wage',
   const card = () =>
     new Promise(done => setTimeout(done, 5, { maas: '50000', isebaslamatarihi: '2020-01-01' }));
   const edits = { _key_per_personel: { _key: 5 }, duzenlemetarihi: '2026-04-30' };
-  const { body, io } = await saveInTest(
+  const { body, app } = await saveInTest(
     Per2001.def,
     { mod: 'New' },
     around({ per_personel_getir: card }),
@@ -295,7 +295,7 @@ test('a month that is changed before the card has come doesn’t lose the wage',
   );
   expect(body).toMatchObject({ maas: '50000', toplamsigortagun: '30.00' });
   expect(body!.m_kesintikalemleri).toHaveLength(1);
-  expect(io.asked.filter(title => title === 'Uyarı!')).toHaveLength(1);
+  expect(app.asked.filter(title => title === 'Uyarı!')).toHaveLength(1);
 });
 
 test('an employee whose card can’t be read is not paid nothing', async () => {
@@ -330,9 +330,9 @@ test.each<[string, Values, Surroundings['replies'], string]>([
   ],
   ['overtime unread', {}, { per_personel_puantaj_listele: { state: 'unknown' } }, 'okunamadı'],
 ])('%s: the timesheet stays open and says why', async (_, edits, replies, said) => {
-  const { open, io } = await saveInTest(Per2001.def, stored, around(replies), edits);
+  const { open, app } = await saveInTest(Per2001.def, stored, around(replies), edits);
   expect(open.problem.get()).toContain(said);
-  expect(io.calls.map(call => call.method)).not.toContain('per_personel_puantaj_guncelle');
+  expect(app.calls.map(call => call.method)).not.toContain('per_personel_puantaj_guncelle');
 });
 
 function overtimeRow(toplamfazlamesaisaat: number, year = 2026) {
@@ -360,14 +360,14 @@ test('at its limits a timesheet is saved, with none of its untouched lines', asy
 test('hours move the total that the server has by then: a colleague’s stay in it, and nobody is asked', async () => {
   let now: Values = sheet;
   const replies = around({ per_personel_puantaj_getir: () => now });
-  const { io, form, line, save } = await openSlowly(Per2001.def, stored, replies);
+  const { io: app, form, line, save } = await openSlowly(Per2001.def, stored, replies);
   await line(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
   expect(totals(form)).toEqual({ toplamfazlamesaisaat: '24.00', toplambordrogun: '30' });
   const theirs = { _key: 14, _key_per_ekkazanc: { _key: 2 }, saat: '3', gun: '1' };
   const m_ekkazanckalemleri = [...sheet.m_ekkazanckalemleri, theirs];
   now = { ...sheet, toplamfazlamesaisaat: '23', toplambordrogun: '31', m_ekkazanckalemleri };
   expect(await save()).toMatchObject({ toplamfazlamesaisaat: '27.00', toplambordrogun: '31' });
-  expect(io.asked).toEqual(['Kaydet']);
+  expect(app.asked).toEqual(['Kaydet']);
 });
 
 test.each<[string, rights: string[] | undefined, named: string[]]>([
@@ -377,10 +377,15 @@ test.each<[string, rights: string[] | undefined, named: string[]]>([
   const advance = { _key: 12, _key_per_kesinti: { _key: 4 }, tutar: '2500' };
   const copied = { ...sheet, duzenlemetarihi: '2026-03-31', m_kesintikalemleri: [advance] };
   const replies = { per_personel_puantaj_getir: copied };
-  const { io } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around(replies, { rights }), {
-    _key_per_personel: { _key: 6, adisoyadi: 'Ahu' },
-  });
-  const [, ...asked] = io.questions.at(-1)!.split('\n');
+  const { app } = await saveInTest(
+    Per2001.def,
+    { ...stored, isDataCopy: true },
+    around(replies, { rights }),
+    {
+      _key_per_personel: { _key: 6, adisoyadi: 'Ahu' },
+    },
+  );
+  const [, ...asked] = app.questions.at(-1)!.split('\n');
   expect(asked).toEqual(['Ahu', 'toplamsigortagun: 30', ...named]);
 });
 
@@ -403,17 +408,17 @@ test.each<[string, leave: Values | undefined, says: string[]]>([
     per_izinler_getir: leave ? record : { state: 'unknown' },
   };
   const december = { mod: 'New', parameters: { ay: '2026-12-31' } };
-  const { io, body } = await saveInTest(Per2001.def, december, around(replies), {
+  const { app, body } = await saveInTest(Per2001.def, december, around(replies), {
     _key_per_personel: { _key: 5 },
   });
   expect(body).toBeTruthy();
   expect(
-    io.questions
+    app.questions
       .at(-1)!
       .split('\n')
       .filter(line => line.includes('izin')),
   ).toEqual(says);
-  const { filters } = io.calls.find(({ method }) => method === 'per_izinler_listele')!.args;
+  const { filters } = app.calls.find(({ method }) => method === 'per_izinler_listele')!.args;
   expect(filters.map(({ operator, value }: Values) => `${operator} ${value}`)).toEqual([
     '= 5',
     '< 2027-01-01',
@@ -433,11 +438,11 @@ test('a copy takes its lines along under their keys and names the first', async 
 test('a wage that may not be seen is neither read, told nor sent', async () => {
   const low = { _key: 1, _key_per_personel: { _key: 5, sigortagrubu: '2' }, maas: '8000', odemeturu: 'A' };
   const without = around({ per_personel_puantaj_getir: low }, { rights: [] });
-  const { body, io } = await saveInTest(Per2001.def, stored, without);
+  const { body, app } = await saveInTest(Per2001.def, stored, without);
   expect(body).toMatchObject({ _key: 1 });
   for (const name of ['maas', 'sigortagrubu']) expect(body).not.toHaveProperty(name);
-  expect(io.said.join()).not.toContain('8000');
-  expect(io.calls.map(call => call.method)).not.toContain('per_personel_getir');
+  expect(app.said.join()).not.toContain('8000');
+  expect(app.calls.map(call => call.method)).not.toContain('per_personel_getir');
 });
 
 test.each<[string, Values, string[] | undefined, Values]>([
@@ -617,10 +622,15 @@ test.each<[string, Steps, string | null]>([
   const line = { _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '11', tutar: '3135' };
   const sheet = { _key: 1, _key_per_personel: { _key: 5 }, m_ekkazanckalemleri: [line] };
   const replies = around({ per_personel_puantaj_getir: sheet }, { rights: [] });
-  const { form, io, line: edit, save } = await openSlowly(Per2001.def, { ...stored, mod: 'Modify' }, replies);
+  const {
+    form,
+    io: app,
+    line: edit,
+    save,
+  } = await openSlowly(Per2001.def, { ...stored, mod: 'Modify' }, replies);
   await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ...steps);
   expect(form.lines('m_ekkazanckalemleri')[0]).toMatchObject({ tutar });
-  expect(io.said).toContainEqual(expect.stringContaining('yeniden girmeli'));
+  expect(app.said).toContainEqual(expect.stringContaining('yeniden girmeli'));
   const [sent] = (await save())!.m_ekkazanckalemleri;
   if (tutar) expect(sent).toBeUndefined();
   else expect(sent).toMatchObject({ _key: 11, saat: '0', tutar });
@@ -635,14 +645,14 @@ test.each<[string, Values, string[], Values]>([
   const line = { _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '11', tutar: '3135' };
   let now = of(line);
   const replies = around({ per_personel_puantaj_getir: () => now }, { rights: [] });
-  const { form, io, line: edit, open } = await openSlowly(Per2001.def, stored, replies);
+  const { form, io: app, line: edit, open } = await openSlowly(Per2001.def, stored, replies);
   await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
   now = of({ ...line, ...theirs });
   const told: string[] = [];
-  const { ask } = io;
-  io.ask = async (title, text, ...more) => {
+  const { askUser } = app;
+  app.askUser = async (title, text, ...more) => {
     if (title === 'Bu Arada Değişmiş') told.push(...text.match(/^(Saat|Tutar)$/gm)!);
-    return ask(title, text, ...more);
+    return askUser(title, text, ...more);
   };
   await open.save();
   expect(told).toEqual(asked);
@@ -653,7 +663,7 @@ test('a new timesheet is of the month that the list shows, else of the one enter
   const monthIn = async (ay?: string) => {
     const props = { mod: 'New', parameters: ay ? { ay } : {} };
     const { open, body } = await saveInTest(Per2001.def, props, around(), { _key_per_personel: { _key: 5 } });
-    return body?.duzenlemetarihi ?? open.form?.v.duzenlemetarihi;
+    return body?.duzenlemetarihi ?? open.form?.values.duzenlemetarihi;
   };
   expect(await monthIn('2025-11-30')).toBe('2025-11-30');
   // Somebody corrects an older one in between.

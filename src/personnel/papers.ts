@@ -1,8 +1,8 @@
 import { addDays, type Day } from '@/core/days';
 import { papers } from '@/core/methods';
 import { amount } from '@/core/numbers';
-import { report } from '@/framework/list/entries';
-import type { Action, Params, Row } from '@/framework/list/types';
+import { reportAction } from '@/framework/list/entries';
+import type { ListAction, Params, Row } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 
 /**
@@ -32,11 +32,14 @@ const daysOf = ({ baslangictarihi: from, bitistarihi: back, izinligunsayisi: cou
 };
 
 /** A paper about an employee, from his own row or from that of one of his records. */
-const paper = (name: keyof typeof papers, text: string, right = papers[name].right): Action => ({
-  ...report(
+const paper = (name: keyof typeof papers, text: string, right = papers[name].right): ListAction => ({
+  ...reportAction(
     papers[name].code,
     text,
-    (row, c) => ({ ...about(row._key_per_personel ?? row._key, row, c.can(CARDS)), ...daysOf(row) }),
+    (row, list) => ({
+      ...about(row._key_per_personel ?? row._key, row, list.hasRight(CARDS)),
+      ...daysOf(row),
+    }),
     right,
   ),
   key: name,

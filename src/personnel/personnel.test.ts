@@ -6,9 +6,9 @@ import { bringBack, stateOf } from '@/framework/form/kept';
 import { OpenLine } from '@/framework/form/openLine';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
-import type { FormDef, Values } from '@/framework/form/types';
-import { outside } from '@/framework/io';
-import type { Ctx, ListDef, Part } from '@/framework/list/types';
+import type { FormDefinition, Values } from '@/framework/form/types';
+import { appServices } from '@/framework/io';
+import type { ListContext, ListDefinition, RequestPart } from '@/framework/list/types';
 import { asked } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
 import { Per1091 } from './deductions/Per1091';
@@ -23,17 +23,19 @@ import { Per1101 } from './relatives/Per1101';
 import { Per1031 } from './severance/Per1031';
 import { Per1040 } from './tracking/Per1040';
 
-const filterOf = (name: string, field = name): Part => ({ filters: [[field, '=', 7n]] });
+const filterOf = (name: string, field = name): RequestPart => ({ filters: [[field, '=', 7n]] });
 
-test.each<[string, { def: ListDef<any, any> }, Part]>([
+test.each<[string, { def: ListDefinition<any, any> }, RequestPart]>([
   ['leaves', Per1060, filterOf('_key_per_personel')],
   ['relatives', Per1100, filterOf('_key_per_personel')],
   ['tracking records', Per1040, filterOf('_key_per_personel')],
   ['the leave chart', Per1070, filterOf('_key')],
   ['years of leave', Per1070Hakedisler, { params: { _key: 7n } }],
 ])('%s of one employee are nobody else’s', (_, { def }, part) => {
-  const base = def.base as (c: Ctx) => Part;
-  expect(base({ opening: { parameters: { dataScreen: { _key: 7n } } } } as unknown as Ctx)).toEqual(part);
+  const base = def.baseRequest as (list: ListContext) => RequestPart;
+  expect(
+    base({ screenParams: { parameters: { dataScreen: { _key: 7n } } } } as unknown as ListContext),
+  ).toEqual(part);
 });
 
 test.each<[string, string | null, number | undefined]>([
@@ -53,7 +55,13 @@ const form = (names: string) => [
     ...names.split(' ').map(name => field(`x.${name}`, name)),
   ]),
 ];
-const save = ({ def }: { def: FormDef }, names: string, props: Values, edits: Values, replies: Values) =>
+const save = (
+  { def }: { def: FormDefinition },
+  names: string,
+  props: Values,
+  edits: Values,
+  replies: Values,
+) =>
   saveInTest(
     def,
     props,
@@ -72,8 +80,8 @@ test('a new leave has its days counted and waits for approval as the company wan
     bitistarihi: '2026-05-05',
   };
   const names = 'sicilno baslangictarihi bitistarihi izinligunsayisi onaydurumu';
-  const { body, io } = await save(Per1061, names, { mod: 'New' }, edits, { per_izinler_ekle: 'Eklendi' });
-  expect(io.said[0]).toContain('4 gün. Hafta sonu');
+  const { body, app } = await save(Per1061, names, { mod: 'New' }, edits, { per_izinler_ekle: 'Eklendi' });
+  expect(app.said[0]).toContain('4 gün. Hafta sonu');
   expect(body).toMatchObject({
     _key_per_personel: 5,
     sicilno: '1002',
@@ -88,7 +96,7 @@ test('a leave that was stored without its weekend has it again after another day
     const {
       does,
       form: leave,
-      io,
+      io: app,
     } = await openSlowly(
       Per1061.def,
       { mod: 'Modify', data: { _key: 1 } },
@@ -100,8 +108,8 @@ test('a leave that was stored without its weekend has it again after another day
       },
     );
     await does(['bitistarihi', '2026-05-12']);
-    expect(leave.v.izinligunsayisi).toBe('8.0000');
-    return io.said.join();
+    expect(leave.values.izinligunsayisi).toBe('8.0000');
+    return app.said.join();
   };
   expect(await open('7.0000')).toContain('7 yerine 8');
   expect(await open('9.0000')).toBe('');
@@ -150,7 +158,11 @@ test.each<[string, Values, string, Values | undefined]>([
     onaydurumu: 'B',
   };
   let now: Values = { ...stored, ...short };
-  const { does, save, io } = await openSlowly(
+  const {
+    does,
+    save,
+    io: app,
+  } = await openSlowly(
     Per1061.def,
     { mod: 'Modify', data: { _key: 1 } },
     {
@@ -165,10 +177,10 @@ test.each<[string, Values, string, Values | undefined]>([
   await does(...Object.entries(edits));
   now = { ...stored, ...long };
   const sent = await save();
-  expect(io.asked).toContain('Bu Arada Değişmiş');
+  expect(app.asked).toContain('Bu Arada Değişmiş');
   if (expected) return expect(sent).toMatchObject(expected);
   // Whoever has let his approval go isn't asked whether to save, as if that were one.
-  expect([sent, io.asked]).toEqual([undefined, ['Kaydet', 'Bu Arada Değişmiş']]);
+  expect([sent, app.asked]).toEqual([undefined, ['Kaydet', 'Bu Arada Değişmiş']]);
 });
 
 test.each([
@@ -264,7 +276,7 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
     netodenenihbartazminattutari: notice,
   } = listed();
   const props = { mod: 'Modify', data: listed() } as const;
-  const { does, form, io, save } = await openSlowly(Per1031.def, props, { server });
+  const { does, form, io: app, save } = await openSlowly(Per1031.def, props, { server });
   const titles = () =>
     ['isebaslamatarihi', 'istenayrilmatarihi', 'maas', 'ucretsizizingun', 'ihbartazminattutari'].map(
       name => form.field(name).get().field.title,
@@ -283,10 +295,10 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
   const before = [showDay(hired), showDay(day), showNumber(maas, 2), '0', showNumber(ihbartazminattutari, 2)];
   expect(titles()).toEqual(plain.map((title, at) => `${title} (tutarlar ${before[at]} içindir)`));
   await save();
-  expect(io.questions[0]).toContain(`(tutarlar ${showDay(day)} içindir)`);
+  expect(app.questions[0]).toContain(`(tutarlar ${showDay(day)} içindir)`);
   expect(listed()).toMatchObject({ kidemtazminatitutari: null, netihbarkidem: notice });
   // The employee again, and the server computes anew.
-  await does(['_key_per_personel', form.v._key_per_personel]);
+  await does(['_key_per_personel', form.values._key_per_personel]);
   expect(titles()).toEqual(plain);
 });
 
@@ -322,7 +334,7 @@ test('notice pay that can’t be computed isn’t stored as wanted and nothing',
     },
   );
   await does(['ihbarhesapla', 'E']);
-  expect(open.v.ihbarhesapla).toBe('H');
+  expect(open.values.ihbarhesapla).toBe('H');
 });
 
 test.each([
@@ -334,7 +346,11 @@ test.each([
     const [answer, expected] = row;
     const stored = { _key: 1, maas: '50000', ucretturu: 'B', odemeturu: 'A' };
     let now: Values = stored;
-    const { does, save, io } = await openSlowly(
+    const {
+      does,
+      save,
+      io: app,
+    } = await openSlowly(
       Per1001.def,
       { mod: 'Modify', data: { _key: 1 } },
       {
@@ -349,7 +365,7 @@ test.each([
     await does(['maas', '60000']);
     now = { ...stored, ucretturu: 'N', maas: '42000' };
     const sent = await save();
-    expect(io.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
+    expect(app.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
     if (expected) expect(sent).toMatchObject(expected);
     else expect(sent).toBeUndefined();
   },
@@ -390,27 +406,27 @@ test.each<[string, Values, string | undefined]>([
   ['no amount', { _key_per_kesinti: { _key: 3 }, tutar: '0' }, 'tutar'],
   ['both', { _key_per_kesinti: { _key: 3 }, tutar: '250' }, undefined],
 ])('a fixed deduction with %s', async (_, edits, refused) => {
-  const { form: up, io } = await openSlowly(Per1001.def, { mod: 'New' }, { server: company().send });
+  const { form: up, io: app } = await openSlowly(Per1001.def, { mod: 'New' }, { server: company().send });
   const opening = { up, tag: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
   const accepted = jest.fn();
-  const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, io, accepted);
-  for (const [name, value] of Object.entries({ turu: 'K', ...edits })) open.form.choose(name, value);
-  await open.accept();
+  const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, app, accepted);
+  for (const [name, value] of Object.entries({ turu: 'K', ...edits })) open.form.setAsUser(name, value);
+  await open.saveAndClose();
   expect(accepted).toHaveBeenCalledTimes(refused ? 0 : 1);
   // That is where the form leads, and what it marks.
   expect(open.form.target.get()).toBe(refused && `per_sabit_odemekesinti.${refused}`);
 });
 
 test('a fixed payment whose kind was changed keeps the item of its own kind only', async () => {
-  const { form: up, io } = await openSlowly(Per1001.def, { mod: 'New' }, { server: company().send });
+  const { form: up, io: app } = await openSlowly(Per1001.def, { mod: 'New' }, { server: company().send });
   const opening = { up, tag: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
   const accepted = jest.fn();
-  const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, io, accepted);
+  const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, app, accepted);
   const edits = { turu: 'E', _key_per_odemekesinti: { _key: 3 }, tutar: '250' };
-  for (const [name, value] of Object.entries(edits)) open.form.choose(name, value);
-  open.form.choose('turu', 'K');
-  open.form.choose('_key_per_kesinti', { _key: 4 });
-  await open.accept();
+  for (const [name, value] of Object.entries(edits)) open.form.setAsUser(name, value);
+  open.form.setAsUser('turu', 'K');
+  open.form.setAsUser('_key_per_kesinti', { _key: 4 });
+  await open.saveAndClose();
   expect(accepted.mock.lastCall![0].values).toMatchObject({
     _key_per_odemekesinti: 0,
     _key_per_kesinti: { _key: 4 },
@@ -418,7 +434,7 @@ test('a fixed payment whose kind was changed keeps the item of its own kind only
   });
 });
 
-test.each<[string, { def: FormDef }, Values, string[]]>([
+test.each<[string, { def: FormDefinition }, Values, string[]]>([
   [
     'an advance',
     Per1301,
@@ -458,9 +474,9 @@ describe('an advance that a timesheet was made with', () => {
     ['is explained', () => ({ islemaciklamasi: 'Elden' }), false],
   ])('%s: whoever has to mend the timesheet, too, reads which one', async (_, edits, isTold) => {
     const { send: server, slip: data, other, name } = demo();
-    const { io } = await saveInTest(Per1301.def, { mod: 'Modify', data }, { server }, edits(other));
+    const { app } = await saveInTest(Per1301.def, { mod: 'Modify', data }, { server }, edits(other));
     await new Promise(setImmediate);
-    const told = io.questions.filter(text => text.startsWith('Puantajı yapılmış'));
+    const told = app.questions.filter(text => text.startsWith('Puantajı yapılmış'));
     expect(told).toEqual(isTold ? [expect.stringContaining(`\n${name}, `)] : []);
   });
 
@@ -475,7 +491,7 @@ describe('an advance that a timesheet was made with', () => {
   test('is deleted: so does the question', async () => {
     const { send, slip, name } = demo();
     jest
-      .spyOn(outside, 'call')
+      .spyOn(appServices, 'callServer')
       .mockImplementation(async (method, args) => send(method, args as Values) as never);
     expect(await Per1300.def.remove!.holds!(slip)).toContain(`\n${name}, `);
   });
@@ -503,9 +519,9 @@ test.each<[string, Values, months: string[]]>([
   };
   const names = 'baslangictarihi bitistarihi izinligunsayisi onaydurumu';
   const replies = { per_izinler_ekle: 'Eklendi', per_personel_puantaj_listele: sheets };
-  const { io } = await save(Per1061, names, { mod: 'New' }, leave, replies);
+  const { app } = await save(Per1061, names, { mod: 'New' }, leave, replies);
   await new Promise(setImmediate);
-  const told = io.questions.filter(text => text.startsWith('Puantajı yapılmış'));
+  const told = app.questions.filter(text => text.startsWith('Puantajı yapılmış'));
   expect(told).toEqual(
     months.length
       ? [
@@ -526,7 +542,7 @@ test.each([
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const leave = { baslangictarihi: from, bitistarihi: back, izinligunsayisi: days };
   const row = { _key_per_personel: 5, personeladisoyadi: 'Şirin Ösünbey', ...leave };
-  leaveRequests[0]!.run(row, { can: () => true } as unknown as Ctx);
+  leaveRequests[0]!.run(row, { hasRight: () => true } as unknown as ListContext);
   expect((push.mock.lastCall![1] as Values).parameters).toMatchObject({
     personelkodu: { _key: 5, adisoyadi: 'Şirin Ösünbey' },
     izinbaslangictarihi: from,

@@ -3,7 +3,7 @@ import { keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Call, resultOf } from '@/core/webservice';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 
 /**
  * A timesheet takes over what was entered for its employee by then: what is entered, changed or deleted after that has to be put
@@ -27,5 +27,7 @@ export async function timesheetsOf(entries: Values[], call: Call): Promise<strin
 }
 
 /** For what has just been stored: nobody waits for this, least of all without a network. */
-export const tellTimesheets = (entries: Values[], io: Io): void =>
-  void timesheetsOf(entries, io.call).then(text => text && io.ask('Uyarı!', text, ['Tamam'], 'Warning'));
+export const tellTimesheets = (entries: Values[], app: AppServices): void =>
+  void timesheetsOf(entries, app.callServer).then(
+    text => text && app.askUser('Uyarı!', text, ['Tamam'], 'Warning'),
+  );

@@ -2,8 +2,8 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { parameter } from '@/core/parameters';
 import { mayBeDone } from '@/core/webservice';
-import type { Action, Rule } from '@/framework/form/types';
-import { ALL, type Option } from '@/framework/list/types';
+import type { FieldRule, FormAction } from '@/framework/form/types';
+import { type ListOption, NO_RESTRICTION } from '@/framework/list/types';
 
 const states: [state: string, text: string][] = [
   ['1', '1 Planlanıyor...'],
@@ -15,13 +15,13 @@ const states: [state: string, text: string][] = [
 export const stateName = (state: unknown): string => states.find(([key]) => key === String(state))?.[1] ?? '';
 
 /** The company says which state the lists begin with; "0" is all of them. */
-export const stateOption: Option = {
+export const stateOption: ListOption = {
   key: 'durum',
   title: 'Durum',
-  choices: [[ALL, 'Hepsi'], ...states],
-  start: () => {
+  choices: [[NO_RESTRICTION, 'Hepsi'], ...states],
+  initialValue: () => {
     const state = String(parameter('ure.ure.uretimemridurum') ?? '0');
-    return state === '0' ? ALL : state;
+    return state === '0' ? NO_RESTRICTION : state;
   },
 };
 
@@ -41,10 +41,10 @@ export const movesFrom = (state: unknown): [to: string, text: string][] =>
 const KEY = 'changedurum_';
 
 /** They follow the state that the list has shown; a link from elsewhere may not know it. */
-export const stateActions: Action[] = moves.map(([to, text, from]) => ({
+export const stateActions: FormAction[] = moves.map(([to, text, from]) => ({
   key: KEY + to,
   text,
-  when: f => from.includes(String(f.row.durum ?? f.record.durum ?? '-')),
+  isShown: form => from.includes(String(form.row.durum ?? form.record.durum ?? '-')),
 }));
 
 /** What is sent to move an order on. */
@@ -55,24 +55,29 @@ export const stateChange = (_key: unknown, durum: string) => ({
 });
 
 /** An order is completed on a screen of its own, which knows what was really made. */
-export const moveRule = (method: string, turu: 'ISEMRI' | 'URETIMEMRI'): Rule => ({
+export const moveRule = (method: string, turu: 'ISEMRI' | 'URETIMEMRI'): FieldRule => ({
   on: [...new Set(stateActions.map(action => `press:${action.key}`))],
-  async run(f, io, { field }) {
+  async run(form, app, { field }) {
     const leaves =
-      !f.isTouched || (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
+      !form.hasUnsavedChanges ||
+      (await app.askUser('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
     if (!leaves) return;
     const state = field.at(-1)!;
     if (state === DONE) {
-      const completed = await io.open('Ure3201', { title: 'Tamamlama Ekranı', turu, _key: f.row._key });
+      const completed = await app.openScreen('Ure3201', {
+        title: 'Tamamlama Ekranı',
+        turu,
+        _key: form.row._key,
+      });
       // Quantities may have been saved there all the same.
-      return completed ? { close: true } : { load: f.row };
+      return completed ? { closeForm: true } : { recordToLoad: form.row };
     }
-    const outcome = await io.call(method, { kart: stateChange(f.row._key, state) });
+    const outcome = await app.callServer(method, { kart: stateChange(form.row._key, state) });
     // Without an answer it may have been done all the same: the list and the form show what is true.
-    changes.note();
+    changes.reloadLists();
     if (outcome.state !== 'done')
-      return mayBeDone(outcome) ? { load: { ...f.row, durum: undefined } } : undefined;
-    if (outcome.reply.msg) io.say(outcome.reply.msg, 'Success');
-    return { close: true };
+      return mayBeDone(outcome) ? { recordToLoad: { ...form.row, durum: undefined } } : undefined;
+    if (outcome.reply.msg) app.showMessage(outcome.reply.msg, 'Success');
+    return { closeForm: true };
   },
 });

@@ -1,11 +1,15 @@
 import { sameKey } from '@/core/keys';
 import { amount, type Big, toBig } from '@/core/numbers';
 import { readUnits } from '@/framework/form/cards';
-import { chosenOf, type Entry, entryOf, optionsOf } from '@/framework/form/offered';
-import type { Io } from '@/framework/io';
+import { type Entry, entryOf, optionsOf, selectedKey } from '@/framework/form/offered';
+import type { AppServices } from '@/framework/io';
 
 /** Units of a card as choices, each with how many main units it is. `named`: the same units with their full names. */
-export async function unitChoices(stock: unknown, io: Pick<Io, 'call'>, named: unknown): Promise<Entry[]> {
+export async function unitChoices(
+  stock: unknown,
+  io: Pick<AppServices, 'callServer'>,
+  named: unknown,
+): Promise<Entry[]> {
   const nameOf = (unit: unknown) => optionsOf(named).find(([key]) => sameKey(key, unit))?.[1];
   const units = (await readUnits(stock, io)) ?? [];
   return units.map(({ _key, birimkod, carpan }) => [_key, nameOf(_key) ?? birimkod, carpan]);
@@ -14,7 +18,7 @@ export async function unitChoices(stock: unknown, io: Pick<Io, 'call'>, named: u
 /** How many that are of another unit, `main` of the main one; as many, where that isn't known. */
 export function inOtherUnit(quantity: unknown, main: unknown, from: unknown, to: unknown): Big {
   const factor = toBig(entryOf(to)?.[2]);
-  const isSame = sameKey(chosenOf(from), chosenOf(to));
+  const isSame = sameKey(selectedKey(from), selectedKey(to));
   return isSame || !factor || factor.eq(0) || main === undefined
     ? amount(quantity)
     : amount(main).div(factor);

@@ -1,10 +1,10 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { files, five, form, to, usual } from '@/framework/list/entries';
+import { defaultMenu, filesAction, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { ACTIVE, status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
-const movements = to(
+const movements = screenAction(
   'Prj1010',
   'Proje Hareketleri',
   ({ _key, kodu, aciklama }) => ({ parameters: { dataScreen: { _key, kodu, aciklama } } }),
@@ -13,8 +13,8 @@ const movements = to(
 
 /** Projects and distribution templates are cards alike. */
 export const cardRow = {
-  name: 'kodu',
-  words: { durum: ACTIVE },
+  nameField: 'kodu',
+  valueTexts: { durum: ACTIVE },
   design: design(
     [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `durum ${colors.TEXTDARK} 12 right 1`],
     [`aciklama ${colors.TEXTDARK} 14 left 8`],
@@ -25,12 +25,12 @@ export const Prj1000 = defineList({
   code: 'Prj1000',
   title: 'Proje Listesi',
   method: 'prj_proje_listele',
-  rights: five('prj.prj1000'),
+  rights: standardRights('prj.prj1000'),
   options: [status('Aktif-Pasif')],
-  search: ['aciklama', 'kodu', 'tarih_baslangic'],
+  searchFields: ['aciklama', 'kodu', 'tarih_baslangic'],
   row: cardRow,
-  record: form('Prj1001', 'Proje Kartı'),
-  tap: movements,
-  menu: usual(movements, files('prj1000')),
+  record: recordForm('Prj1001', 'Proje Kartı'),
+  tapAction: movements,
+  rowMenu: defaultMenu(movements, filesAction('prj1000')),
   remove: { method: 'prj_proje_sil', entity: 'Proje Kartı' },
 });

@@ -1,33 +1,33 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
+import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { onlySeen } from '@/framework/list/open';
 import { period, slipKinds } from '@/framework/list/options';
 import { readBeside } from '@/framework/list/service';
-import type { Ctx, Part, Row, Tab } from '@/framework/list/types';
+import type { ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 
 /** The opener knows the project's key; its name may have changed since. */
-async function load({ opening }: Ctx): Promise<Row> {
-  const { dataScreen } = opening.parameters ?? {};
+async function load({ screenParams }: ListContext): Promise<Row> {
+  const { dataScreen } = screenParams.parameters ?? {};
   return { ...dataScreen, ...(await readBeside('prj_proje_getir', { key: dataScreen?._key })) };
 }
 
 /** Without a project the list would show everybody's documents. */
-const ofProject = ({ loaded }: Ctx<Row>): Part =>
-  hasKey(loaded?._key) ? { where: [['_key_prj_proje', '=', loaded._key]] } : { none: true };
+const ofProject = ({ loaded }: ListContext<Row>): RequestPart =>
+  hasKey(loaded?._key) ? { searches: [['_key_prj_proje', '=', loaded._key]] } : { matchesNothing: true };
 
 /** The list of one kind of document, for this project. `name` is what row designs of the tab are kept under. */
-const borrowed = (label: string, of: string, name: string, more: Partial<Tab> = {}): Tab => ({
+const borrowed = (label: string, listScreen: string, name: string, more: Partial<ListTab> = {}): ListTab => ({
   label,
-  of,
-  state: `Prj1010${name}`,
+  listScreen,
+  storageName: `Prj1010${name}`,
   ...more,
 });
 
-const statement = report<Row>('prj1010a', 'Proje Ekstresi', ({ _key, kodu, aciklama }) => ({
+const statement = reportAction<Row>('prj1010a', 'Proje Ekstresi', ({ _key, kodu, aciklama }) => ({
   kodu: { _key, kodu, aciklama },
 }));
 
@@ -41,13 +41,13 @@ export const Prj1010 = defineList<Row, Row>({
   template: 'prj3000',
   rights,
   load,
-  top: [heading(({ loaded }) => (loaded?.kodu ? [`[${loaded.kodu}] - ${loaded.aciklama}`] : undefined))],
-  base: ofProject,
-  search: ['fisno'],
+  headers: [heading(({ loaded }) => (loaded?.kodu ? [`[${loaded.kodu}] - ${loaded.aciklama}`] : undefined))],
+  baseRequest: ofProject,
+  searchFields: ['fisno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     // The columns are described as those of the slips, which have no balance.
-    types: { borc: 'numeric', alacak: 'numeric', kbakiye_yerel: 'numeric', vadetarihi: 'date' },
+    fieldTypes: { borc: 'numeric', alacak: 'numeric', kbakiye_yerel: 'numeric', vadetarihi: 'date' },
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"Evr.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
       ['turuack black 10 italic left 5', 'yok', 'vadefarkgun+vadetarihi black 10 right 4'],
@@ -60,16 +60,16 @@ export const Prj1010 = defineList<Row, Row>({
     ),
   },
   record: onlySeen(records.projectSlip),
-  tap: look,
-  menu: [rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [designAction],
   options: [period],
-  add: (_, { loaded }) => onRecord([statement], loaded, 'document-text-outline'),
+  addMenu: (_, { loaded }) => actionsOnRecord([statement], loaded, 'document-text-outline'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
       label: 'HAREKETLER',
       rights,
-      base: c => ({ ...ofProject(c), params: { _key: c.loaded?._key } }),
+      baseRequest: list => ({ ...ofProject(list), params: { _key: list.loaded?._key } }),
       options: [slipKinds],
     },
     borrowed('FATURA', 'Scf2220', 'Fatura'),
@@ -85,10 +85,10 @@ export const Prj1010 = defineList<Row, Row>({
     borrowed('ÇEK-SENET BORDROSU', 'Bcs2100', 'CekSenetBordro', { rights: { list: 'bcs.bcs2100.01' } }),
     borrowed('AMORTİSMAN', 'Dmr1100', 'Amortisman'),
     borrowed('REZERVASYON FİŞLERİ', 'Rez1100', 'Rezervasyonfisi'),
-    borrowed('PERSONEL PUANTAJ', 'Per2000', 'Puantaj', { tap: null }),
+    borrowed('PERSONEL PUANTAJ', 'Per2000', 'Puantaj', { tapAction: null }),
     borrowed('GÖREVLER', 'Gts1000', 'Gorevler'),
     borrowed('GÖRÜŞME NOTLARI', 'Gts2000', 'Gorusme'),
-    borrowed('SERVİS FORMLARI', 'Shy1000', 'Servis', { tap: null }),
+    borrowed('SERVİS FORMLARI', 'Shy1000', 'Servis', { tapAction: null }),
     borrowed('FIRSAT', 'Miy1100', 'Firsat'),
   ],
 });

@@ -4,7 +4,7 @@ import { amount, showNumber, total } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
-import { type Said, unusual } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/rules';
 import { design } from '@/framework/rows/design';
 import { validity } from './Prj1001';
 
@@ -31,9 +31,9 @@ const choices: Record<string, () => unknown[][]> = {
 };
 
 /** Some costs are shared out among projects: all of it should arrive somewhere. */
-function shared(f: Form): Said {
-  const sum = total(f.lines(LINES), 'oran');
-  return !sum.eq(100) && unusual(`Oranların toplamı %${showNumber(sum.toFixed())}, %100 değil`);
+function shared(form: Form): RuleAnswer {
+  const sum = total(form.lines(LINES), 'oran');
+  return !sum.eq(100) && warning(`Oranların toplamı %${showNumber(sum.toFixed())}, %100 değil`);
 }
 
 /** Keys go as texts, and the box for all in one of the two lists at most. */
@@ -56,22 +56,22 @@ export const Prj2001 = defineForm({
   template: ['prj2001', 'SHS'],
   api: 'prj_proje_dagitim',
   ...validity,
-  pages(pages) {
+  adaptPages(pages) {
     for (const field of pages.flatMap(page => page.alanlar)) {
       const rows = choices[valueName(field.fieldname)];
       if (rows) Object.assign(field, { widgetinit: rows(), default: [] });
     }
   },
-  clears: ['kodu'],
-  checks: [f => (f.lines(LINES).length ? undefined : 'Oran girilmelidir!')],
-  facts: [shared],
-  send: ticked,
+  emptiedInCopy: ['kodu'],
+  saveChecks: [form => (form.lines(LINES).length ? undefined : 'Oran girilmelidir!')],
+  confirmationRules: [shared],
+  prepareBody: ticked,
   tabs: [
     {
-      tag: LINES,
-      form: 'Prj2001Kalemler',
-      send: 'gaps',
-      gone: 'Kalem silindi.',
+      linesField: LINES,
+      lineForm: 'Prj2001Kalemler',
+      linesToSend: 'gaps',
+      removedMessage: 'Kalem silindi.',
       card: design([
         '"Proje: "+_key_prj_proje.kodu black 14 left 2',
         '"Masraf Merkezi: "+_key_muh_masrafmerkezi.kodu black 14 left 4',
@@ -83,9 +83,9 @@ export const Prj2001 = defineForm({
 
 export const Prj2001Kalemler = defineLineForm({
   code: 'Prj2001Kalemler',
-  checks: [
+  saveChecks: [
     'must',
-    f => (amount(f.v.oran).eq(0) ? 'Oran girilmelidir!' : undefined),
-    f => (hasKey(keyOf(f.v._key_prj_proje)) ? undefined : 'Proje girilmelidir!'),
+    form => (amount(form.values.oran).eq(0) ? 'Oran girilmelidir!' : undefined),
+    form => (hasKey(keyOf(form.values._key_prj_proje)) ? undefined : 'Proje girilmelidir!'),
   ],
 });

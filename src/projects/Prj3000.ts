@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { five } from '@/framework/list/entries';
+import { standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -9,11 +9,11 @@ export const Prj3000 = defineList({
   code: 'Prj3000',
   title: 'Proje Fişi Listesi',
   method: 'prj_proje_fisi_listele',
-  rights: five('prj.prj3000'),
+  rights: standardRights('prj.prj3000'),
   options: [status('Aktif-Pasif')],
-  search: ['aciklama', 'fisno', 'tarih'],
+  searchFields: ['aciklama', 'fisno', 'tarih'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 2', `aciklama ${colors.TEXTDARK} 12 left 1`],
       ['"Tutar: "+tutar black 14 bold left 2 para', '"Proje: "+proje_aciklama #FF6D00 14 right 2'],

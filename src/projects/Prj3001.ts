@@ -4,7 +4,7 @@ import { defineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
 import { followsDay, OF_REPORTS } from '@/framework/form/otherDay';
 import { atPar, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import type { Rule } from '@/framework/form/types';
+import type { FieldRule } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 
 /** The lists that a linked document is picked from, by the number of its kind, and what names it there. */
@@ -28,33 +28,41 @@ const documents: Record<string, [list: string, code: string]> = {
   17: ['rez1100', 'fisno'],
 };
 
-const moved: Rule = {
+const moved: FieldRule = {
   on: '_key_sis_sube',
-  run: (f, _, { value }) => ({ set: { _key_sis_depo: warehouseIn(value, f.record._key_sis_depo) ?? null } }),
+  run: (form, _, { value }) => ({
+    set: { _key_sis_depo: warehouseIn(value, form.record._key_sis_depo) ?? null },
+  }),
 };
 
 export const Prj3001 = defineForm({
   code: 'Prj3001',
   title: 'Proje İşlem Fişi',
   template: ['prj3001', 'SHS'],
-  lead: ['_key_prj_proje', 'turu', 'tutar'],
+  leadingFields: ['_key_prj_proje', 'turu', 'tutar'],
   api: 'prj_proje_fisi',
-  clears: ['fisno'],
-  first: f => ({ tarih: f.my.day, _key_sis_sube: ownBranch(), _key_sis_depo: warehouseIn(ownBranch()) }),
-  look(f) {
-    const kind = f.v.belgeturu;
-    const [list, code] = documents[String(keyOf(kind))] ?? [];
+  emptiedInCopy: ['fisno'],
+  initialValues: form => ({
+    tarih: form.defaults.bookingDay,
+    _key_sis_sube: ownBranch(),
+    _key_sis_depo: warehouseIn(ownBranch()),
+  }),
+  fieldStates(form) {
+    const kind = form.values.belgeturu;
+    const [lookupScreen, lookupField] = documents[String(keyOf(kind))] ?? [];
     return {
-      ...each('tarih saat', { clear: false }),
+      ...each('tarih saat', { clearable: false }),
       _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
-      _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube) ?? [] },
+      _key_sis_depo: { choices: warehousesOf(form.values._key_sis_sube) ?? [] },
       // A document without its kind would never be found again.
-      _key_belge: list ? { list, code, info: [] } : { lock: kind !== undefined || undefined },
-      dovizkuru: { must: hasKey(keyOf(f.v._key_sis_doviz)), lock: atPar(f) },
-      raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      _key_belge: lookupScreen
+        ? { lookupScreen, lookupField, lookupInfoFields: [] }
+        : { locked: kind !== undefined || undefined },
+      dovizkuru: { required: hasKey(keyOf(form.values._key_sis_doviz)), locked: atPar(form) },
+      raporlamadovizkuru: { locked: atPar(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },
-  whole: [`tutar ${SLIP_RATE}`, REPORTING_RATE],
+  mergeTogether: [`tutar ${SLIP_RATE}`, REPORTING_RATE],
   rules: [
     moved,
     emptiedBy('belgeturu', '_key_belge'),
@@ -64,5 +72,8 @@ export const Prj3001 = defineForm({
     followsDay(),
     followsDay({ currencies: OF_REPORTS }),
   ],
-  checks: [f => (hasKey(keyOf(f.v._key_prj_proje)) ? undefined : 'Proje bilgisi girilmelidir!'), 'must'],
+  saveChecks: [
+    form => (hasKey(keyOf(form.values._key_prj_proje)) ? undefined : 'Proje bilgisi girilmelidir!'),
+    'must',
+  ],
 });

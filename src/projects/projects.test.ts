@@ -139,7 +139,11 @@ test('what a project has cost stays in its currency when somebody else enters it
     dovizkuru: '40',
   };
   let now: Values = stored;
-  const { does, save, io } = await openSlowly(
+  const {
+    does,
+    save,
+    io: app,
+  } = await openSlowly(
     Prj3001.def,
     { mod: 'Modify', data: { _key: 900 } },
     {
@@ -160,7 +164,7 @@ test('what a project has cost stays in its currency when somebody else enters it
   await does(['tutar', '1200']);
   now = { ...stored, tutar: '40000', _key_sis_doviz: 1, dovizkuru: '1' };
   expect(await save()).toMatchObject({ tutar: '1200', _key_sis_doviz: 2, dovizkuru: '40' });
-  expect(io.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
+  expect(app.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
 });
 
 describe('a distribution template', () => {
@@ -212,10 +216,15 @@ describe('a distribution template', () => {
   test('asks when its ratios don’t add up, and stays as it was typed', async () => {
     const lost = { ...around({ answers: { Kaydet: null } }) };
     (lost.replies!.prj_proje_dagitim_getir as Values).m_kalemler[1].oran = '30';
-    const { body, io, closed } = await saveInTest(Prj2001.def, { mod: 'Modify', data: { _key: 800 } }, lost, {
-      kodu: 'D2',
-    });
-    expect(io.questions.join()).toMatch(/Oranların toplamı %[\d,]+, %100 değil/);
+    const { body, app, closed } = await saveInTest(
+      Prj2001.def,
+      { mod: 'Modify', data: { _key: 800 } },
+      lost,
+      {
+        kodu: 'D2',
+      },
+    );
+    expect(app.questions.join()).toMatch(/Oranların toplamı %[\d,]+, %100 değil/);
     expect([body, closed]).toEqual([undefined, undefined]);
   });
 

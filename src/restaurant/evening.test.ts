@@ -35,21 +35,21 @@ beforeEach(() => {
 /** A phone in the hall. `answers`: whether anything comes back to it. */
 async function device(place: number) {
   const network = { answers: true };
-  const io = testIo({
+  const app = testIo({
     server: (method, args): Outcome => (network.answers ? there.send(method, args) : { state: 'unknown' }),
     answers: { 'Uyarı!': 'Gönder' },
   });
-  const house = (await readHouse(io)) as House;
+  const house = (await readHouse(app)) as House;
   await readRest(house);
   house.waiter.set(house.waiters[place]!._key);
-  return { io, house, network };
+  return { io: app, house, network };
 }
 type Device = Awaited<ReturnType<typeof device>>;
 
 /** What the board shows of a table now. */
-async function tableOf({ io, house }: Device, masano: string): Promise<{ hall: Hall; table: Table }> {
+async function tableOf({ io: app, house }: Device, masano: string): Promise<{ hall: Hall; table: Table }> {
   const [hall] = openHalls(house.halls) as [Hall];
-  const now = await commands(io).hall(hall._key);
+  const now = await commands(app).hall(hall._key);
   const orders = now.state === 'done' ? now.reply.result!.__siparisler : [];
   const shown = withOrders(hall, orders);
   return { hall, table: shown.__masalar.find(table => table.masano === masano)! };
@@ -201,9 +201,9 @@ test.each([
     await drinks.order.send();
     const { order } = await take(waiter, masano, ['Çay', 'Ayran']);
     there.fault({ kind, method: 'rst_masa_siparis_ekle' });
-    const { call } = waiter.io;
-    waiter.io.call = async (method, args) => {
-      const outcome = await call(method, args);
+    const { callServer } = waiter.io;
+    waiter.io.callServer = async (method, args) => {
+      const outcome = await callServer(method, args);
       // From here on the waiter is in the cellar.
       if (method === 'rst_masa_siparis_ekle') waiter.network.answers = false;
       return outcome;
@@ -388,10 +388,10 @@ test('the next guest at the counter waits for no look at the last sale, and what
   const later = new Promise<void>(resolve => {
     answer = resolve;
   });
-  const { call } = on.io;
-  on.io.call = async (method, ...rest) => {
+  const { callServer } = on.io;
+  on.io.callServer = async (method, ...rest) => {
     if (method === SALES.list) await later;
-    return call(method, ...rest);
+    return callServer(method, ...rest);
   };
   there.fault({ kind: 'closed', method: 'rst_selfservis_ekle' });
   const first = await serve(on, 'Çay');
@@ -461,10 +461,10 @@ test('a sale that never arrived isn’t found in the next guest’s equal one, w
   aMinutePasses();
   nextMinute();
   const next = await serve(on, 'Çay', guests);
-  const { call } = on.io;
+  const { callServer } = on.io;
   let answer = () => {};
-  on.io.call = async (method, ...rest) => {
-    const outcome = await call(method, ...rest);
+  on.io.callServer = async (method, ...rest) => {
+    const outcome = await callServer(method, ...rest);
     if (method === 'rst_selfservis_ekle')
       await new Promise<void>(resolve => {
         answer = resolve;
@@ -553,7 +553,7 @@ test('two take the money for one bill at the same moment: the one who was refuse
   await (await take(first, '11', ['Su'])).order.send();
   const tills = await Promise.all([first, second].map(on => pay(on, '11')));
   await Promise.all(tills.map(till => till.save()));
-  expect([first, second].map(({ io }) => io.said.join())).toEqual([
+  expect([first, second].map(({ io: app }) => app.said.join())).toEqual([
     expect.stringContaining('Tahsil edildi'),
     expect.not.stringContaining('Tahsil edildi'),
   ]);
@@ -564,10 +564,10 @@ test('a tea that arrives when its table was paid a moment ago: the waiter hears 
   const [waiter, cashier] = await Promise.all([device(0), device(2)]);
   await (await take(waiter, '11', ['Su'])).order.send();
   const { order } = await take(waiter, '11', ['Çay']);
-  const { call } = waiter.io;
-  waiter.io.call = async (method, args) => {
+  const { callServer } = waiter.io;
+  waiter.io.callServer = async (method, args) => {
     if (method === 'rst_masa_siparis_ekle') await (await pay(cashier, '11')).save();
-    return call(method, args);
+    return callServer(method, args);
   };
   expect([await order.send(), waiter.io.asked]).toEqual([true, ['Uyarı!']]);
   await (await pay(cashier, '11')).save();
@@ -579,9 +579,9 @@ test('money without an answer, and the table is moved to others: it isn’t call
   await (await take(waiter, '9', ['Ayran'])).order.send();
   const till = await pay(cashier, '8');
   there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
-  const { call } = cashier.io;
-  cashier.io.call = async (method, args) => {
-    const outcome = await call(method, args);
+  const { callServer } = cashier.io;
+  cashier.io.callServer = async (method, args) => {
+    const outcome = await callServer(method, args);
     if (method === 'rst_selfservis_ekle') {
       await moveTable(waiter, '8', '9');
     }
@@ -609,16 +609,16 @@ test('a dish is refused while its table is joined with one that has the same: it
   await (await take(other, '6', ['Künefe'])).order.send();
   const { order } = await take(waiter, '7', ['Künefe']);
   there.fault({ kind: 'refused', method: 'rst_masa_siparis_ekle' });
-  const { call } = waiter.io;
-  waiter.io.call = async (method, args) => {
-    const outcome = await call(method, args);
+  const { callServer } = waiter.io;
+  waiter.io.callServer = async (method, args) => {
+    const outcome = await callServer(method, args);
     if (method === 'rst_masa_siparis_ekle') {
       await moveTable(other, '6', '7');
     }
     return outcome;
   };
   expect([await order.send(), order.lines.get().length]).toEqual([false, 1]);
-  waiter.io.call = call;
+  waiter.io.callServer = callServer;
   await until(() => order.send());
   const { cooked } = booksOf(order.opening.table!);
   expect(cooked.filter(dish => dish === '1 Künefe')).toHaveLength(2);

@@ -5,7 +5,7 @@
  */
 import { writeFileSync } from 'node:fs';
 import type { Outcome } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { company, type Dice, dice } from '../../demo-server/testing.ts';
 import type { Deliveries } from './delivery/deliveries';
 import { alone } from './house/alone';
@@ -200,7 +200,7 @@ class Phone {
 
 interface App {
   board: Board;
-  io: Io;
+  app: AppServices;
   orders: typeof import('./order/orders').orders;
   readRest: typeof import('./house/house').readRest;
   questions: typeof import('./order/questions').questions;
@@ -275,26 +275,26 @@ function load(phone: Phone): App {
     data.ontanimli__key_rst_garson = there.find('rst_garson', 'kodu', '1001')._key;
     data.ontanimli_sube_key = there.result('rst_salon_listele', { limit: 5 })[0]._key_sis_sube;
     const { testIo } = require('@/framework/form/testing');
-    const io: Io = {
+    const services: AppServices = {
       ...testIo(),
-      call: ((method: string, args: any) =>
+      callServer: ((method: string, args: any) =>
         phone.call(method, args, { renew: () => data.sessionSerial++ })) as any,
-      say: text => phone.hear([text].flat().join(' ')),
-      ask: async (_, text, offered) => answer(text, offered),
-      open: async (_, props) => screen.pay!(props as CollectionOpening),
+      showMessage: text => phone.hear([text].flat().join(' ')),
+      askUser: async (_, text, offered) => answer(text, offered),
+      openScreen: async (_, props) => screen.pay!(props as CollectionOpening),
     };
     const { Board } = require('./tables/board');
     app = {
-      io,
+      app: services,
       screen,
       choices,
-      board: new Board(io),
+      board: new Board(services),
       orders: require('./order/orders').orders,
       readRest: require('./house/house').readRest,
       questions: require('./order/questions').questions,
       tills: require('./payment/tills').tills,
       steps: require('./table/steps'),
-      deliveries: new (require('./delivery/deliveries').Deliveries)(io),
+      deliveries: new (require('./delivery/deliveries').Deliveries)(services),
       isComplete: require('./order/leaving').isComplete,
       boardSteps: require('./tables/steps'),
       OpenTable: require('./table/openTable').OpenTable,
@@ -352,8 +352,8 @@ class Person {
   }
 
   private order(table: Table): Order {
-    const { board, io, orders, questions } = this.phone.app;
-    const order = orders().at({ house: board.house, hall: board.hall, table, kind: 'table' }, io, questions);
+    const { board, app, orders, questions } = this.phone.app;
+    const order = orders().at({ house: board.house, hall: board.hall, table, kind: 'table' }, app, questions);
     order.begin();
     return order;
   }
@@ -369,12 +369,12 @@ class Person {
 
   /** Also for one guest alone, and straight after a dish went out. */
   async collects(table = this.table, all = false): Promise<void> {
-    const { board, io, OpenTable, isComplete, steps } = this.phone.app;
+    const { board, app, OpenTable, isComplete, steps } = this.phone.app;
     if (!table.order) return;
     const isHere = this.goes(`table ${table.masano}`);
     let isFree = false;
     const opening = { house: board.house, hall: board.hall, table, title: 'Salon', halls: board.halls.get() };
-    const open = new OpenTable(opening, io, () => {
+    const open = new OpenTable(opening, app, () => {
       isFree = true;
     });
     const order = this.order(table);
@@ -392,7 +392,7 @@ class Person {
   }
 
   private async pays(opening: CollectionOpening): Promise<boolean> {
-    const { io, tills, questions } = this.phone.app;
+    const { app, tills, questions } = this.phone.app;
     const isHere = this.goes('till');
     const asked = {
       amount: async (_: unknown, value: string) => value,
@@ -400,7 +400,7 @@ class Person {
       card: async () => undefined,
       isThere: questions.isThere,
     };
-    const till: Collection = tills().at(opening, io, asked);
+    const till: Collection = tills().at(opening, app, asked);
     void till.load();
     for (let tries = 0; tries < 3 && isHere() && !till.isPaid.get(); tries++) {
       if (till.isSaving.get()) await till.isSaving.until(isSaving => !isSaving);
@@ -435,11 +435,11 @@ class Person {
   }
 
   async sells(): Promise<void> {
-    const { board, io, orders, questions } = this.phone.app;
+    const { board, app, orders, questions } = this.phone.app;
     const isHere = this.goes('counter');
     const [hall] = board.halls.get();
     const opening: OrderOpening = { house: board.house, hall: hall!, kind: 'counter' };
-    const order = orders().at(opening, io, questions);
+    const order = orders().at(opening, app, questions);
     if (order.state.get() === 'sending') return;
     order.begin();
     await this.types(order);

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { ACTIVE } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -16,10 +16,10 @@ export const Rst1010 = defineList({
   title: 'Sipariş Listesi',
   method: 'rst_siparis_listele',
   rights: rights('rst1010'),
-  search: ['fisno', 'turu', 'tarih'],
+  searchFields: ['fisno', 'turu', 'tarih'],
   row: {
-    name: 'fisno',
-    words: {
+    nameField: 'fisno',
+    valueTexts: {
       siparisturu: { M: 'Masa', P: 'Paket', S: 'Satış', O: 'Ödenmez' },
       durum: { A: 'Açık', K: 'Kapalı', P: 'Ödendi', İ: 'İptal' },
     },
@@ -33,8 +33,8 @@ export const Rst1010 = defineList({
       ],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Rst1100 = defineList({
@@ -42,14 +42,14 @@ export const Rst1100 = defineList({
   title: 'Salon Listesi',
   method: 'rst_salon_listele',
   rights: rights('rst1100'),
-  search: ['kodu', 'salonadi', 'kullaniciadi'],
+  searchFields: ['kodu', 'salonadi', 'kullaniciadi'],
   row: {
-    name: 'salonadi',
-    words: { durum: ACTIVE },
+    nameField: 'salonadi',
+    valueTexts: { durum: ACTIVE },
     design: four('kodu', 'durum', 'salonadi', 'masasayisi sayi'),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Rst1200 = defineList({
@@ -57,10 +57,10 @@ export const Rst1200 = defineList({
   title: 'Garson/Kurye Listesi',
   method: 'rst_garson_listele',
   rights: rights('rst1200'),
-  search: ['adisoyadi', 'kodu', 'kullaniciadi'],
-  row: { name: 'adisoyadi', design: four('kodu', 'adisoyadi', 'ceptelefonu', 'kullaniciadi') },
-  tap: null,
-  menu: [rowDesign],
+  searchFields: ['adisoyadi', 'kodu', 'kullaniciadi'],
+  row: { nameField: 'adisoyadi', design: four('kodu', 'adisoyadi', 'ceptelefonu', 'kullaniciadi') },
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Rst1300 = defineList({
@@ -68,10 +68,10 @@ export const Rst1300 = defineList({
   title: 'Menü Başlığı Listesi',
   method: 'rst_menugrubu_listele',
   rights: rights('rst1300'),
-  search: ['kodu', 'aciklama', 'anamenu'],
-  row: { name: 'aciklama', design: four('kodu', 'ustgrup', 'aciklama', 'kullaniciadi') },
-  tap: null,
-  menu: [rowDesign],
+  searchFields: ['kodu', 'aciklama', 'anamenu'],
+  row: { nameField: 'aciklama', design: four('kodu', 'ustgrup', 'aciklama', 'kullaniciadi') },
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 /** Accounts whose orders nobody pays: staff, owners, promotion. */
@@ -80,16 +80,16 @@ export const Rst1700 = defineList({
   title: 'Ödenmez Listesi',
   method: 'rst_odenmez_listele',
   rights: rights('rst1700'),
-  search: ['kodu', 'adisoyadi', 'carikartkodu'],
+  searchFields: ['kodu', 'adisoyadi', 'carikartkodu'],
   row: {
-    name: 'adisoyadi',
-    words: { durum: ACTIVE },
+    nameField: 'adisoyadi',
+    valueTexts: { durum: ACTIVE },
     design: four('kodu', 'adisoyadi', 'durum', 'kullaniciadi'),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
   functional: {
     // Whoever opens it with conditions of his own, even none, sees all.
-    base: c => (c.opening.props.listFilter ? {} : { filters: [['durum', '=', 'A']] }),
+    baseRequest: list => (list.screenParams.props.listFilter ? {} : { filters: [['durum', '=', 'A']] }),
   },
 });

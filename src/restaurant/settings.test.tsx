@@ -46,9 +46,9 @@ const FIXED = { ...HAPPY_HOUR, fiyattipi: 'S', sabitfiyat: '0', dovizkey: 0 };
 
 /** What one dish costs on its order. `typed`: the price that the waiter enters where he is asked for one. */
 async function cost(of: Dish, campaign?: Row, typed?: string): Promise<string> {
-  const io = testIo({ server: () => done([campaign]) });
+  const app = testIo({ server: () => done([campaign]) });
   const house = testHouse({ campaigns: !!campaign });
-  const order = new Order({ house, hall: testHall, kind: 'counter' }, io, {
+  const order = new Order({ house, hall: testHall, kind: 'counter' }, app, {
     ...asks,
     price: async () => typed,
   });
@@ -59,11 +59,13 @@ async function cost(of: Dish, campaign?: Row, typed?: string): Promise<string> {
 
 /** A member with 10 % off pays in cash; `does` what he likes before. Answers what came in, and on whose account. */
 async function paid(opening: Partial<CollectionOpening>, does = (_: Collection) => {}, settings: Row = {}) {
-  const io = testIo({ server: method => done(/cari/.test(method) ? [{ _key: 4, indirimorani: '10' }] : []) });
+  const app = testIo({
+    server: method => done(/cari/.test(method) ? [{ _key: 4, indirimorani: '10' }] : []),
+  });
   const house = testHouse({ accountDiscount: true });
   Object.assign(house, { settings: { ...house.settings, ...settings } });
   const info = { _key_scf_carikart: 4, _key_ote_poskarti: 0 };
-  const till = new Collection({ house, hall: testHall, person: 0, info, ...opening }, io, {
+  const till = new Collection({ house, hall: testHall, person: 0, info, ...opening }, app, {
     amount: async (_, value) => value,
     account: nobody,
     card: nobody,
@@ -73,8 +75,8 @@ async function paid(opening: Partial<CollectionOpening>, does = (_: Collection) 
   does(till);
   await till.press(till.bill.get().ways.find(way => way.turu === 'P')!);
   await till.save();
-  const { _key_scf_carikart: account } = io.calls.at(-1)!.args.kart.__tahsilatlar;
-  return [io.said[0], keyText(account)];
+  const { _key_scf_carikart: account } = app.calls.at(-1)!.args.kart.__tahsilatlar;
+  return [app.said[0], keyText(account)];
 }
 const FEAST = [tableLine('Ziyafet', 580)];
 const ADVANCE = tableLine('Ön Ödeme', -50, { kalemturu: 'O' });
@@ -84,16 +86,16 @@ async function receipt(billing: string, services: Row, ...sold: Row[]) {
   const sell = jest.mocked(terminal.sell).mockReset().mockResolvedValue(undefined);
   const start = openBill('500', waysOf(testHouse(), { mayRoom: false }));
   const bill = pay(start, start.ways.find(way => way.turu === 'X')!.id, '500');
-  const io = testIo({
+  const app = testIo({
     server: () => done({ m_kalemler: [{ odemetipi: 'K' }] }),
     answers: { 'Ödeme Cihazı': 'Alınmadı' },
   });
-  await takeReceipt(io, { id: '1', bill, lines: sold, billing, services });
+  await takeReceipt(app, { id: '1', bill, lines: sold, billing, services });
   const [, , message] = sell.mock.calls[0] ?? [];
   const items: Row[] = message ? (parseJson(message) as Row).AddedSaleItems : [];
   return message
     ? items.map(item => `${item.Name} ${item.TaxGroupCode} ${item.TotalPriceAmount}`)
-    : io.questions;
+    : app.questions;
 }
 const WINE = tableLine('Şarap', 300, { yiyecekicecek: 'I', kdv: '20' });
 const COVER = tableLine('Küver', 80, { kalemturu: 'K', kdv: '0' });
@@ -107,28 +109,28 @@ const parameters = (set: Row) => {
 
 /** What a kebab costs where prices have their VAT on top: as its waiter reads it, and as its table has it. */
 async function onTheTerrace(change: Partial<OrderLine> = {}): Promise<string[]> {
-  const io = testIo({ server: company().send });
-  const house = (await readHouse(io))!;
+  const app = testIo({ server: company().send });
+  const house = (await readHouse(app))!;
   await readRest(house);
   const hall = openHalls(house.halls).find(one => one.salonadi === 'Teras')!;
-  const order = new Order({ house, hall, kind: 'table', table: hall.__masalar[0] }, io, asks);
+  const order = new Order({ house, hall, kind: 'table', table: hall.__masalar[0] }, app, asks);
   await order.add(findDishes(house.menu, 'Urfa Kebap')[0]!);
   order.change(order.lines.get()[0]!.kalemid, change);
   const shown = totalOf(order.lines.get());
   await order.send();
-  const [there] = resultOf(await commands(io).hall(hall._key))!.__siparisler;
+  const [there] = resultOf(await commands(app).hall(hall._key))!.__siparisler;
   return [shown, amount(there!.siparistutari).toFixed(2)];
 }
 
 /** How many sit at a table whose waiter has taken their number back before the order went out. */
 async function guests(): Promise<unknown> {
-  const io = testIo({ server: () => done([]) });
+  const app = testIo({ server: () => done([]) });
   const house = testHouse({ guestsNeeded: true });
-  const order = new Order({ house, hall: testHall, kind: 'table', table: testTable() }, io, asks);
+  const order = new Order({ house, hall: testHall, kind: 'table', table: testTable() }, app, asks);
   await order.add(KEBAB);
   order.choose({ guests: '-' });
   await order.send();
-  return io.calls.find(({ method }) => method === 'rst_masa_siparis_ekle')?.args.kart.kisisayisi;
+  return app.calls.find(({ method }) => method === 'rst_masa_siparis_ekle')?.args.kart.kisisayisi;
 }
 
 /** Whom a sale over the counter, or a new table, can be charged to. */
@@ -175,18 +177,18 @@ async function inEuros(): Promise<unknown[]> {
 async function overnight(): Promise<(string | undefined)[]> {
   const there = company('demo', 2);
   Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TRY')._key, anadovizadi: 'TRY' });
-  const io = testIo({ server: there.send });
+  const app = testIo({ server: there.send });
   const euro = (rows: Row[]) => rows.find(row => row.adi === 'EUR');
   const rates = ['12', '14'].map(day => {
     there.at('2026-12-14 10:00:00');
     return [day, euro(there.result(methods.dovizKuru, { tarih: `2026-12-${day}` }))!.kur1];
   });
-  const house = (await readHouse(io))!;
+  const house = (await readHouse(app))!;
   const days: (string | undefined)[] = [];
   for (const time of ['13 22:00', '14 00:01', '14 08:59', '14 09:01']) {
     there.at(`2026-12-${time}:00`);
     followClock(`2026-12-${time}:00`);
-    await renewHouse(io, house);
+    await renewHouse(app, house);
     const now = euro(house.currencies)?.kur;
     days.push(rates.find(([, rate]) => String(rate) === now)?.[0]);
   }

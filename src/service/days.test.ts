@@ -3,7 +3,7 @@ import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { company, dice, hands, ODD, walkDays } from '../../demo-server/testing.ts';
 
 /**
@@ -186,7 +186,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const isOn = () => run === mockDevice.run;
     const alive = async <T>(value: T): Promise<T> => (isOn() ? value : never);
 
-    const call: Call = async (method, args = {}, { ms = 60_000 } = {}) => {
+    const callServer: Call = async (method, args = {}, { ms = 60_000 } = {}) => {
       if (!isOn()) return never;
       const isWork = /_(islem|ekle|guncelle|sil)$/.test(method);
       const odd = isBad && chance(isWork ? 0.3 : 0.07) ? one(ODD) : undefined;
@@ -240,9 +240,16 @@ async function walk(seed: number, where: number): Promise<void> {
       tell(`  signed ${png}: ${about.replaceAll('\n', ' / ')}`);
       return alive(png);
     };
-    const { session } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io').outside;
-    const io: Io = { ...testIo(), session, call, ask: answering(ask), say: said => tell(`  ! ${said}`) };
-    return { isOn, io, sign, call, pop, form, list, signature, row, ...hands(alive) };
+    const { userSettings } =
+      jest.requireActual<typeof import('@/framework/io')>('@/framework/io').appServices;
+    const io: AppServices = {
+      ...testIo(),
+      userSettings,
+      callServer,
+      askUser: answering(ask),
+      showMessage: said => tell(`  ! ${said}`),
+    };
+    return { isOn, io, sign, call: callServer, pop, form, list, signature, row, ...hands(alive) };
   }
   function kill(): Promise<never> {
     tell('  KILLED');
@@ -313,11 +320,11 @@ async function walk(seed: number, where: number): Promise<void> {
     const { form } = service;
     if (!form || isClosed()) return;
     // Only what was left is done.
-    if (!isBad && !(service as any).isTouched) return service.leave();
+    if (!isBad && !(service as any).hasUnsavedChanges) return service.leave();
     await enter(form);
-    writing = form.v.fisno;
+    writing = form.values.fisno;
     await form.settle();
-    if (chance(0.5)) await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+    if (chance(0.5)) await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     for (let turn = 0; turn < 5 && !isClosed(); turn++) {
       await service.save();
       if (isClosed()) return;
@@ -326,27 +333,27 @@ async function walk(seed: number, where: number): Promise<void> {
         await app.fill(form, 'ilgilikisi', `Kişi ${at}`);
         await form.settle();
       }
-      if (chance(0.2)) await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+      if (chance(0.2)) await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     }
     if (!isClosed()) await service.leave();
-    if (!isClosed()) service.vanish();
+    if (!isClosed()) service.onScreenRemoved();
   }
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
   const type = there.find('shy_servisformu_tipi', 'kodu', 'ATL');
   const doings = {
     async bringsOne() {
       await edit({}, async form => {
-        const job = form.v.aciklama || `İş ${++at}`;
+        const job = form.values.aciklama || `İş ${++at}`;
         await app.fill(form, 'fisno', job.replace('İş ', 'SRV9'));
-        form.choose('_key_scf_carikart', account, account);
-        form.choose('_key_shy_servisformu_tipi', type, type);
+        form.setAsUser('_key_scf_carikart', account, account);
+        form.setAsUser('_key_shy_servisformu_tipi', type, type);
         await app.fill(form, 'aciklama', job);
       });
     },
     async changesOne() {
       const data = one(openForms());
       await edit({ mod: 'Modify', data }, form => {
-        if (chance(0.6)) form.choose(STEP, one(stepsOf(data))._key);
+        if (chance(0.6)) form.setAsUser(STEP, one(stepsOf(data))._key);
         else return app.fill(form, 'ilgilikisi', `Kişi ${++at}`);
       });
     },

@@ -1,7 +1,7 @@
 import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 
 /** A step in the life of a service form. */
 export interface Process {
@@ -19,8 +19,8 @@ export const asksSignature = (process: Process | undefined): boolean =>
 export const asksWork = (process: Process): boolean => isSet(process[serviceProcess.asksWork]);
 
 /** Those of one form type; all where the server doesn't say whose they are. Undefined: they couldn't be read. */
-export async function processesOf(io: Io, type?: unknown): Promise<Process[] | undefined> {
-  const outcome = await io.call('shy_servisformu_tipi_sureci_getir');
+export async function processesOf(app: AppServices, type?: unknown): Promise<Process[] | undefined> {
+  const outcome = await app.callServer('shy_servisformu_tipi_sureci_getir');
   if (outcome.state !== 'done') return undefined;
   const all = (outcome.reply.result ?? []) as Process[];
   const owner = (process: Process) => keyOf(process[serviceProcess.type]);

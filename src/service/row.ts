@@ -2,7 +2,7 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { ownMoney } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOptions, rowsOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 
 /** A service form as it is listed. */
@@ -23,13 +23,13 @@ export const UNSAVED = 'Kaydedilmemiş girdileriniz var: açıp kaydedin.';
 
 /** A form as it is listed now; null when it is there no more, undefined when it can't be read. */
 export async function rowNow(
-  io: Pick<Io, 'call'>,
+  io: Pick<AppServices, 'callServer'>,
   key: unknown,
   options?: CallOptions,
 ): Promise<ServiceRow | null | undefined> {
   const filters = [{ field: '_key', operator: '=', value: key }];
   const args = { filters, sorts: '', params: '', limit: 10, offset: 0 };
-  const rows = rowsOf<ServiceRow>(await io.call('shy_servisformu_listele', args, options));
+  const rows = rowsOf<ServiceRow>(await io.callServer('shy_servisformu_listele', args, options));
   return rows && (rows.find(one => sameKey(one._key, key)) ?? null);
 }
 

@@ -12,8 +12,8 @@ import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing'
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
 import { asked } from '@/framework/question/testing';
-import { OpenItem } from '@/framework/session/openItem';
-import { shownLine } from '@/framework/session/shownLine';
+import { LineEditor } from '@/framework/session/openItem';
+import { toCardRow } from '@/framework/session/shownLine';
 import { storage } from '@/platform/storage';
 import { resultOf as chosenOf, type LookupTarget } from '@/ui/lookup/lookup';
 import { writeJson } from '../../demo-server/json.ts';
@@ -117,8 +117,8 @@ async function handedBack(faults: Record<string, Fault[]>, answers: Surroundings
   const solution = shop.rows('shy_soruncozumturu').find(one => one.turu === 'C');
   opened.add('m_yapilanislemler', { _key_shy_soruncozumturu: solution, aciklama: 'Conta yenilendi' });
   // The server's answer to a header change knows nothing of that line.
-  opened.form.choose('_key_shy_servisformu_tipi_sureci', processOf(shop, row, 'Müşteriye Teslim')._key);
-  opened.form.choose('ilgilikisi', 'Ayşe');
+  opened.form.setAsUser('_key_shy_servisformu_tipi_sureci', processOf(shop, row, 'Müşteriye Teslim')._key);
+  opened.form.setAsUser('ilgilikisi', 'Ayşe');
   await opened.form.settle();
   return { ...opened, shop, row };
 }
@@ -143,7 +143,7 @@ test.each<[string, Record<string, Fault[]>]>([
 test('what stands over the signature is what is stored, with the material that came last', async () => {
   const code = [{ no: '2000042000011', miktar: '2' }];
   const old = await handedBack({});
-  await old.service.enter('barkod', code);
+  await old.service.enterCodes('barkod', code);
   await old.service.save();
   const fresh = await brought({});
   for (const { shop, sign, fisno } of [
@@ -162,8 +162,8 @@ test('a device that is read by its barcode leaves without its number: the questi
   const { _key } = shop.rows('scf_stokkart').find(one => one.stokkartkodu === 'OZL-SERI');
   const { result } = (shop.answer('scf_stokkart_getir', { key: _key }) as any).reply;
   const no = result.m_birimler[0].m_barkodlar[0].barkod;
-  await service.enter('barkod', [{ no, miktar: '2' }]);
-  await service.enter('serilot', [{ no: 'BO20261001', miktar: '1' }]);
+  await service.enterCodes('barkod', [{ no, miktar: '2' }]);
+  await service.enterCodes('serilot', [{ no: 'BO20261001', miktar: '1' }]);
   expect((await asked(service)).filter(line => line.includes('eksik'))).toEqual([
     'Barkod Okuyucu: seri ya da lot numarası eksik',
   ]);
@@ -173,14 +173,14 @@ test('a copied form doesn’t send the same device out once more: its number has
   const shop = workshop();
   const data = shop.rows('shy_servisformu').find(row => row.fisno === 'SRV000010');
   const { service } = await open(shop, { mod: 'Modify', data });
-  await service.enter('serilot', [{ no: 'BO20261001', miktar: '1' }]);
+  await service.enterCodes('serilot', [{ no: 'BO20261001', miktar: '1' }]);
   await service.save();
   const numbersIn = (row: Values) => shop.stored(row).m_malzemehizmet.at(-1).serikeysnumaralar;
   expect(numbersIn(data)).toBe('BO20261001');
   const copy = await open(shop, { mod: 'Modify', isDataCopy: true, data });
-  expect(copy.service.isTouched).toBe(false);
+  expect(copy.service.hasUnsavedChanges).toBe(false);
   expect((await asked(copy.service)).at(-1)).toBe('Barkod Okuyucu: seri ya da lot numarası eksik');
-  copy.form.choose('fisno', 'SRV000099');
+  copy.form.setAsUser('fisno', 'SRV000099');
   await copy.service.save();
   expect(numbersIn(shop.rows('shy_servisformu').find(row => row.fisno === 'SRV000099'))).toBe('');
 });
@@ -188,14 +188,14 @@ test('a copied form doesn’t send the same device out once more: its number has
 test('serial numbers aren’t offered of the goods that a line had before', async () => {
   const shop = workshop();
   const { service } = await open(shop, { mod: 'New' });
-  await service.enter('serilot', [{ no: 'BO20261001', miktar: '1' }]);
+  await service.enterCodes('serilot', [{ no: 'BO20261001', miktar: '1' }]);
   const { session, linePage } = service;
-  const { form } = new OpenItem('line', {
+  const { form } = new LineEditor('line', {
     document: service,
-    edit: session.editLine(session.state.ids[0]!),
+    edit: session.editLine(session.state.lineIds[0]!),
     pages: [{ ...linePage!, pagetype: 'Normal', tagname: undefined }],
-    locked: false,
-    look: lineLooks,
+    isReadOnly: false,
+    fieldStates: lineLooks,
   });
   const isLocked = () => form.field('shy_servisformu_malzemehizmet.serikeys').get().field.readonly;
   expect(isLocked()).toBe(false);
@@ -206,8 +206,9 @@ test('serial numbers aren’t offered of the goods that a line had before', asyn
 test('of two lines with the same part one stays when the other is deleted, though the answer is lost', async () => {
   const { service } = await open(workshop({ delete_line: ['cut'] }), { mod: 'New' });
   const { session } = service;
-  for (const no of ['2000042000011', '2000042000042']) await service.enter('barkod', [{ no, miktar: '1' }]);
-  const [first, second] = session.state.ids;
+  for (const no of ['2000042000011', '2000042000042'])
+    await service.enterCodes('barkod', [{ no, miktar: '1' }]);
+  const [first, second] = session.state.lineIds;
   await session.changeLine(second!, '_key_kalemturu', keyOf(session.lineOf(first!)!._key_kalemturu));
   await service.deleteLine(first!);
   expect(session.lines).toHaveLength(1);
@@ -219,16 +220,16 @@ test('a line stays open when a change of it was given up after "Kaydet": the old
     { 'Uyarı!': 'Vazgeç' },
   );
   const { session, linePage } = service;
-  const item = new OpenItem('line', {
+  const item = new LineEditor('line', {
     document: service,
-    edit: session.editLine(session.state.ids[0]!),
+    edit: session.editLine(session.state.lineIds[0]!),
     pages: [{ ...linePage!, pagetype: 'Normal', tagname: undefined }],
-    locked: false,
-    look: lineLooks,
+    isReadOnly: false,
+    fieldStates: lineLooks,
   });
   await item.begin();
-  item.form.choose('miktar', '12');
-  await item.accept();
+  item.form.setAsUser('miktar', '12');
+  await item.saveAndClose();
   expect(item.problem.get()).toContain('yanıt alınamadı');
   expect(navigation.pop).not.toHaveBeenCalled();
 });
@@ -236,18 +237,18 @@ test('a line stays open when a change of it was given up after "Kaydet": the old
 test('once a line is changed the customer reads what it comes to, though the network is gone', async () => {
   const { service, sign, shop } = await handedBack({});
   const { session, linePage } = service;
-  const item = new OpenItem('line', {
+  const item = new LineEditor('line', {
     document: service,
-    edit: session.editLine(session.state.ids[1]!),
+    edit: session.editLine(session.state.lineIds[1]!),
     pages: [{ ...linePage!, tagname: undefined }],
-    locked: false,
-    look: () => ({}),
+    isReadOnly: false,
+    fieldStates: () => ({}),
   });
   await item.begin();
-  item.form.choose('miktar', '2');
+  item.form.setAsUser('miktar', '2');
   await item.form.settle();
-  await item.accept();
-  await session.settled();
+  await item.saveAndClose();
+  await session.waitForCalls();
   shop.faults.shy_getir = Array(9).fill('silent');
   await service.save();
   expect(sign).toHaveBeenCalledWith(expect.stringContaining('1 345,00'));
@@ -282,7 +283,7 @@ test('in a dead spot the customer signs at once; what the office has added since
   expect([callsBefore, service.problem.get()]).toEqual([[0], expect.stringContaining('imza duruyor')]);
 
   const office = await open(shop, { mod: 'Modify', data: row });
-  await office.service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+  await office.service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
   await office.service.save();
   jest.mocked(navigation.pop).mockClear();
 
@@ -299,14 +300,14 @@ test.each<[string, boolean, RegExp, number]>([
   ['for none that could be read, and again once there is one', false, /Toplam .*: okunamadı$/, 2],
 ])('where the network is gone the customer signs %s', async (_, isRead, total, times) => {
   const { service, shop, sign, world } = await handedBack({}, { 'Uyarı!': 'Onlarsız Kaydet' });
-  const { session, scans } = service;
+  const { session, scanQueue } = service;
   const goesOff = () => Object.assign(shop.faults, { shy_getir: Array(99).fill('offline') });
   if (!isRead) goesOff();
-  scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
-  await scans.settled();
-  await session.sum();
+  scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await scanQueue.waitUntilSent();
+  await session.refreshTotals();
   goesOff().barkod = Array(99).fill('offline');
-  scans.add('multi_barcode', { no: '2000042000042', miktar: '1' });
+  scanQueue.add('multi_barcode', { no: '2000042000042', miktar: '1' });
   await service.save();
   expect(sign.mock.calls).toEqual([[expect.stringMatching(total)]]);
   expect(world.questions.at(-1)).toMatch(total);
@@ -325,7 +326,7 @@ test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => u
     2,
     async ({ shop, row }) => {
       const office = await open(shop, { mod: 'Modify', data: row });
-      await office.service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+      await office.service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
       await office.service.save();
     },
   ],
@@ -343,12 +344,13 @@ test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => u
 
 test('material that the office has put in as well isn’t called missing, as it would be entered once more', async () => {
   const { service, shop, row, world } = await handedBack({});
-  const enter = (one: OpenService, miktar: string) => one.enter('barkod', [{ no: '2000042000011', miktar }]);
+  const enter = (one: OpenService, miktar: string) =>
+    one.enterCodes('barkod', [{ no: '2000042000011', miktar }]);
   await enter(service, '1');
   const office = await open(shop, { mod: 'Modify', data: row });
   await enter(office.service, '3');
   await office.service.save();
-  const ask = jest.spyOn(world, 'ask');
+  const ask = jest.spyOn(world, 'askUser');
   await service.save();
   expect(ask.mock.calls.map(([, text]) => text).join()).not.toContain('Eksik');
   expect(shop.stored(row).m_malzemehizmet.map((line: Values) => Number(line.miktar))).toEqual([1, 1, 4]);
@@ -357,8 +359,8 @@ test('material that the office has put in as well isn’t called missing, as it 
 test('a save names the goods that it would leave out, and leaves them out only when it is told to', async () => {
   const answers: Surroundings['answers'] = {};
   const { service, shop, world } = await handedBack({ barkod: Array(9).fill('refused') }, answers);
-  const ask = jest.spyOn(world, 'ask');
-  service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  const ask = jest.spyOn(world, 'askUser');
+  service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await service.save();
   expect(navigation.pop).not.toHaveBeenCalled();
   expect(ask.mock.calls[0]![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011)');
@@ -370,9 +372,9 @@ test('a save names the goods that it would leave out, and leaves them out only w
 
 test('the question before a save names the total, also where that has to be asked for again', async () => {
   const { service, shop, world } = await handedBack({});
-  const ask = jest.spyOn(world, 'ask');
+  const ask = jest.spyOn(world, 'askUser');
   shop.faults.shy_getir = ['silent'];
-  service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await service.save();
   expect(ask.mock.calls.find(([title]) => title === 'Kaydet')![1]).toMatch(/Toplam.*\d/);
 });
@@ -381,8 +383,8 @@ test('goods that were read for one customer are in before the next one is: they 
   const { service, form, shop } = await handedBack({});
   shop.calls.length = 0;
   for (const no of ['2000042000011', '2000042000028'])
-    service.scans.add('multi_barcode', { no, miktar: '1' });
-  form.choose('_key_scf_carikart', shop.rows('scf_carikart').at(-1));
+    service.scanQueue.add('multi_barcode', { no, miktar: '1' });
+  form.setAsUser('_key_scf_carikart', shop.rows('scf_carikart').at(-1));
   await form.settle();
   const sent = shop.calls.filter(name => ['barkod', 'shy_degistir'].includes(name));
   expect(sent).toEqual(['barkod', 'barkod', 'shy_degistir']);
@@ -390,9 +392,9 @@ test('goods that were read for one customer are in before the next one is: they 
 
 test('goods that are read while a form is being saved are named: they aren’t in it', async () => {
   const { service, shop, sign, world } = await handedBack({});
-  const ask = jest.spyOn(world, 'ask');
+  const ask = jest.spyOn(world, 'askUser');
   sign.mockImplementationOnce(async () => {
-    service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+    service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
     return PNG;
   });
   await service.save();
@@ -409,7 +411,7 @@ test.each(['offline', 'refused'] as const)(
     let isBack = () => {};
     const pause = jest.spyOn(wire, 'pause').mockReturnValue(new Promise(resolve => (isBack = resolve)));
     shop.faults.shy_save = ['refused', 'refused'];
-    service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+    service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
     await service.save();
     shop.faults.barkod = [];
     shop.calls.length = 0;
@@ -417,16 +419,16 @@ test.each(['offline', 'refused'] as const)(
     await new Promise(resolve => setTimeout(resolve, 20));
     await service.save();
     expect([service.problem.get(), shop.calls.includes('barkod')]).toEqual(['Olmaz', false]);
-    await (service as any).draft.settled();
+    await (service as any).draft.waitUntilWritten();
     data.session_id = '';
-    service.vanish();
+    service.onScreenRemoved();
     data.session_id = 'in';
     answers['Uyarı!'] = 'Tamam';
     const again = await open(shop, { mod: 'Modify', data: row }, answers);
-    await again.service.scans.settled();
+    await again.service.scanQueue.waitUntilSent();
     expect(shop.calls).not.toContain('barkod');
-    again.service.scans.retryAll();
-    await again.service.scans.settled();
+    again.service.scanQueue.retryAll();
+    await again.service.scanQueue.waitUntilSent();
     expect(shop.calls).toContain('barkod');
     pause.mockRestore();
   },
@@ -463,7 +465,7 @@ test('whoever gives up at the signature has form and signature, and needs no sec
 test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, number, number?]>([
   [
     'is drawn again when the total has changed',
-    o => o.service.enter('barkod', [{ no: '2000042000011', miktar: '2' }]),
+    o => o.service.enterCodes('barkod', [{ no: '2000042000011', miktar: '2' }]),
     2,
   ],
   [
@@ -473,7 +475,7 @@ test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, 
   ],
   [
     'goes when the form takes another step',
-    ({ form, shop, row }) => form.choose(PROCESS, processOf(shop, row, 'Onarım')._key),
+    ({ form, shop, row }) => form.setAsUser(PROCESS, processOf(shop, row, 'Onarım')._key),
     1,
     0,
   ],
@@ -493,7 +495,7 @@ test.each(['shy_getir', 'shy_servisformu_imza_ekle'])(
     const answers = { 'Bu Arada Değişmiş': 'Sunucudaki Kalsın' };
     const { service, shop, row, form } = await handedBack({}, answers);
     shop.faults[fault] = ['silent'];
-    const signedFor = form.v[PROCESS];
+    const signedFor = form.values[PROCESS];
     await service.save();
     expect(service.problem.get()).toContain('imza duruyor');
     const other = processOf(shop, row, 'Onarım')._key;
@@ -510,7 +512,7 @@ test('whoever saves a form that somebody has deleted isn’t told to try again',
   const shop = workshop();
   const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000013');
   const { service, form, sign } = await open(shop, { mod: 'Modify', data: row });
-  form.choose(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
+  form.setAsUser(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
   await form.settle();
   expect(shop.answer('shy_servisformu_sil', { key: String(row._key), params: '' }).state).toBe('done');
   await service.save();
@@ -592,7 +594,9 @@ test('a customer has signed for his step, though the office closes the form mean
   }
   await service.leave();
   expect(sign).toHaveBeenCalledTimes(1);
-  expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[PROCESS]))).toEqual([keyOf(form.v[PROCESS])]);
+  expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[PROCESS]))).toEqual([
+    keyOf(form.values[PROCESS]),
+  ]);
 });
 
 test('a signature stays with the form that was stored with it, whatever becomes of later changes', async () => {
@@ -602,7 +606,7 @@ test('a signature stays with the form that was stored with it, whatever becomes 
   await service.save();
   expect(service.problem.get()).toContain('yapılmış olabilir');
   shop.faults.shy_getir = [];
-  form.choose('ilgilikisi', 'Fatma');
+  form.setAsUser('ilgilikisi', 'Fatma');
   await form.settle();
   shop.faults.shy_save = ['refused'];
   await service.save();
@@ -615,7 +619,7 @@ test('a signature stays when all screens are closed while its form is being save
   const { service, shop } = await handedBack({ shy_save: ['cut'] });
   const { answer } = shop;
   shop.answer = (method, args) => {
-    if (args.islem_tipi === 'shy_save') service.vanish();
+    if (args.islem_tipi === 'shy_save') service.onScreenRemoved();
     return answer(method, args);
   };
   await service.save();
@@ -626,31 +630,31 @@ test('whoever doesn’t want what the app was closed with has nothing signed, ei
   const { service, shop, row } = await handedBack({ shy_save: ['silent'] });
   await service.save();
   expect(signaturesIn(shop)).toBe(1);
-  service.vanish();
+  service.onScreenRemoved();
   aMinutePasses();
   await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Vazgeç' });
   expect(signaturesIn(shop)).toBe(0);
 });
 
 test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
-  ['a code', 'barkod', ({ service }) => service.enter('barkod', [{ no: '2000042000011', miktar: '1' }])],
+  ['a code', 'barkod', ({ service }) => service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }])],
   [
     'a card from the list whose quantity was changed',
     'shy_malzemehizmet_ekle',
     async ({ service, shop }) => {
       const [stock] = shop.rows('scf_stokkart');
-      await service.addRows([{ ...stock, selectedMiktar: '2' }]);
-      await service.session.changeLine(service.session.state.ids.at(-1)!, 'miktar', '7');
+      await service.addSelectedRows([{ ...stock, selectedMiktar: '2' }]);
+      await service.session.changeLine(service.session.state.lineIds.at(-1)!, 'miktar', '7');
     },
   ],
   [
     'a line that was deleted',
     'delete_line',
-    ({ service }) => service.deleteLine(service.session.state.ids[0]!),
+    ({ service }) => service.deleteLine(service.session.state.lineIds[0]!),
   ],
 ])('material is the same in a new login, also when the network sends it twice: %s', async (_, call, does) => {
   const opened = await handedBack({});
-  const { session, road } = opened.service;
+  const { session, context } = opened.service;
   const material = () => session.lines.map(line => [keyOf(line._key_kalemturu), Number(line.miktar)]);
   const old = material();
   await does(opened);
@@ -659,7 +663,7 @@ test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => u
   opened.shop.faults[call] = ['twice'];
   data.sessionSerial++;
   await session.refresh();
-  await road.renewed();
+  await context.ensureSession();
   expect(opened.shop.faults[call]).toEqual([]);
   await session.refresh();
   expect(material()).toEqual(before);
@@ -675,31 +679,31 @@ test('a session that is looked at, or left, ends on the server', async () => {
 
 test('who leaves a form while it loads isn’t asked about it elsewhere, and finds it again', async () => {
   const { service, shop, row } = await handedBack({});
-  await (service as any).draft.settled();
+  await (service as any).draft.waitUntilWritten();
   data.session_id = '';
-  service.vanish();
+  service.onScreenRemoved();
   const props = { mod: 'Modify', data: row } as const;
-  const io = testIo({ server: shop.answer });
+  const app = testIo({ server: shop.answer });
   const second = new OpenService(
     { componentId: 'y', ...props },
     () => ({}),
-    io,
-    io.call,
+    app,
+    app.callServer,
     async () => PNG,
   );
   const loaded = second.load();
   await second.leave();
   await loaded;
-  expect([io.asked, shop.calls.at(-1)]).toEqual([[], 'shy_forget']);
+  expect([app.asked, shop.calls.at(-1)]).toEqual([[], 'shy_forget']);
   const { form } = await open(shop, props);
-  expect(form.v.ilgilikisi).toBe('Ayşe');
+  expect(form.values.ilgilikisi).toBe('Ayşe');
 });
 
 test('a copy of a closed form comes in today, and isn’t closed', async () => {
   const shop = workshop();
   const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000001');
   const { service, form } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
-  form.choose('fisno', 'SRV000099');
+  form.setAsUser('fisno', 'SRV000099');
   await form.settle();
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
@@ -722,7 +726,7 @@ test('the next maintenance is made of the last one: its hours, its readings and 
   };
   shop.answer('shy_servisformu_guncelle', { kart });
   const { service, form } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
-  form.choose('fisno', 'SRV000099');
+  form.setAsUser('fisno', 'SRV000099');
   await form.settle();
   await service.save();
   const copy = shop.stored(shop.rows('shy_servisformu')[0]);
@@ -756,8 +760,8 @@ describe('a technician with a van of his own', () => {
     shop.answer('shy_servisformu_guncelle', { kart: { _key: data._key, _key_scf_serilot: 0 } });
     const props = { mod: 'Modify', isDataCopy: true, data };
     const { service, form, world } = await open(shop, props, { Kopyala: answer }, my);
-    expect(service.isTouched).toBe(false);
-    form.choose('fisno', 'SRV000099');
+    expect(service.hasUnsavedChanges).toBe(false);
+    form.setAsUser('fisno', 'SRV000099');
     await form.settle();
     await service.save();
     const [copy] = shop.rows('shy_servisformu');
@@ -795,7 +799,7 @@ describe('a technician with a van of his own', () => {
         { user: undefined },
       );
       Object.assign(data, { datalogin });
-      expect([world.asked, form.v.teslimalanpersonel.gercekadi]).toEqual([[], 'Teknisyen']);
+      expect([world.asked, form.values.teslimalanpersonel.gercekadi]).toEqual([[], 'Teknisyen']);
     },
   );
 
@@ -805,9 +809,9 @@ describe('a technician with a van of his own', () => {
     const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const { service, form } = await open(shop, { mod: 'Modify', data }, {}, my);
     expect((await asked(service)).join()).not.toContain(LEAVES);
-    await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+    await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     expect(await asked(service)).toContain(LEAVES);
-    form.choose(...toOwn(form.v));
+    form.setAsUser(...toOwn(form.values));
     await form.settle();
     // The office's part moves with his.
     expect((await asked(service)).join()).toMatch(/çıktığı depo: .*Mağaza,.*önceden/);
@@ -823,7 +827,7 @@ test('what the server knows of a device’s warranty is stored with the form', a
   const bitistarihi = addDays(today(), 30);
   shop.answer('shy_servisformu_guncelle', { kart: { _key, garantikapsaminda: 't', bitistarihi } });
   const { service, form } = await begin(shop);
-  form.choose('_key_scf_serilot', { _key: device }, { _key: device });
+  form.setAsUser('_key_scf_serilot', { _key: device }, { _key: device });
   await form.settle();
   await service.save();
   const [stored] = shop.rows('shy_servisformu');
@@ -848,11 +852,11 @@ async function begin(shop: Workshop, answers: Surroundings['answers'] = {}) {
   const { form, service } = opened;
   const [account] = shop.rows('scf_carikart');
   const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
-  form.choose('_key_scf_carikart', account, account);
-  form.choose('_key_shy_servisformu_tipi', type, type);
-  form.choose('fisno', 'SRV000099');
+  form.setAsUser('_key_scf_carikart', account, account);
+  form.setAsUser('_key_shy_servisformu_tipi', type, type);
+  form.setAsUser('fisno', 'SRV000099');
   await form.settle();
-  await service.enter('barkod', [{ no: '2000042000011', miktar: '2' }]);
+  await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '2' }]);
   return opened;
 }
 
@@ -876,9 +880,9 @@ test('the first step of a form’s type stands there before the server has heard
   const shop = workshop();
   const { form, service } = await open(shop, { mod: 'New' });
   const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
-  form.choose('_key_shy_servisformu_tipi', type, type);
+  form.setAsUser('_key_shy_servisformu_tipi', type, type);
   const { _key } = processOf(shop, { _key_shy_servisformu_tipi: type._key }, 'Teslim Alındı');
-  expect(form.v).toMatchObject({
+  expect(form.values).toMatchObject({
     _key_shy_servisformu_tipi_sureci: _key,
     _key_sis_departman: { aciklama: 'Servis' },
   });
@@ -896,16 +900,16 @@ test.each([
     code => shop.rows('scf_carikart').find(one => one.carikartkodu === code)!,
   );
   // He has a form that is still open.
-  jest.spyOn(world, 'ask').mockImplementationOnce(async () => {
-    form.choose('_key_scf_carikart', right, right);
+  jest.spyOn(world, 'askUser').mockImplementationOnce(async () => {
+    form.setAsUser('_key_scf_carikart', right, right);
     return 'Tamam';
   });
-  form.choose('_key_scf_carikart', wrong, wrong);
-  if (!questions) form.choose('_key_scf_carikart', right, right);
+  form.setAsUser('_key_scf_carikart', wrong, wrong);
+  if (!questions) form.setAsUser('_key_scf_carikart', right, right);
   await form.settle();
-  expect(world.ask).toHaveBeenCalledTimes(questions);
+  expect(world.askUser).toHaveBeenCalledTimes(questions);
   expect(keyOf(service.session.document!._key_scf_carikart)).toBe(right._key);
-  expect(form.v.adres2).toBe(service.session.document!.adres2);
+  expect(form.values.adres2).toBe(service.session.document!.adres2);
 });
 
 test.each([
@@ -917,17 +921,20 @@ test.each([
   const { form, service, world } = await open(shop, { mod: 'New', parameters });
   const named = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.003')!;
   const device = shop.rows('scf_serilot').find(one => one.numarasi === 'BO20261001')!;
-  const ask = jest.spyOn(world, 'ask').mockImplementation(async () => {
-    form.choose(ACCOUNT, named, named);
+  const ask = jest.spyOn(world, 'askUser').mockImplementation(async () => {
+    form.setAsUser(ACCOUNT, named, named);
     return 'Son Satış Carisi';
   });
   if (typed) form.seek(ACCOUNT, { text: typed, over: undefined });
-  form.choose('_key_scf_serilot', device, device);
+  form.setAsUser('_key_scf_serilot', device, device);
   await form.settle();
   const isAsked = !typed && !parameters.fromDagitim;
   expect(ask).toHaveBeenCalledTimes(Number(isAsked));
   const chosen = isAsked ? device.sonsatiscarisi : 0;
-  expect([form.v, service.session.document!].map(one => keyOf(one[ACCOUNT]) ?? 0)).toEqual([chosen, chosen]);
+  expect([form.values, service.session.document!].map(one => keyOf(one[ACCOUNT]) ?? 0)).toEqual([
+    chosen,
+    chosen,
+  ]);
 });
 
 /** A device whose last customer has two shops, and has it in the second. */
@@ -958,9 +965,9 @@ test.each<[string, answer: string, site: string, phone: string, Record<string, F
   const shop = workshop(faults);
   const { device } = inBranch(shop);
   const { form, service } = await open(shop, { mod: 'New' }, { 'Uyarı!': answer });
-  form.choose('_key_scf_serilot', device, device);
+  form.setAsUser('_key_scf_serilot', device, device);
   await form.settle();
-  expect(form.v).toMatchObject({ adres1: { adresadi }, telefon1 });
+  expect(form.values).toMatchObject({ adres1: { adresadi }, telefon1 });
   expect((await asked(service)).join().includes(' · Çarşı')).toBe(adresadi === 'Çarşı');
 });
 
@@ -968,25 +975,28 @@ test('an address that is chosen while the device’s customer is still being tak
   const shop = workshop();
   const { device, main } = inBranch(shop);
   const { form, service, world } = await open(shop, { mod: 'New' });
-  jest.spyOn(world, 'ask').mockImplementation(async title => {
+  jest.spyOn(world, 'askUser').mockImplementation(async title => {
     if (title === 'Uyarı!') return 'Son Servis Carisi';
     // He has a form that is still open.
-    form.choose('adres1', main, main);
+    form.setAsUser('adres1', main, main);
     return 'Tamam';
   });
-  form.choose('_key_scf_serilot', device, device);
+  form.setAsUser('_key_scf_serilot', device, device);
   await form.settle();
-  expect([form.v, service.session.document!].map(one => keyOf(one.adres1))).toEqual([main._key, main._key]);
+  expect([form.values, service.session.document!].map(one => keyOf(one.adres1))).toEqual([
+    main._key,
+    main._key,
+  ]);
 });
 
 test('of two equal devices each has its serial number beside its name, and can’t be made two', async () => {
   const { service } = await open(workshop(), { mod: 'New' });
   const numbers = ['BO20261002', 'BO20261003'];
-  for (const no of numbers) service.scans.add('serilot', { no, miktar: '1', turu: 'S' });
-  await service.scans.settled();
+  for (const no of numbers) service.scanQueue.add('serilot', { no, miktar: '1', turu: 'S' });
+  await service.scanQueue.waitUntilSent();
   const named = numbers.map(no => `Barkod Okuyucu ${no}`);
-  expect(service.session.lines.map(line => shownLine(line).aciklama)).toEqual(named);
-  expect(service.scans.reads.get().map(({ name, of }) => [name, of])).toEqual([
+  expect(service.session.lines.map(line => toCardRow(line).aciklama)).toEqual(named);
+  expect(service.scanQueue.log.get().map(({ name, of }) => [name, of])).toEqual([
     [named[1], undefined],
     [named[0], undefined],
   ]);
@@ -996,12 +1006,12 @@ test('no total is shown that lacks what was entered last, also while a code that
   const shop = workshop();
   const { form, service } = await open(shop, { mod: 'New' });
   form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
-  service.scans.add(BARCODE.kind, { no: '2000042000011', miktar: '2' });
-  form.fire('tab:Alt Toplamlar');
-  expect(form.v.net).toBeUndefined();
-  await service.scans.settled();
-  await service.session.settled();
-  expect(form.v.net).toBe('76');
+  service.scanQueue.add(BARCODE.kind, { no: '2000042000011', miktar: '2' });
+  form.emit('tab:Alt Toplamlar');
+  expect(form.values.net).toBeUndefined();
+  await service.scanQueue.waitUntilSent();
+  await service.session.waitForCalls();
+  expect(form.values.net).toBe('76');
 });
 
 test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
@@ -1034,7 +1044,7 @@ test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
 test('a new form that was being stored when the app was closed is signed at the next visit', async () => {
   const { service, shop } = await brought({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
   expect(signaturesIn(shop)).toBe(0);
-  service.vanish();
+  service.onScreenRemoved();
   const { sign } = await open(shop, { mod: 'New' });
   expect(sign.mock.calls).toEqual([[expect.stringContaining('SRV000099')]]);
   expect(signaturesIn(shop)).toBe(1);
@@ -1043,10 +1053,10 @@ test('a new form that was being stored when the app was closed is signed at the 
 test('a device came in when its form was begun, also when that is brought back the next day', async () => {
   const shop = workshop();
   const { service, form } = await begin(shop);
-  const { giristarihi, girissaati } = form.v;
-  await (service as any).draft.settled();
+  const { giristarihi, girissaati } = form.values;
+  await (service as any).draft.waitUntilWritten();
   data.session_id = '';
-  service.vanish();
+  service.onScreenRemoved();
   const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 26 * 3_600_000);
   const later = await open(shop, { mod: 'New' });
   await later.service.save();
@@ -1073,8 +1083,8 @@ test.each([
   const owed = { form: row._key, process: row._key_shy_servisformu_tipi_sureci, about: row.fisno, ...drawn };
   // Left by the end of the app.
   const draft = Draft.start<typeof owed>('service signature owed');
-  draft.keep(() => ({ head: owed }));
-  await draft.settled();
+  draft.save(() => ({ head: owed }));
+  await draft.waitUntilWritten();
   draft.release();
   const world = testIo({ server: shop.answer, answers: { 'Mobil İmza': 'Sonra' } });
   await finishSigning(world, async () => PNG);
@@ -1122,7 +1132,7 @@ test.each([
       shop.answer('shy_soruncozumturu_ekle', { kart: { turu: 'S', kodu, aciklama: 'Ses yapıyor' } });
     const { form, service, sign } = await begin(shop);
     await service.save();
-    form.choose('ilgilikisi', 'Fatma');
+    form.setAsUser('ilgilikisi', 'Fatma');
     await form.settle();
     shop.faults.shy_save = ['refused'];
     await service.save();
@@ -1146,9 +1156,9 @@ test('a device that is taken in at a customer’s second shop is mended there, a
     mod: 'New',
     parameters: { carikartkodu: { _key }, adres1 },
   });
-  expect(form.v).toMatchObject({ adres1: { _key: adres1 }, adres2: 'Çarşı içi' });
+  expect(form.values).toMatchObject({ adres1: { _key: adres1 }, adres2: 'Çarşı içi' });
   const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
-  form.choose('_key_shy_servisformu_tipi', type, type);
+  form.setAsUser('_key_shy_servisformu_tipi', type, type);
   await form.settle();
   expect((await asked(service)).join()).toContain(' · Çarşı');
   await service.save();
@@ -1183,9 +1193,9 @@ test('another branch is named, and called at its own number, one without any at 
   });
   const phones = async (address?: Values) => {
     const { field } = form.field('shy_servisformu.adres1').get();
-    if (address) form.choose('adres1', chosenOf(address, field as LookupTarget), address);
+    if (address) form.setAsUser('adres1', chosenOf(address, field as LookupTarget), address);
     await form.settle();
-    return [form.v.telefon1, form.v.ceptel];
+    return [form.values.telefon1, form.values.ceptel];
   };
   expect(await phones()).toEqual(['0212 1', '0500 1']);
   expect(await phones(second)).toEqual([main.telefon1, main.ceptel]);
@@ -1193,7 +1203,7 @@ test('another branch is named, and called at its own number, one without any at 
   expect((await asked(service)).join()).toContain(' · Şube 0212 3');
   expect(await phones(main)).toEqual([main.telefon1, main.ceptel]);
   expect((await asked(service)).join()).not.toContain(' · ');
-  form.choose('ceptel', '0555 5');
+  form.setAsUser('ceptel', '0555 5');
   expect(await phones(first)).toEqual(['0212 1', '0555 5']);
 
   const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
@@ -1206,9 +1216,9 @@ test('another branch is named, and called at its own number, one without any at 
   };
   shop.answer('shy_servisformu_guncelle', { kart });
   const stored = await open(shop, { mod: 'Modify', data: row });
-  stored.form.choose('adres1', third, third);
+  stored.form.setAsUser('adres1', third, third);
   await stored.form.settle();
-  expect(stored.form.v).toMatchObject({ telefon1: '0212 3', ceptel: '0555 5' });
+  expect(stored.form.values).toMatchObject({ telefon1: '0212 3', ceptel: '0555 5' });
 });
 
 test('what was begun at one customer’s isn’t offered at the next one’s', async () => {
@@ -1216,11 +1226,11 @@ test('what was begun at one customer’s isn’t offered at the next one’s', a
   const [first, second] = shop.rows('scf_carikart');
   const visit = (carikartkodu: Values) => open(shop, { mod: 'New', parameters: { carikartkodu } });
   const { service, form } = await visit(first);
-  form.choose('aciklama', 'Kazan yanmıyor');
+  form.setAsUser('aciklama', 'Kazan yanmıyor');
   await form.settle();
   await new Promise(resolve => setTimeout(resolve, 200));
   data.session_id = '';
-  service.vanish();
+  service.onScreenRemoved();
   const asked = async (account: Values) => (await visit(account)).world.asked.includes('Uyarı!');
   expect([await asked(second), await asked(first)]).toEqual([false, true]);
 });
@@ -1248,7 +1258,7 @@ describe('a form moved on from the list', () => {
     const shop = workshop(faults);
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const world = testIo({ server: shop.answer });
-    const ask = jest.spyOn(world, 'ask');
+    const ask = jest.spyOn(world, 'askUser');
     const process = processOf(shop, row, name);
     const given = { sign: jest.fn(async () => PNG), work: async () => work, ...hands };
     const done = await changeProcess(world, { ...row, durum }, process, given);
@@ -1270,8 +1280,8 @@ describe('a form moved on from the list', () => {
 
   test('nobody signs there for a form whose last material only this device knows', async () => {
     const { service, shop, row, world, sign } = await handedBack({});
-    await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
-    await (service as any).draft.settled();
+    await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
+    await (service as any).draft.waitUntilWritten();
     const hands = { sign, work: async () => work };
     expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
     expect([sign.mock.calls.length, world.asked]).toEqual([0, ['Uyarı!']]);
@@ -1420,7 +1430,7 @@ test('an invoice line brings its amount and its invoice', () => {
 
 test('a form goes out with the totals of what it holds now, not of when it was opened', async () => {
   const { service, shop, row } = await handedBack({});
-  await service.session.changeLine(service.session.state.ids[0]!, 'miktar', '7');
+  await service.session.changeLine(service.session.state.lineIds[0]!, 'miktar', '7');
   await service.save();
   const { net, m_malzemehizmet: lines } = shop.stored(row);
   expect(Number(lines[0].miktar)).toBe(7);
@@ -1441,12 +1451,12 @@ test.each([
 ])('a form that was left open overnight %s', async (_, typed, days) => {
   const { service, form } = await open(workshop(), { mod: 'New' });
   const [opened, now] = [today(), Date.now()];
-  for (const [name, value] of typed) form.choose(name!, value);
+  for (const [name, value] of typed) form.setAsUser(name!, value);
   const clock = jest.spyOn(Date, 'now').mockReturnValue(now + 24 * 3_600_000);
-  await service.newDay();
-  const asked = jest.spyOn(service.io, 'ask');
-  await service.isAgreed();
-  expect(form.v.giristarihi).toBe(addDays(opened, days));
+  await service.onNewDay();
+  const asked = jest.spyOn(service.app, 'askUser');
+  await service.confirmSave();
+  expect(form.values.giristarihi).toBe(addDays(opened, days));
   expect(asked.mock.calls[0]![1].includes(`Tarih: ${showDay(opened)}`)).toBe(!days);
   clock.mockRestore();
 });

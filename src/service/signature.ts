@@ -4,11 +4,17 @@ import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import type { CallOptions } from '@/core/webservice';
-import { deliver, type Fate, isOver, type Sent, whatBecame } from '@/framework/delivery/deliver';
-import { same } from '@/framework/delivery/same';
-import { type Io, mayRemove } from '@/framework/io';
+import {
+  isOver,
+  type PendingRequest,
+  type SendResult,
+  sendOnce,
+  whatBecame,
+} from '@/framework/delivery/deliver';
+import { isSameValue } from '@/framework/delivery/same';
+import { type AppServices, confirmRemoval } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
-import { awaitingLogin } from '@/framework/session/awaitingLogin';
+import { waitingForLoginDecision } from '@/framework/session/awaitingLogin';
 import { rowNow, type ServiceRow, signedFor, totalText } from './row';
 
 /** A signature as the server has it. */
@@ -33,7 +39,7 @@ export interface Signed {
   /** Where a form stood that is to take the step with it. */
   from?: unknown;
   /** It went out, or its step did, and until when that can arrive. */
-  sent?: Sent;
+  sent?: PendingRequest;
   /** Its form was stored, and hasn't been listed for its user since: it may be others' by now. */
   unseen?: true;
   /** How many of it belong on the server: none when its form isn't stored as it was signed. */
@@ -56,19 +62,19 @@ const SOON: CallOptions = { silent: true, ms: PATIENCE_MS / 2 };
 
 /** The signatures of a service form; undefined when they couldn't be read. */
 export async function signaturesOf(
-  io: Io,
+  app: AppServices,
   form: unknown,
   options?: CallOptions,
 ): Promise<Signature[] | undefined> {
   const filters = [{ field: '_key_shy_servisformu', operator: '=', value: form }];
   const args = { filters, sorts: '', params: '', limit: MOST, offset: 0 };
-  const outcome = await io.call(methods.servisImzaListele, args, options);
+  const outcome = await app.callServer(methods.servisImzaListele, args, options);
   return outcome.state === 'done' ? ((outcome.reply.result as Signature[]) ?? []) : undefined;
 }
 
 /** More than one where the network has sent it again. */
-const itsOwn = async (io: Io, { form, process, png }: Signed, options?: CallOptions) =>
-  (await signaturesOf(io, form, options))?.filter(one => sameKey(one[STEP], process) && one.data === png);
+const itsOwn = async (app: AppServices, { form, process, png }: Signed, options?: CallOptions) =>
+  (await signaturesOf(app, form, options))?.filter(one => sameKey(one[STEP], process) && one.data === png);
 
 /** What the customer reads before he signs. */
 export const overGlass = (row: Partial<ServiceRow>): Pick<Signed, 'about' | 'total' | 'adresadi'> => ({
@@ -92,7 +98,7 @@ export function verdictOn(
   if (its.length) return its.some(one => one.data === png) ? 'goes' : 'over';
   // Nobody signs for a step that the form has left.
   if (!png) return isHere ? 'again' : 'over';
-  const isSame = now.nettutar === undefined || same(total, now.nettutar);
+  const isSame = now.nettutar === undefined || isSameValue(total, now.nettutar);
   return isSame || !isHere ? 'goes' : 'again';
 }
 
@@ -101,7 +107,7 @@ export function verdictOn(
  * old picture stays.
  */
 export async function draw(
-  io: Io,
+  app: AppServices,
   sign: Sign,
   signed: Signed,
   { about, total }: Pick<Signed, 'about' | 'total'>,
@@ -111,12 +117,13 @@ export async function draw(
   const then = `${translate._('İmzalanan toplam')}: ${totalText(old.total)}`;
   const now = `${translate._('Formun toplamı şimdi')}: ${totalText(total)}`;
   const isAgreed =
-    !old.png || (await io.ask(TITLE, [name, then, now].join('\n'), [ANEW, 'Vazgeç'], 'Warning')) === ANEW;
+    !old.png ||
+    (await app.askUser(TITLE, [name, then, now].join('\n'), [ANEW, 'Vazgeç'], 'Warning')) === ANEW;
   if (!isAgreed) return false;
   const png = await sign(about);
   if (!png) return false;
   Object.assign(signed, { about, total, png, sent: undefined, stays: undefined });
-  await leaveOnServer(io, old, 0);
+  await leaveOnServer(app, old, 0);
   return true;
 }
 
@@ -127,35 +134,35 @@ export const keeper =
   (signed: Signed, draft: Draft<Signed>) =>
   (change: Partial<Signed> = {}): Promise<void> => {
     Object.assign(signed, change);
-    draft.keep(() => ({ head: { ...signed } }));
-    return draft.settled();
+    draft.save(() => ({ head: { ...signed } }));
+    return draft.waitUntilWritten();
   };
 export const startDraft = () => Draft.start<Signed>(KIND);
 
 /** Stores it for its step, once. */
 export async function store(
-  io: Io,
+  app: AppServices,
   signed: Signed,
   keep: (change: Partial<Signed>) => Promise<unknown>,
-): Promise<Fate> {
-  const { form, process, png, sent: before } = signed;
+): Promise<SendResult> {
+  const { form, process, png, sent: earlierTry } = signed;
   const kart = { [STEP]: process, _key_shy_servisformu: form, data: png };
-  const call = awaitingLogin((...args) => whileSending(io.call(...args)));
-  const fate = await deliver<Sent>({
-    before,
-    now: () => ({}),
-    mark: sent => keep({ sent }),
+  const call = waitingForLoginDecision((...args) => whileSending(app.callServer(...args)));
+  const fate = await sendOnce<PendingRequest>({
+    earlierTry,
+    prepare: () => ({}),
+    notePending: sent => keep({ sent }),
     send: () => call('shy_servisformu_imza_ekle', { kart }, { ms: PATIENCE_MS }),
     find: async () => {
-      const own = await itsOwn(io, signed);
-      return own && { own };
+      const matches = await itsOwn(app, signed);
+      return matches && { matches };
     },
-    ask: async () => undefined,
+    askWhichRecord: async () => undefined,
   });
   // An earlier one that wasn't there yet can still arrive.
-  const isAll = fate.state === 'stored' && (fate.earlier || !before);
+  const isAll = fate.state === 'stored' && (fate.isEarlierTry || !earlierTry);
   if (isAll) await keep({ sent: { at: Date.now(), until: 0 } });
-  else if (fate.state === 'stored' || fate.state === 'refused') await keep({ sent: before });
+  else if (fate.state === 'stored' || fate.state === 'refused') await keep({ sent: earlierTry });
   return fate;
 }
 
@@ -163,26 +170,26 @@ export async function store(
  * Takes back all of this signature that the server has, but for what `stays`, however often it was sent. False: some of it
  * may be there, or can still arrive.
  */
-export async function takeBack(io: Io, signed: Signed): Promise<boolean> {
+export async function takeBack(app: AppServices, signed: Signed): Promise<boolean> {
   // One that was removed twice is refused: only the list tells.
   for (let tries = 0; tries < TRIES; tries++) {
-    const extra = (await itsOwn(io, signed, SOON))?.slice(signed.stays ?? 0);
+    const extra = (await itsOwn(app, signed, SOON))?.slice(signed.stays ?? 0);
     if (!extra?.length) return !!extra && isOver(signed.sent!);
-    for (const { _key } of extra) await io.call(REMOVE, { key: _key }, SOON);
+    for (const { _key } of extra) await app.callServer(REMOVE, { key: _key }, SOON);
   }
   return false;
 }
 
 /** No signature of it stays on the server, or one does. What can't be taken back now is left to the next visit. */
 export async function leaveOnServer(
-  io: Io,
+  app: AppServices,
   signed: Signed,
   wanted: 0 | 1,
   draft = startDraft(),
 ): Promise<void> {
-  if (!signed.sent) return draft.forget();
+  if (!signed.sent) return draft.delete();
   await keeper(signed, draft)({ stays: signed.stays ?? wanted });
-  if (await takeBack(io, signed)) await draft.forget();
+  if (await takeBack(app, signed)) await draft.delete();
   else draft.release();
 }
 
@@ -191,17 +198,17 @@ const SIGNED = 'Servis formu bu süreçte başka bir imzayla imzalanmış, bekle
 
 /** Looks at the form, has it signed where that is due, and sends the signature. Undefined: it isn't wanted any more. */
 export async function bring(
-  io: Io,
+  app: AppServices,
   sign: Sign,
   signed: Signed,
   keep: (change?: Partial<Signed>) => Promise<unknown>,
-): Promise<Fate | undefined> {
+): Promise<SendResult | undefined> {
   const { form, process, from } = signed;
   for (;;) {
     const [listed, all] = await Promise.all([
-      rowNow(io, form, SOON),
+      rowNow(app, form, SOON),
       // A step that is still to be taken may have been signed before.
-      hasKey(from) ? undefined : signaturesOf(io, form, SOON),
+      hasKey(from) ? undefined : signaturesOf(app, form, SOON),
     ]);
     if (listed === undefined && signed.png) return { state: 'unsent' };
     if (listed) signed.unseen = undefined;
@@ -209,13 +216,13 @@ export async function bring(
     const row = listed === null && signed.unseen ? undefined : listed;
     const isThere = row === undefined || (row && hasKey(from));
     const verdict = verdictOn(signed, isThere ? { ...row, [STEP]: process } : row, all);
-    if (verdict === 'goes') return store(io, signed, keep);
+    if (verdict === 'goes') return store(app, signed, keep);
     if (verdict === 'over') {
       const text = `${signed.about}\n${translate._(row ? SIGNED : GONE)}`;
-      if (signed.png) await io.ask(TITLE, text, ['Tamam'], 'Warning');
+      if (signed.png) await app.askUser(TITLE, text, ['Tamam'], 'Warning');
       return undefined;
     }
-    if (!(await draw(io, sign, signed, row ? overGlass({ adresadi: signed.adresadi, ...row }) : signed)))
+    if (!(await draw(app, sign, signed, row ? overGlass({ adresadi: signed.adresadi, ...row }) : signed)))
       return { state: 'stopped' };
     await keep();
   }
@@ -231,18 +238,23 @@ const SIGNED_LATER = 'İmza bekliyor: formu açıp kaydettiğinizde alınır.';
 type Lack = 'unsigned' | 'unsent';
 
 /** Undefined: the form has its signature, or needs none any more. */
-async function lackOf(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>): Promise<Lack | undefined> {
+async function lackOf(
+  app: AppServices,
+  sign: Sign,
+  signed: Signed,
+  draft: Draft<Signed>,
+): Promise<Lack | undefined> {
   const keep = keeper(signed, draft);
-  const fate = await bring(io, sign, signed, keep);
+  const fate = await bring(app, sign, signed, keep);
   if (fate?.state === 'refused') {
-    io.say([...fate.reasons], 'Error');
-    await leaveOnServer(io, { ...signed }, 0);
+    app.showMessage([...fate.reasons], 'Error');
+    await leaveOnServer(app, { ...signed }, 0);
     await keep({ png: undefined, sent: undefined });
   }
   if (fate?.state === 'refused' || fate?.state === 'stopped') return 'unsigned';
   if (fate && fate.state !== 'stored') return 'unsent';
-  if (fate?.reply.msg) io.say(fate.reply.msg, 'Success');
-  void leaveOnServer(io, signed, fate ? 1 : 0, draft);
+  if (fate?.reply.msg) app.showMessage(fate.reply.msg, 'Success');
+  void leaveOnServer(app, signed, fate ? 1 : 0, draft);
   return undefined;
 }
 
@@ -250,65 +262,65 @@ async function lackOf(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>):
  * The customer signs for a form that has just been stored, as the server has it or the device knows it. One that nobody signs
  * goes again, but only when the user gives up. What can't go now waits.
  */
-export async function signStored(io: Io, sign: Sign, owed: Signed): Promise<void> {
+export async function signStored(app: AppServices, sign: Sign, owed: Signed): Promise<void> {
   const signed: Signed = { ...owed, unseen: true };
   const draft = startDraft();
   const keep = keeper(signed, draft);
   await keep();
   for (;;) {
-    const lack = await lackOf(io, sign, signed, draft);
+    const lack = await lackOf(app, sign, signed, draft);
     if (!lack) return;
     // Nobody is asked for anything on the way to the next login.
     if (!data.session_id) return draft.release();
     const [again, why] = lack === 'unsent' ? ['İmzayı Gönder', UNSENT] : ['İmzala', UNSIGNED];
     const question = `${signed.about}\n${translate._(why)}`;
-    const answer = await io.ask(TITLE, question, [again, 'Sonra', 'Formu Sil'], 'Warning');
+    const answer = await app.askUser(TITLE, question, [again, 'Sonra', 'Formu Sil'], 'Warning');
     if (answer === again) continue;
     // All that was typed into it would go, and the button stands below the one that has it signed.
-    const goes = answer === 'Formu Sil' && (await mayRemove(io, signed.about));
-    if (!goes) return later(io, lack, draft);
-    const gone = await io.call('shy_servisformu_sil', { key: keyText(signed.form), params: '' });
+    const goes = answer === 'Formu Sil' && (await confirmRemoval(app, signed.about));
+    if (!goes) return later(app, lack, draft);
+    const gone = await app.callServer('shy_servisformu_sil', { key: keyText(signed.form), params: '' });
     // Without an answer the list tells.
-    if (gone.state === 'done' || (!signed.unseen && (await rowNow(io, signed.form, SOON)) === null)) {
+    if (gone.state === 'done' || (!signed.unseen && (await rowNow(app, signed.form, SOON)) === null)) {
       const why = translate._('İmza alınamadığı için servis formu silinmiştir!');
-      io.say([gone.state === 'done' && gone.reply.msg, why].filter(Boolean).join(' '), 'Warning');
-      return draft.forget();
+      app.showMessage([gone.state === 'done' && gone.reply.msg, why].filter(Boolean).join(' '), 'Warning');
+      return draft.delete();
     }
-    io.say('Servis formu silinemedi, imzasız duruyor.', 'Error');
+    app.showMessage('Servis formu silinemedi, imzasız duruyor.', 'Error');
   }
 }
 
 /** What can't go now does at the next visit. Who puts it off is asked again once the app was closed, not on every way. */
-function later(io: Io, lack: Lack, draft: Draft<Signed>): void {
+function later(app: AppServices, lack: Lack, draft: Draft<Signed>): void {
   if (lack === 'unsent' || !data.session_id) draft.release();
-  else io.say(SIGNED_LATER, 'Warning');
+  else app.showMessage(SIGNED_LATER, 'Warning');
 }
 
 /** The same for a form that was stored a while ago: others may have seen to it. */
-export async function signLater(io: Io, sign: Sign, signed: Signed): Promise<void> {
+export async function signLater(app: AppServices, sign: Sign, signed: Signed): Promise<void> {
   const draft = startDraft();
   await keeper(signed, draft)();
-  await goOn(io, sign, signed, draft);
+  await goOn(app, sign, signed, draft);
 }
 
-async function goOn(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>): Promise<void> {
+async function goOn(app: AppServices, sign: Sign, signed: Signed, draft: Draft<Signed>): Promise<void> {
   const askFirst: Sign = async about => {
     const question = `${about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
-    return (await io.ask(TITLE, question, ['İmzala', 'Sonra'], 'Info')) === 'İmzala'
+    return (await app.askUser(TITLE, question, ['İmzala', 'Sonra'], 'Info')) === 'İmzala'
       ? sign(about)
       : undefined;
   };
-  const lack = await lackOf(io, signed.png ? sign : askFirst, signed, draft);
-  if (lack) later(io, lack, draft);
+  const lack = await lackOf(app, signed.png ? sign : askFirst, signed, draft);
+  if (lack) later(app, lack, draft);
 }
 
 /** Goes on with signatures that the closing of the app, or a dead spot, has interrupted. */
-export async function finishSigning(io: Io, sign: Sign): Promise<void> {
+export async function finishSigning(app: AppServices, sign: Sign): Promise<void> {
   for (const { draft, head, state } of await Draft.find<Signed>(KIND, TITLE)) {
-    if (state === 'damaged') await draft.forget();
-    else if (head.stays !== undefined) await leaveOnServer(io, head, head.stays, draft);
-    else if (hasKey(head.from)) await endAhead(io, head, draft);
-    else await goOn(io, sign, head, draft);
+    if (state === 'damaged') await draft.delete();
+    else if (head.stays !== undefined) await leaveOnServer(app, head, head.stays, draft);
+    else if (hasKey(head.from)) await endAhead(app, head, draft);
+    else await goOn(app, sign, head, draft);
   }
 }
 
@@ -316,25 +328,25 @@ export async function finishSigning(io: Io, sign: Sign): Promise<void> {
  * A form moves on from where `row` has it. An earlier signature that went ahead of it from there was for nothing; one for the
  * step where it stood has been followed, and stays.
  */
-export async function dropEarlier(io: Io, row: Row): Promise<void> {
+export async function dropEarlier(app: AppServices, row: Row): Promise<void> {
   const stood = keyOf(row[STEP]);
   for (const { draft, head } of await Draft.find<Signed>(KIND, TITLE)) {
     const isAhead = hasKey(head.from) && sameKey(head.form, row._key);
-    if (isAhead && sameKey(head.from, stood)) await leaveOnServer(io, head, 0, draft);
-    else if (isAhead && sameKey(head.process, stood)) await leaveOnServer(io, head, 1, draft);
+    if (isAhead && sameKey(head.from, stood)) await leaveOnServer(app, head, 0, draft);
+    else if (isAhead && sameKey(head.process, stood)) await leaveOnServer(app, head, 1, draft);
     else draft.release();
   }
 }
 
 /** A signature that went ahead of its form: whether that has followed. */
-async function endAhead(io: Io, signed: Signed, draft: Draft<Signed>): Promise<void> {
+async function endAhead(app: AppServices, signed: Signed, draft: Draft<Signed>): Promise<void> {
   const find = async () => {
-    const row = await rowNow(io, signed.form, { silent: true });
-    return row === undefined ? undefined : { own: row && sameKey(row[STEP], signed.from) ? [] : [{}] };
+    const row = await rowNow(app, signed.form, { silent: true });
+    return row === undefined ? undefined : { matches: row && sameKey(row[STEP], signed.from) ? [] : [{}] };
   };
   const { state } = await whatBecame(signed.sent ?? { at: 0 }, { find });
   if (state === 'unknown') return draft.release();
-  await leaveOnServer(io, signed, state === 'stored' ? 1 : 0, draft);
+  await leaveOnServer(app, signed, state === 'stored' ? 1 : 0, draft);
   const text = `${signed.about}\n${translate._('Süreç değişmedi, imzası geri alındı.')}`;
-  if (state === 'missing') await io.ask(TITLE, text, ['Tamam'], 'Warning');
+  if (state === 'missing') await app.askUser(TITLE, text, ['Tamam'], 'Warning');
 }

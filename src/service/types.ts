@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
-import { five, form } from '@/framework/list/entries';
+import { recordForm, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -11,29 +11,29 @@ export const Shy1900 = defineList({
   code: 'Shy1900',
   title: 'Servis Form Tipi Listeleme',
   method: 'shy_servisformu_tipi_listele',
-  rights: { ...five('shy.shy1900'), add: undefined },
-  base: { filters: [['durum', '=', 'A']] },
-  search: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
-  row: { name: 'kodu', design: design([`kodu ${CODE} 12 left 1`], [`aciklama ${TEXTDARK} 14 left 1`]) },
-  tap: null,
-  menu: [],
+  rights: { ...standardRights('shy.shy1900'), add: undefined },
+  baseRequest: { filters: [['durum', '=', 'A']] },
+  searchFields: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
+  row: { nameField: 'kodu', design: design([`kodu ${CODE} 12 left 1`], [`aciklama ${TEXTDARK} 14 left 1`]) },
+  tapAction: null,
+  rowMenu: [],
 });
 
 export const Shy1910 = defineList({
   code: 'Shy1910',
   title: 'Servis Sorun-Çözüm Türleri Listesi',
   method: 'shy_soruncozumturu_listele',
-  rights: five('shy.shy1910'),
+  rights: standardRights('shy.shy1910'),
   options: [status('Aktif-Pasif')],
-  search: ['turu', 'kodu'],
+  searchFields: ['turu', 'kodu'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       [`kodu ${CODE} 12 left 1`, `turu_txt ${INFO} 14 right 1`],
       [`aciklama ${TEXTDARK} 14 left 1`],
     ),
   },
-  record: form('Shy1911', 'Sorun-Çözüm Tipi'),
+  record: recordForm('Shy1911', 'Sorun-Çözüm Tipi'),
   remove: { method: 'shy_soruncozumturu_sil', entity: 'Sorun Çözüm Tipi' },
 });
 
@@ -43,6 +43,8 @@ export const Shy1911 = defineForm({
   title: 'Sorun-Çözüm Tipi',
   template: ['shy1911', 'SHS'],
   api: 'shy_soruncozumturu',
-  clears: ['kodu'],
-  look: f => ({ kodu: { series: { filters: [{ field: 'turu', operator: '=', value: f.v.turu }] } } }),
+  emptiedInCopy: ['kodu'],
+  fieldStates: form => ({
+    kodu: { numberSeries: { filters: [{ field: 'turu', operator: '=', value: form.values.turu }] } },
+  }),
 });

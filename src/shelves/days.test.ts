@@ -2,7 +2,7 @@ import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { Big } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
-import type { LoggedRead } from '@/framework/barcode/queue';
+import type { ScanLogEntry } from '@/framework/barcode/queue';
 import { answering } from '@/framework/form/testing';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenSlip } from './slips/openSlip';
@@ -143,7 +143,7 @@ async function walk(seed: number, where: number): Promise<void> {
   function launch() {
     const { call, alive, isOn, type } = phone.launch(chosen);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
-    const { outside } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io');
+    const { appServices } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io');
     const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
     zxcommon.getAuth = () => true;
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
@@ -151,7 +151,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const { Scf7101CikisFisi } =
       jest.requireActual<typeof import('./slips/Scf7101CikisFisi')>('./slips/Scf7101CikisFisi');
     const { finish } = jest.requireActual<typeof import('./slips/finish')>('./slips/finish');
-    const say = (text: string | readonly string[]) => phone.tell(`  ! ${text}`);
+    const showMessage = (text: string | readonly string[]) => phone.tell(`  ! ${text}`);
     const slips = jest.requireActual<typeof import('./slips/openSlip')>('./slips/openSlip');
     jest
       .spyOn(webservice, 'call')
@@ -169,12 +169,12 @@ async function walk(seed: number, where: number): Promise<void> {
       if (isOn()) phone.tell(`  ? ${title}: ${text.replaceAll('\n', ' / ')} [${choices}] ${answer}`);
       return alive(answer);
     };
-    outside.ask = answering((title, text, choices) => mockAsk({ title, text, choices }));
+    appServices.askUser = answering((title, text, choices) => mockAsk({ title, text, choices }));
     // The new document's header: he takes it as it is.
     jest.spyOn(navigation, 'open').mockImplementation(async (_, props: any): Promise<any> => {
       let answer: unknown;
       let isOpen = true;
-      const form = new OpenForm(Scf7101CikisFisi.def, props, { ...outside, say }, given => {
+      const form = new OpenForm(Scf7101CikisFisi.def, props, { ...appServices, showMessage }, given => {
         answer = given;
         isOpen = false;
       });
@@ -266,8 +266,8 @@ async function walk(seed: number, where: number): Promise<void> {
     // Its answer was lost with the app.
     of.isClosed = slip.slip.get().surec === shelfStates.done;
     if (of.isClosed) return;
-    const reads = slip.work.get()!.scans.reads;
-    let known: readonly LoggedRead[] = [];
+    const reads = slip.work.get()!.scans.log;
+    let known: readonly ScanLogEntry[] = [];
     const { isOn } = app;
     reads.watch(() => {
       if (!isOn()) return;
@@ -350,7 +350,7 @@ async function walk(seed: number, where: number): Promise<void> {
     for (let turn = 0; turn < 200; turn++) {
       await app.wait(1000);
       const problem = task.problem.get();
-      const isWaiting = task.scans.scans.get().some(scan => scan.state !== 'failed');
+      const isWaiting = task.scans.codes.get().some(scan => scan.state !== 'failed');
       const sent = task.movement.get()?.sent;
       if (sent === 'now' || (isWaiting && !problem)) continue;
       if (problem) phone.tell(`  reads: ${problem}`);
@@ -381,7 +381,7 @@ async function walk(seed: number, where: number): Promise<void> {
           if (of.mending) of.told.add(of.mending);
           // He knows that these aren't in, also if the app is killed now.
           of.carried = of.carried.filter(({ codes }) => !codes.some(code => code.endsWith(String(text))));
-          task.scans.drop(id);
+          task.scans.remove(id);
         }
       } else if (!isWaiting) {
         for (const carry of of.carried)
@@ -421,7 +421,7 @@ async function walk(seed: number, where: number): Promise<void> {
   /** It was another quantity after all. */
   async function mends(of: Work): Promise<void> {
     const task = open!.work.get()!;
-    const read = one(task.scans.reads.get().filter(each => each.of && Number(each.amount)));
+    const read = one(task.scans.log.get().filter(each => each.of && Number(each.amount)));
     if (!read) return carries(of);
     const amount = one([0, 1, 2, 3, 4].filter(each => each !== Number(read.amount)));
     phone.tell(`  mends ${read.amount} ${read.name}, ${read.detail} to ${amount}`);

@@ -2,13 +2,13 @@ import { toldApart } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { reasonOf, webservice } from '@/core/webservice';
-import { Unread } from '@/framework/list/types';
+import { ListNotLoaded } from '@/framework/list/types';
 
 export type Tracked = [key: Key, name: string];
 
 /** The warehouses that keep shelf places. Without an answer nobody may take that for "none". */
 export async function readTracked(): Promise<Tracked[]> {
   const answer = await webservice.call<Tracked[]>(methods.rafYeriTakipliDepolar, {}, { tells: true });
-  if (answer.state !== 'done') throw new Unread(reasonOf(answer));
+  if (answer.state !== 'done') throw new ListNotLoaded(reasonOf(answer));
   return toldApart(answer.reply.result ?? []);
 }

@@ -1,10 +1,10 @@
 import { keyText } from '@/core/keys';
 import { bookingDay, firstDay } from '@/core/period';
 import { defineList } from '@/framework/list/define';
-import { five, form, to, usual } from '@/framework/list/entries';
+import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { readRows } from '@/framework/list/service';
-import type { Choice, Option } from '@/framework/list/types';
+import type { Choice, ListOption } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { voucherState } from '../options';
 import { type LedgerAccount, ledger, trialBalance } from './account';
@@ -17,7 +17,7 @@ interface AccountRow extends LedgerAccount {
   bakiye: string;
 }
 
-const movements = to<AccountRow>(
+const movements = screenAction<AccountRow>(
   'Muh1010',
   'Muhasebe Hesap Hareketleri',
   ({ _key, hesapkodu, hesapturu, aciklama }) => ({
@@ -26,12 +26,12 @@ const movements = to<AccountRow>(
   { key: 'hesaphareket', right: 'muh.muh1000.05' },
 );
 
-const costCentre: Option = {
+const costCentre: ListOption = {
   key: '_key_muh_masrafmerkezi',
   title: 'Masraf Merkezi',
-  start: '',
-  async read(c) {
-    const seen = c.can('muh.muh1100.01');
+  initialValue: '',
+  async readChoices(list) {
+    const seen = list.hasRight('muh.muh1100.01');
     const rows = seen
       ? await readRows('muh_masrafmerkezi_listele', {
           filters: [],
@@ -44,7 +44,7 @@ const costCentre: Option = {
     const centres = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
     return [['', 'Tüm Masraf Merkezleri'], ...centres];
   },
-  part: key => (key ? { params: { _key_muh_masrafmerkezi: key } } : {}),
+  requestPart: key => (key ? { params: { _key_muh_masrafmerkezi: key } } : {}),
 };
 
 /** The chart of accounts, with what was booked in this period until today. */
@@ -52,21 +52,21 @@ export const Muh1000 = defineList<AccountRow>({
   code: 'Muh1000',
   title: 'Muhasebe Hesap Planı',
   method: 'muh_hesapkarti_listele',
-  rights: five('muh.muh1000'),
-  base: () => ({ params: { baslangictarihi: firstDay(), tarih: bookingDay() } }),
+  rights: standardRights('muh.muh1000'),
+  baseRequest: () => ({ params: { baslangictarihi: firstDay(), tarih: bookingDay() } }),
   options: [status('Aktif-Pasif'), voucherState('A', 'B', 'A+B'), costCentre],
-  search: ['hesapkodu', 'aciklama'],
+  searchFields: ['hesapkodu', 'aciklama'],
   row: {
-    name: 'hesapkodu',
+    nameField: 'hesapkodu',
     design: design(
       ['hesapkodu #1F4068 13 left 8', 'ba #00994C 12 right 1'],
       ['aciklama+hesapsubesi black 14 left 8', '"Borç:"+borc black 14 right 4 para'],
       ['"Bakiye:"+bakiye #1E8CCC 12 italic left 2 para', '"Alacak:"+alacak black 14 right 4 para'],
     ),
   },
-  record: form('Muh1001', 'Muhasebe Hesabı Bilgileri'),
-  tap: movements,
-  menu: usual(movements),
+  record: recordForm('Muh1001', 'Muhasebe Hesabı Bilgileri'),
+  tapAction: movements,
+  rowMenu: defaultMenu(movements),
   reports: [ledger, trialBalance],
   remove: { method: 'muh_hesapkarti_sil', entity: 'Muhasebe Hesabı' },
 });

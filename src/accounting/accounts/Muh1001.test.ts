@@ -12,6 +12,6 @@ test.each([
   [9, '_key_muh_kdvhesapkarti birim'],
   ['1', ''],
 ])('an account of kind %s has %s of its own', (kind, free) => {
-  const open = Object.entries(ownFields(kind)).flatMap(([name, look]) => (look?.lock ? [] : [name]));
+  const open = Object.entries(ownFields(kind)).flatMap(([name, look]) => (look?.locked ? [] : [name]));
   expect(open.join(' ')).toBe(free);
 });

@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
-import type { Looks } from '@/framework/form/types';
+import type { FieldStates } from '@/framework/form/types';
 import { closed } from '@/framework/form/vouchers';
 
 /** Group of the authority codes for accounts. */
@@ -15,7 +15,7 @@ const OWN: [kinds: string, fields: string][] = [
   ['6 9', '_key_muh_kdvhesapkarti birim'],
 ];
 
-export function ownFields(kind: unknown): Looks {
+export function ownFields(kind: unknown): FieldStates {
   const looks = OWN.map(([kinds, names]) => closed(names, !kinds.split(' ').includes(String(kind))));
   return Object.assign({}, ...looks);
 }
@@ -25,25 +25,28 @@ export const prefixOf = (code: string): string => (code.includes('.') || code.le
 
 export const Muh1001 = defineForm({
   code: 'Muh1001',
-  lead: ['aciklama'],
+  leadingFields: ['aciklama'],
   title: 'Muhasebe Hesabı Bilgileri',
   template: ['muh1001', 'SHS'],
   api: 'muh_hesapkarti',
-  clears: ['hesapkodu'],
-  first: f => ({ _key_sis_ulke: homeCountry(), _key_sis_seviyekodu: f.my.authority(AUTHORITY) }),
-  look(f) {
-    const own = ownFields(keyOf(f.v.hesapcinsi));
-    const country = keyOf(f.v._key_sis_ulke);
-    const asked = own.verginumarasi?.lock ? undefined : inquiry(f);
-    const series = { templateType: '', statu: 2, oneki: prefixOf(String(f.row.hesapkodu ?? '')) };
+  emptiedInCopy: ['hesapkodu'],
+  initialValues: form => ({
+    _key_sis_ulke: homeCountry(),
+    _key_sis_seviyekodu: form.defaults.authorityCode(AUTHORITY),
+  }),
+  fieldStates(form) {
+    const own = ownFields(keyOf(form.values.hesapcinsi));
+    const country = keyOf(form.values._key_sis_ulke);
+    const asked = own.verginumarasi?.locked ? undefined : inquiry(form);
+    const numberSeries = { templateType: '', statu: 2, oneki: prefixOf(String(form.row.hesapkodu ?? '')) };
     return {
       ...own,
-      tckimlikno: { ...own.tckimlikno, press: asked },
-      verginumarasi: { ...own.verginumarasi, press: asked },
-      hesapkodu: f.copy ? { kind: 'keyedit', series } : undefined,
+      tckimlikno: { ...own.tckimlikno, buttonLabel: asked },
+      verginumarasi: { ...own.verginumarasi, buttonLabel: asked },
+      hesapkodu: form.isCopy ? { widgetType: 'keyedit', numberSeries } : undefined,
       // What is booked on an account is in its currency.
-      _key_sis_doviz: { lock: f.mode === 'Modify' && !f.copy },
-      _key_sis_sehirler: hasKey(country) ? { filter: [['_key_sis_ulkeler', '=', country]] } : undefined,
+      _key_sis_doviz: { locked: form.mode === 'Modify' && !form.isCopy },
+      _key_sis_sehirler: hasKey(country) ? { lookupFilter: [['_key_sis_ulkeler', '=', country]] } : undefined,
     };
   },
   rules: [

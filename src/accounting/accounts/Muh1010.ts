@@ -1,9 +1,9 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { ofSlip, report, rowDesign, view } from '@/framework/list/entries';
+import { designAction, reportAction, slipParameter, viewAction } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { readBeside } from '@/framework/list/service';
-import type { Action, Ctx, Option } from '@/framework/list/types';
+import type { ListAction, ListContext, ListOption } from '@/framework/list/types';
 import { behind, records, voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { type LedgerAccount, ledger } from './account';
@@ -12,8 +12,8 @@ const VIEW = 'muh.muh1000.01';
 const TYPES: Record<string, string> = { 1: 'Borç + Alacak', 2: 'Borç', 3: 'Alacak' };
 
 /** Some openers know the account's key only. */
-async function load({ opening }: Ctx): Promise<LedgerAccount | undefined> {
-  const account = opening.parameters?.dataScreen ?? { _key: opening.props.defaultParams };
+async function load({ screenParams }: ListContext): Promise<LedgerAccount | undefined> {
+  const account = screenParams.parameters?.dataScreen ?? { _key: screenParams.props.defaultParams };
   if (!hasKey(account._key)) return undefined;
   if (account.hesapkodu) return account;
   return { ...account, ...(await readBeside('muh_hesapkarti_getir', { key: account._key })) };
@@ -23,11 +23,11 @@ const shown = (key: string, title: string, text: (account: LedgerAccount) => str
   ({
     key,
     title,
-    fixed: true,
-    choices: c => [['1', (c.loaded && text(c.loaded)) ?? '']],
-    start: '1',
-    part: () => ({}),
-  }) satisfies Option<LedgerAccount | undefined>;
+    isLocked: true,
+    choices: list => [['1', (list.loaded && text(list.loaded)) ?? '']],
+    initialValue: '1',
+    requestPart: () => ({}),
+  }) satisfies ListOption<LedgerAccount | undefined>;
 
 interface Movement {
   fisno: string;
@@ -50,17 +50,17 @@ export const Muh1010 = defineList<Movement, LedgerAccount | undefined>({
   rights: { list: 'muh.muh1000.00', view: VIEW, change: 'muh.muh1000.03' },
   load,
   // Without an account the list would show everybody's.
-  base: c => (c.loaded ? { params: { _key: c.loaded._key } } : { none: true }),
-  top: [heading(c => [c.loaded?.aciklama, c.loaded?.hesapkodu])],
+  baseRequest: list => (list.loaded ? { params: { _key: list.loaded._key } } : { matchesNothing: true }),
+  headers: [heading(list => [list.loaded?.aciklama, list.loaded?.hesapkodu])],
   options: [
     shown('hesapkodu', 'Kodu', account => account.hesapkodu),
     shown('aciklama', 'Adı', account => account.aciklama),
     shown('hesapturu', 'Türü', account => TYPES[String(account.hesapturu)]),
   ],
-  search: ['hesapkodu', 'hesapaciklamasi'],
+  searchFields: ['hesapkodu', 'hesapaciklamasi'],
   row: {
-    name: 'fisno',
-    words: { turu: voucherNames },
+    nameField: 'fisno',
+    valueTexts: { turu: voucherNames },
     design: design(
       ['fisno #FF6D00 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih black 12 right 2'],
       ['turu black 14 left 8'],
@@ -74,14 +74,14 @@ export const Muh1010 = defineList<Movement, LedgerAccount | undefined>({
   },
   // Whoever may change accounts may change what was booked on them.
   record: { ...behind(records.voucher, '_key_muh_muhasebefisi'), rights: undefined },
-  menu: [view, rowDesign],
+  rowMenu: [viewAction, designAction],
   reports: (_, c) => [
-    report(
+    reportAction(
       'muh1201a',
       'Muhasebe Fişi',
-      ({ _key_muh_muhasebefisi: _key, fisno }) => ofSlip({ _key, fisno }),
+      ({ _key_muh_muhasebefisi: _key, fisno }) => slipParameter({ _key, fisno }),
       VIEW,
     ),
-    { ...ledger, run: (__, list) => ledger.run(c.loaded!, list) } as Action<any>,
+    { ...ledger, run: (__, list) => ledger.run(c.loaded!, list) } as ListAction<any>,
   ],
 });

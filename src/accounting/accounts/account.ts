@@ -1,6 +1,6 @@
 import type { Key } from '@/core/keys';
-import { report } from '@/framework/list/entries';
-import type { Action } from '@/framework/list/types';
+import { reportAction } from '@/framework/list/entries';
+import type { ListAction } from '@/framework/list/types';
 
 export interface LedgerAccount {
   _key: Key;
@@ -9,8 +9,8 @@ export interface LedgerAccount {
   hesapturu?: string;
 }
 
-const about = (code: string, text: string): Action<LedgerAccount> =>
-  report(code, text, ({ _key, hesapkodu }) => ({ hesapkodu: { _key, hesapkodu } }), 'muh.muh1000.01');
+const about = (code: string, text: string): ListAction<LedgerAccount> =>
+  reportAction(code, text, ({ _key, hesapkodu }) => ({ hesapkodu: { _key, hesapkodu } }), 'muh.muh1000.01');
 
 export const ledger = about('muh1010a', 'Muavin Defteri');
 export const trialBalance = about('muh1030a', 'Mizan Raporu');

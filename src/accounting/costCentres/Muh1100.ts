@@ -1,12 +1,12 @@
 import { bookingDay, firstDay } from '@/core/period';
 import { defineList } from '@/framework/list/define';
-import { five, form, to, usual } from '@/framework/list/entries';
+import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 import { voucherState } from '../options';
 import { statement } from './centre';
 
-const movements = to(
+const movements = screenAction(
   'Muh1110',
   'Masraf Merkezi Hareketleri',
   ({ _key, kodu, aciklama }) => ({ parameters: { dataScreen: { _key, kodu, aciklama } } }),
@@ -18,8 +18,8 @@ export const Muh1100 = defineList({
   code: 'Muh1100',
   title: 'Masraf Merkezi Listesi',
   method: 'muh_masrafmerkezi_listele',
-  rights: five('muh.muh1100'),
-  base: () => ({ params: { tarihbaslangic: firstDay(), tarihbitis: bookingDay() } }),
+  rights: standardRights('muh.muh1100'),
+  baseRequest: () => ({ params: { tarihbaslangic: firstDay(), tarihbitis: bookingDay() } }),
   options: [
     status('Aktif-Pasif'),
     voucherState('A', 'B'),
@@ -30,21 +30,22 @@ export const Muh1100 = defineList({
         ['M', 'Muhasebe'],
         ['Ö', 'Ön Muhasebe'],
       ],
-      part: bakiyehesaplamayontemi => (bakiyehesaplamayontemi ? { params: { bakiyehesaplamayontemi } } : {}),
+      requestPart: bakiyehesaplamayontemi =>
+        bakiyehesaplamayontemi ? { params: { bakiyehesaplamayontemi } } : {},
     },
   ],
-  search: ['kodu', 'aciklama'],
+  searchFields: ['kodu', 'aciklama'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       ['kodu #1F4068 13 left 4', 'ba #424949 12 center 2', '"Bütçe:"+butce #00994C 12 right 3 para'],
       ['aciklama+hesapsubesi black 14 left 8', 'yok', '"Borç:"+borc black 14 right 4 para'],
       ['"Bakiye:"+bakiye #1E8CCC 12 italic left 2 para', 'yok', '"Alacak:"+alacak black 14 right 4 para'],
     ),
   },
-  record: form('Muh1101', 'Masraf Merkezi Bilgileri'),
-  tap: movements,
-  menu: usual(movements),
+  record: recordForm('Muh1101', 'Masraf Merkezi Bilgileri'),
+  tapAction: movements,
+  rowMenu: defaultMenu(movements),
   reports: [statement('muh.muh1100.01')],
   remove: { method: 'muh_masrafmerkezi_sil', entity: 'Masraf Merkezi' },
 });

@@ -8,6 +8,6 @@ export const Muh1101 = defineForm({
   title: 'Masraf Merkezi Bilgileri',
   template: ['muh1101', 'SHS'],
   api: 'muh_masrafmerkezi',
-  first: f => ({ _key_sis_seviyekodu: f.my.authority(AUTHORITY) }),
-  clears: ['kodu'],
+  initialValues: form => ({ _key_sis_seviyekodu: form.defaults.authorityCode(AUTHORITY) }),
+  emptiedInCopy: ['kodu'],
 });

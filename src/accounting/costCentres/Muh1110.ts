@@ -1,13 +1,13 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { rowDesign, view } from '@/framework/list/entries';
+import { designAction, viewAction } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import type { Ctx, Row } from '@/framework/list/types';
+import type { ListContext, Row } from '@/framework/list/types';
 import { behind, records, voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { statement } from './centre';
 
-const centreOf = ({ opening }: Ctx): Row => opening.parameters?.dataScreen ?? {};
+const centreOf = ({ screenParams }: ListContext): Row => screenParams.parameters?.dataScreen ?? {};
 const ofCentre = statement('muh.muh1000.05');
 
 export const Muh1110 = defineList({
@@ -16,11 +16,12 @@ export const Muh1110 = defineList({
   method: 'muh_masrafmerkezi_hareket_listele',
   rights: { list: 'muh.muh1100.00', view: 'muh.muh1100.01', change: 'muh.muh1100.03' },
   // Without a cost centre the list would show everybody's.
-  base: c => (hasKey(centreOf(c)._key) ? { params: { _key: centreOf(c)._key } } : { none: true }),
-  top: [heading(c => [centreOf(c).aciklama, centreOf(c).kodu])],
+  baseRequest: list =>
+    hasKey(centreOf(list)._key) ? { params: { _key: centreOf(list)._key } } : { matchesNothing: true },
+  headers: [heading(list => [centreOf(list).aciklama, centreOf(list).kodu])],
   row: {
-    name: 'fisno',
-    words: { turu: voucherNames },
+    nameField: 'fisno',
+    valueTexts: { turu: voucherNames },
     design: design(
       ['fisno #FF6D00 14 left 3', 'sube #1E8CCC 10 center 4', 'tarih black 12 right 2'],
       ['turu black 14 left 8'],
@@ -34,6 +35,6 @@ export const Muh1110 = defineList({
   },
   // Whoever may change cost centres may change what was booked on them.
   record: { ...behind(records.voucher, '_key_muh_muhasebefisi'), rights: undefined },
-  menu: [view, rowDesign],
+  rowMenu: [viewAction, designAction],
   reports: (_, c) => [{ ...ofCentre, run: (__, list) => ofCentre.run(centreOf(c), list) }],
 });

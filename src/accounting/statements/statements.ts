@@ -1,9 +1,9 @@
 import { infoPanel } from '@/core/info';
 import { defineList } from '@/framework/list/define';
-import type { Action } from '@/framework/list/types';
+import type { ListAction } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
-const elsewhere = (what: string): Action => ({
+const elsewhere = (what: string): ListAction => ({
   key: 'nerede',
   text: 'Görüntüle',
   run: () => infoPanel.updatePanel(`${what} bilgisayardaki programda açılır.`, 'Info'),
@@ -11,7 +11,7 @@ const elsewhere = (what: string): Action => ({
 
 /** Made at the desk; here they are only looked up. */
 const row = {
-  name: 'kodu' as const,
+  nameField: 'kodu' as const,
   design: design(
     ['kodu #1F4068 13 left 4', '"İlg.Kul:"+ekleyenkullaniciadi black 12 right 4'],
     ['aciklama black 14 left 8'],
@@ -23,10 +23,10 @@ export const Muh3000 = defineList({
   title: 'Mali Tablo Listesi',
   method: 'muh_malitablo_listele',
   rights: { list: 'muh.muh3000.00' },
-  search: ['aciklama', 'ekleyenkullaniciadi', '_cdate'],
+  searchFields: ['aciklama', 'ekleyenkullaniciadi', '_cdate'],
   row,
-  tap: elsewhere('Mali tablolar'),
-  menu: [],
+  tapAction: elsewhere('Mali tablolar'),
+  rowMenu: [],
 });
 
 export const Muh3010 = defineList({
@@ -34,8 +34,8 @@ export const Muh3010 = defineList({
   title: 'Beyannameler',
   method: 'muh_beyanname_listele',
   rights: { list: 'muh.muh3010.00' },
-  search: ['aciklama', 'kodu', 'turu'],
+  searchFields: ['aciklama', 'kodu', 'turu'],
   row,
-  tap: elsewhere('Beyannameler'),
-  menu: [],
+  tapAction: elsewhere('Beyannameler'),
+  rowMenu: [],
 });

@@ -1,8 +1,17 @@
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
-import type { Action } from '@/framework/list/types';
+import {
+  copyAction,
+  designAction,
+  newRecordAction,
+  removeAction,
+  reportAction,
+  slipParameter,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
+import type { ListAction } from '@/framework/list/types';
 import { records, voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { cancelledWords } from '@/framework/rows/fields';
@@ -25,18 +34,19 @@ const marking = (
   key: string,
   text: string,
   { title, question, iptal, refusal, done, more }: Cancelling,
-): Action => ({
+): ListAction => ({
   key,
   text,
   right: 'muh.muh1200.05',
-  async run(row, c) {
+  async run(row, list) {
     if (row.iptal === iptal) return infoPanel.updatePanel(refusal, 'Error');
     const named = translate._(question, { r: [String(row.fisno ?? '')], d: ['<b>', '</b>'] });
-    const text = `${named}\n${c.about(row)}`;
+    const text = `${named}\n${list.describeRow(row)}`;
     const answer = await ask({ type: 'Warning', title, text, choices: ['Evet', 'Hayır'] });
     const kart = { _key: row._key, iptal, ...more };
     const told = `${row.fisno}: ${translate._(done)}`;
-    if (answer === 'Evet') await c.send(row, 'muh_muhasebefisi_guncelle', { kart }, undefined, told);
+    if (answer === 'Evet')
+      await list.sendRowChange(row, 'muh_muhasebefisi_guncelle', { kart }, undefined, told);
   },
 });
 
@@ -59,12 +69,12 @@ const cancelAndBack = [
 ];
 
 /** Whoever copies a voucher has to be allowed to add its kind. */
-const copyOfKind: Action = {
-  ...copy,
-  run(row, c) {
-    if (row.turu in voucherNames && !c.can(addRights[row.turu]))
+const copyOfKind: ListAction = {
+  ...copyAction,
+  run(row, list) {
+    if (row.turu in voucherNames && !list.hasRight(addRights[row.turu]))
       infoPanel.updatePanel('Hata: Bu fişi kopyalama yetkiniz yoktur.', 'Error');
-    else copy.run(row, c);
+    else copyAction.run(row, list);
   },
 };
 
@@ -72,11 +82,11 @@ export const Muh1200 = defineList({
   code: 'Muh1200',
   title: 'Muhasebe Fişleri Listesi',
   method: 'muh_muhasebefisi_listele',
-  rights: five('muh.muh1200'),
-  search: ['fisno', 'belgeno', 'fisaciklamasi', 'tarih'],
+  rights: standardRights('muh.muh1200'),
+  searchFields: ['fisno', 'belgeno', 'fisaciklamasi', 'tarih'],
   row: {
-    name: 'fisno',
-    words: { iptal: cancelledWords },
+    nameField: 'fisno',
+    valueTexts: { iptal: cancelledWords },
     design: design(
       ['turuuzun #FF6D00 16 left 4', 'tarih #00994C 14 right 4'],
       ['"Fiş No:"+fisno black 14 left 4', 'sube #1E8CCC 12 right 4'],
@@ -85,11 +95,22 @@ export const Muh1200 = defineList({
     ),
   },
   record: records.voucher,
-  add: Object.entries(addRights).map(([fisTurNoSend, right]) => {
+  addMenu: Object.entries(addRights).map(([fisTurNoSend, right]) => {
     const fisTur = voucherNames[fisTurNoSend]!;
-    return add(fisTurNoSend, fisTur, { fisTur, fisTurNoSend }, { right, icon: 'receipt-outline' });
+    return newRecordAction(
+      fisTurNoSend,
+      fisTur,
+      { fisTur, fisTurNoSend },
+      { right, icon: 'receipt-outline' },
+    );
   }),
-  menu: (_, c) => [remove, copyOfKind, view, ...(c.rights.change ? cancelAndBack : []), rowDesign],
-  reports: [report('muh1201a', 'Muhasebe Fişi', ofSlip, 'muh.muh1200.01')],
+  rowMenu: (_, list) => [
+    removeAction,
+    copyOfKind,
+    viewAction,
+    ...(list.rights.change ? cancelAndBack : []),
+    designAction,
+  ],
+  reports: [reportAction('muh1201a', 'Muhasebe Fişi', slipParameter, 'muh.muh1200.01')],
   remove: { method: 'muh_muhasebefisi_sil', entity: 'Muhasebe Fişi' },
 });

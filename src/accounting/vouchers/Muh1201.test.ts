@@ -53,7 +53,7 @@ async function open(props: FormOpenProps, around: Surroundings = {}) {
           answer = given;
         });
         await waiting.shift()!(item.form);
-        await item.accept();
+        await item.saveAndClose();
         return answer;
       },
     ]),
@@ -82,7 +82,7 @@ async function open(props: FormOpenProps, around: Surroundings = {}) {
 
 async function fill(form: FormModel, edits: Values) {
   for (const [name, value] of Object.entries(edits)) {
-    form.choose(name, value, typeof value === 'object' ? value : undefined);
+    form.setAsUser(name, value, typeof value === 'object' ? value : undefined);
     await form.settle();
   }
 }
@@ -95,7 +95,7 @@ test.each<[does: string, kind: string, lira: string, problem: string]>([
   ['some kinds have one side only', '4', '7', ''],
 ])('%s', async (_, kind, lira, problem) => {
   const slip = await open(fresh(kind));
-  slip.form.choose('fisno', 'MF900');
+  slip.form.setAsUser('fisno', 'MF900');
   await slip.write({ _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '36.41' });
   await slip.write({ _key_muh_hesapkarti: account('320.01'), alacak: lira });
   await slip.save();
@@ -118,7 +118,7 @@ test.each([
       { dovizkuru: '1' },
     ]);
     expect(await asked(slip.opened)).toContain('Toplam: 206 172,50 TL');
-    const [foreign, own] = slip.form.lines('m_kalemler').map(Muh1201.def.tabs![0]!.tells!);
+    const [foreign, own] = slip.form.lines('m_kalemler').map(Muh1201.def.tabs![0]!.cardTexts!);
     expect([foreign, own]).toEqual([{ foreign: '5 000,00 USD' }, { foreign: '' }]);
   },
 );
@@ -126,7 +126,7 @@ test.each([
 test('dollars that were chosen, or are booked, stay dollars when their line gets another account', async () => {
   const dollars = { _key_sis_doviz: USD, dovizkuru: '41.2345', borc: '100.00', yerelborc: '4123.450' };
   const slip = await open(fresh('4'));
-  slip.form.choose('fisno', 'MF901');
+  slip.form.setAsUser('fisno', 'MF901');
   await slip.write({ _key_muh_hesapkarti: account('320.01'), _key_sis_doviz: USD, borc: '100.00' });
   await slip.write({ _key_muh_hesapkarti: account('100.01') }, 0);
   expect(slip.form.lines('m_kalemler')).toMatchObject([dollars]);
@@ -171,10 +171,10 @@ test('lira at another day’s rate are other dollars, also for the cost centres 
       oran: '60',
     });
   });
-  slip.form.choose('fisno', 'MF902');
-  slip.form.choose('_key_sis_doviz_raporlama', USD);
+  slip.form.setAsUser('fisno', 'MF902');
+  slip.form.setAsUser('_key_sis_doviz_raporlama', USD);
   rates[USD] = '32';
-  slip.form.choose('tarih', '2026-02-02');
+  slip.form.setAsUser('tarih', '2026-02-02');
   const sent = (await slip.save())!;
   expect(sent.raporlamadovizkuru).toBe('32');
   const [spread] = sent.m_kalemler;
@@ -187,12 +187,12 @@ test.each([
 ])('a voucher of another day %s', async (_, rate, said) => {
   const rates: Record<string, string> = rate ? { [USD]: rate } : {};
   const { form, world } = await open(fresh('4'), { rates });
-  form.choose('_key_sis_doviz_raporlama', USD);
+  form.setAsUser('_key_sis_doviz_raporlama', USD);
   await form.settle();
   delete rates[USD];
-  form.choose('tarih', '2026-02-02');
+  form.setAsUser('tarih', '2026-02-02');
   await form.settle();
-  expect([form.v.raporlamadovizkuru, world.said]).toEqual([rate, said]);
+  expect([form.values.raporlamadovizkuru, world.said]).toEqual([rate, said]);
 });
 
 test.each([
@@ -210,8 +210,8 @@ test.each([
       });
   });
   rates[USD] = '41.23';
-  slip.form.choose('tarih', '2026-02-02');
-  slip.form.choose('fisno', `MF91${percents.length}`);
+  slip.form.setAsUser('tarih', '2026-02-02');
+  slip.form.setAsUser('fisno', `MF91${percents.length}`);
   const [sent] = (await slip.save())!.m_kalemler;
   expect(sent.borc).toBe('97.017');
   expect(total(sent.m_masrafkalemleri, 'borc').eq(expected)).toBe(true);
@@ -227,9 +227,9 @@ test.each([false, true])(
     const { key } = call('muh_muhasebefisi_ekle', { kart });
     const props: FormOpenProps = { mod: 'Modify', data: { _key: key, turu: '4' }, isDataCopy };
     const slip = await open(props, { rates: { [USD]: '40', [`${USD} 2026-02-02`]: '32' } });
-    slip.form.choose('tarih', '2026-02-02');
+    slip.form.setAsUser('tarih', '2026-02-02');
     await slip.form.settle();
-    slip.form.choose('fisno', 'MF904');
+    slip.form.setAsUser('fisno', 'MF904');
     const [sent] = (await slip.save())!.m_kalemler;
     expect(sent).toMatchObject({ yerelborc: '3200.000', m_masrafkalemleri: [{ borc: '60.0000000000' }] });
   },
@@ -239,8 +239,8 @@ test('in spring accountants work in last year’s books: what they enter and loo
   const { donem_baslangic_tarihi, donem_bitis_tarihi } = data;
   Object.assign(data, { donem_baslangic_tarihi: '2025-01-01', donem_bitis_tarihi: '2025-12-31' });
   const [plain, opening] = [await open(fresh('4')), await open(fresh('6'))];
-  expect([plain, opening].map(({ form }) => form.v.tarih)).toEqual(['2025-12-31', '2025-01-01']);
-  const { params } = (Muh1000.def.base as () => Values)();
+  expect([plain, opening].map(({ form }) => form.values.tarih)).toEqual(['2025-12-31', '2025-01-01']);
+  const { params } = (Muh1000.def.baseRequest as () => Values)();
   expect(params).toEqual({ baslangictarihi: '2025-01-01', tarih: '2025-12-31' });
   Object.assign(data, { donem_baslangic_tarihi, donem_bitis_tarihi });
 });
@@ -248,10 +248,10 @@ test('in spring accountants work in last year’s books: what they enter and loo
 test('a rate that comes while a cost centre gets its part counts for it', async () => {
   const slip = await open(fresh('4'));
   let comes: (rate: string) => void = () => {};
-  slip.world.rate = () => new Promise(answer => (comes = answer));
+  slip.world.fetchRate = () => new Promise(answer => (comes = answer));
   await slip.line(slip.form, 'm_kalemler', undefined, async line => {
-    line.choose('_key_sis_doviz', USD);
-    line.choose('yerelborc', '4000');
+    line.setAsUser('_key_sis_doviz', USD);
+    line.setAsUser('yerelborc', '4000');
     await slip.line(line, 'm_masrafkalemleri', undefined, async share => {
       await fill(share, { _key_muh_masrafmerkezi: centre('MM005'), oran: '60' });
       comes('40');
@@ -259,7 +259,7 @@ test('a rate that comes while a cost centre gets its part counts for it', async 
     });
     await fill(line, { _key_muh_hesapkarti: account('770.01') });
   });
-  slip.form.choose('fisno', 'MF905');
+  slip.form.setAsUser('fisno', 'MF905');
   expect((await slip.save())!.m_kalemler).toMatchObject([
     { borc: '100.000', m_masrafkalemleri: [{ borc: '60' }] },
   ]);
@@ -299,7 +299,7 @@ test.each([
     const data = voucher('Ofis kirası ve aidat');
     const isDataCopy = state === 'copied';
     const slip = await open(isNew ? fresh('4') : { mod: 'Modify', data, isDataCopy }, { server });
-    if (state !== 'stored') slip.form.choose('fisno', 'MF906');
+    if (state !== 'stored') slip.form.setAsUser('fisno', 'MF906');
     await slip.line(slip.form, 'm_kalemler', isNew ? undefined : 0, async line => {
       if (isNew) await fill(line, { _key_muh_hesapkarti: account('770.01'), borc: '100' });
       const share = (index: number | undefined, edits: Values) =>
@@ -311,7 +311,7 @@ test.each([
     await slip.save();
     expect(slip.problem()).toMatch('yapılmış olabilir');
     network = 'back';
-    slip.form.choose('aciklama', 'Kargo');
+    slip.form.setAsUser('aciklama', 'Kargo');
     await slip.save();
     expect(slip.problem()).toBe('');
     const stored = call('muh_muhasebefisi_getir', { key: voucher('Kargo')._key }).result;
@@ -327,7 +327,7 @@ test('a voucher whose answer was lost is found though its dollars are stored in 
     return method.endsWith('_ekle') ? { state: 'unknown' } : { state: 'done', reply };
   };
   const slip = await open(fresh('4'), { server });
-  slip.form.choose('fisno', 'MF907');
+  slip.form.setAsUser('fisno', 'MF907');
   await slip.write({ _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, yerelborc: '1000.01' });
   const sent = (await slip.save())!;
   expect([sent.m_kalemler[0].borc, slip.problem()]).toEqual(['24.252', '']);
@@ -389,7 +389,7 @@ test('two give one cost centre another part: the question says which one, and bo
     [await open({ mod: 'Modify', data }), '10'],
     [await open({ mod: 'Modify', data }), '20'],
   ] as const) {
-    slip.world.ask = answering(async (title, text, choices) => {
+    slip.world.askUser = answering(async (title, text, choices) => {
       if (title === 'Bu Arada Değişmiş') texts.push(text);
       return choices[0];
     });
@@ -403,7 +403,7 @@ test('two give one cost centre another part: the question says which one, and bo
 
 test('a line that was not opened is sent as it was read, its cost centres too', async () => {
   const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });
-  slip.form.choose('aciklama', 'Kira');
+  slip.form.setAsUser('aciklama', 'Kira');
   const { m_kalemler, turu } = (await slip.save())!;
   expect(turu).toBe('1');
   expect(m_kalemler.map((line: Values) => line.m_masrafkalemleri.length)).toEqual([3, 0, 0]);
@@ -417,13 +417,13 @@ test('closing values take the place of stored lines, which are named as removed'
   const { key } = call('muh_muhasebefisi_ekle', { kart });
   const props: FormOpenProps = { mod: 'Modify', data: { _key: key, turu: '5' } };
   const back = await open(props, { answers: { Uyarı: null } });
-  back.form.fire('press:kapanisfisihazirla');
+  back.form.emit('press:kapanisfisihazirla');
   await back.form.settle();
   expect(back.form.lines('m_kalemler')).toHaveLength(1);
 
   const slip = await open(props, { answers: { Uyarı: 'Tüm Şubeler' } });
   const stored = slip.form.lines('m_kalemler')[0]!._key;
-  slip.form.fire('press:kapanisfisihazirla');
+  slip.form.emit('press:kapanisfisihazirla');
   await slip.form.settle();
   const sent = (await slip.save())!;
   expect(slip.problem()).toBe('');
@@ -441,7 +441,7 @@ test('a cancelled voucher can only be looked at; its copy is a new one without i
   expect(shown.form.viewOnly.get()).toBe(true);
   const copy = await open({ mod: 'Modify', isDataCopy: true, data: row });
   expect(copy.form.viewOnly.get()).toBe(false);
-  expect([copy.form.v.fisno, copy.form.v.yevmiyeno]).toEqual([undefined, undefined]);
+  expect([copy.form.values.fisno, copy.form.values.yevmiyeno]).toEqual([undefined, undefined]);
 });
 
 const refused = 'Eksik veya Hatalı Giriş!';
@@ -468,7 +468,7 @@ test('a currency whose rate nobody knows waits for it to be typed', async () => 
   const slip = await open(fresh('1'), { rates: {} });
   await slip.line(slip.form, 'm_kalemler', undefined, async line => {
     await fill(line, { _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '10' });
-    expect(line.v.dovizkuru).toBeNull();
+    expect(line.values.dovizkuru).toBeNull();
     expect(line.field('muh_muhasebefisi_kalemi.dovizkuru').get().field.readonly).toBe(false);
     await fill(line, { dovizkuru: '40' });
   });
@@ -505,7 +505,7 @@ test.each([
   const { key } = call('muh_muhasebefisi_ekle', { kart });
   const parameters = { 'muh.muhasebefisi.durumontanimli': usual };
   const { form } = await open({ mod: 'Modify', data: { _key: key }, isDataCopy: true }, { parameters });
-  expect(form.v.durum).toBe(durum);
+  expect(form.values.durum).toBe(durum);
 });
 
 const steps = {
@@ -539,7 +539,7 @@ test.each<[string, (keyof typeof steps)[], string]>([
     ['alacak', '1501.35'],
   );
   expect(form.lines('m_kalemler')[0]).toMatchObject({ borc, yerelborc: '1501.35' });
-  form.choose('fisno', 'MF901');
+  form.setAsUser('fisno', 'MF901');
   await save();
   expect(open.problem.get()).toBe('');
 });

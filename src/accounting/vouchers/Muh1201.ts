@@ -7,7 +7,7 @@ import { balance } from '@/framework/form/Balance';
 import { defineForm } from '@/framework/form/define';
 import { redate } from '@/framework/form/otherDay';
 import { isMain, REPORTING_RATE, rateOf } from '@/framework/form/rates';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { FieldRule, Form, Values } from '@/framework/form/types';
 import {
   each,
   firsts,
@@ -37,9 +37,9 @@ function foreignIn(line: Values): string {
 }
 
 /** A closing voucher stands at its books' last moment. */
-function fixedMoment(f: Form): Values | undefined {
-  if (kindOf(f) === OPENING) return openingMoment(f);
-  if (kindOf(f) === CLOSING) return { tarih: f.my.books.bitistarihi, saat: '23:59:59' };
+function fixedMoment(form: Form): Values | undefined {
+  if (kindOf(form) === OPENING) return openingMoment(form);
+  if (kindOf(form) === CLOSING) return { tarih: form.defaults.fiscalPeriod.bitistarihi, saat: '23:59:59' };
   return undefined;
 }
 
@@ -51,25 +51,27 @@ const SAME = [
 ] as const;
 
 /** Said, but no reason to keep the voucher from being stored. */
-function differing(f: Form): string | undefined {
-  const [, field, what] = SAME.find(([name]) => isSet(f.par(`muh.muhasebefisi.${name}`))) ?? [];
-  if (!field || new Set(f.lines(LINES).map(line => String(keyOf(line[field]) ?? ''))).size < 2)
+function differing(form: Form): string | undefined {
+  const [, field, what] = SAME.find(([name]) => isSet(form.parameter(`muh.muhasebefisi.${name}`))) ?? [];
+  if (!field || new Set(form.lines(LINES).map(line => String(keyOf(line[field]) ?? ''))).size < 2)
     return undefined;
   return `Fişte ${what} sahip satırlar bulundu, kontrol ediniz!`;
 }
 
 /** The lines that close all accounts come from the server, for one branch or for the company. They replace what is there. */
-const closingLines: Rule = {
+const closingLines: FieldRule = {
   on: 'press:kapanisfisihazirla',
-  async run(f, io) {
-    if ((await io.ask('Kapanış Mizanı', 'Kapanış Değerleri Getirilsin mi?', ['Evet', 'Hayır'])) !== 'Evet')
+  async run(form, app) {
+    if (
+      (await app.askUser('Kapanış Mizanı', 'Kapanış Değerleri Getirilsin mi?', ['Evet', 'Hayır'])) !== 'Evet'
+    )
       return;
     const whose = 'Kapanış değerleri hangi şubeler için getirilsin? Fişin satırları bunlarla değişir.';
-    const answer = await io.ask('Uyarı', whose, ['Seçili Şube', 'Tüm Şubeler']);
+    const answer = await app.askUser('Uyarı', whose, ['Seçili Şube', 'Tüm Şubeler']);
     if (!answer) return;
-    const _key_sis_sube = keyOf((f.mode === 'New' ? f.v : f.record)._key_sis_sube);
+    const _key_sis_sube = keyOf((form.mode === 'New' ? form.values : form.record)._key_sis_sube);
     const ofBranch = answer === 'Seçili Şube';
-    if (ofBranch && !hasKey(_key_sis_sube)) return io.say('Fişin şubesi seçilmemiş.');
+    if (ofBranch && !hasKey(_key_sis_sube)) return app.showMessage('Fişin şubesi seçilmemiş.');
     const params = {
       __ignoreYetkikodu: false,
       __lang: 'tr',
@@ -77,7 +79,7 @@ const closingLines: Rule = {
       ...(ofBranch && { _key_sis_sube }),
     };
     const found = resultOf(
-      await io.call('muh_kapanmafisi_kalemleri_getir', {
+      await app.callServer('muh_kapanmafisi_kalemleri_getir', {
         filters: [],
         sorts: [],
         params,
@@ -88,7 +90,7 @@ const closingLines: Rule = {
     if (!Array.isArray(found?.__satirlar)) return;
     const lines = found.__satirlar.map(({ _key, ...row }: Values) => ({
       dovizkuru: '1',
-      _key_sis_doviz: f.my.currency,
+      _key_sis_doviz: form.defaults.currency,
       ...row,
       _key_muh_hesapkarti: {
         _key: row._key_muh_hesapkarti,
@@ -106,96 +108,103 @@ export const Muh1201 = defineForm({
   template: ['muh1201', ''],
   api: 'muh_muhasebefisi',
   // No two vouchers stand in the journal under one number.
-  clears: ['fisno', 'yevmiyeno'],
+  emptiedInCopy: ['fisno', 'yevmiyeno'],
   // Not everybody may choose it: nobody gets another one by copying.
-  anew: ['durum'],
+  resetInCopy: ['durum'],
   // Whoever is asked before a save sees what a colleague has made of it meanwhile.
-  facts: [
-    f => `${translate._('Kalemler')}: ${f.lines(LINES).length}`,
-    f => {
-      const { borc, alacak } = totals(f.lines(LINES));
+  confirmationRules: [
+    form => `${translate._('Kalemler')}: ${form.lines(LINES).length}`,
+    form => {
+      const { borc, alacak } = totals(form.lines(LINES));
       return large(ownMoney(borc.gt(alacak) ? borc : alacak), 'Toplam');
     },
   ],
   locks: [
     [
-      f => kindOf(f) === RATE_DIFFERENCE,
+      form => kindOf(form) === RATE_DIFFERENCE,
       'Kur Farkı Fişi',
       'Kur Farkı Fişi ile ilgili sadece istemciden değişiklik yapabilirsiniz!',
       true,
     ],
     [
-      f => [f.row, f.record].some(one => one.iptal === 'X'),
+      form => [form.row, form.record].some(one => one.iptal === 'X'),
       'İptal Edilmiş',
       'İptal edilmiş belgeler değiştirilemezler!',
     ],
   ],
-  first: f => ({
-    ...firsts(f),
-    turu: kindOf(f),
-    durum: f.par('muh.muhasebefisi.durumontanimli') || undefined,
-    ...fixedMoment(f),
+  initialValues: form => ({
+    ...firsts(form),
+    turu: kindOf(form),
+    durum: form.parameter('muh.muhasebefisi.durumontanimli') || undefined,
+    ...fixedMoment(form),
   }),
-  look: f => ({
-    turu: { lock: true, kind: 'combo', choices: Object.entries(voucherNames) },
-    yevmiyeno: { lock: true },
-    ...(isSet(f.par('muh.muhasebefisi.mfdurumusabitleme')) && { durum: { lock: true } }),
-    ...(fixedMoment(f) && each('tarih saat', { lock: true })),
+  fieldStates: form => ({
+    turu: { locked: true, widgetType: 'combo', choices: Object.entries(voucherNames) },
+    yevmiyeno: { locked: true },
+    ...(isSet(form.parameter('muh.muhasebefisi.mfdurumusabitleme')) && { durum: { locked: true } }),
+    ...(fixedMoment(form) && each('tarih saat', { locked: true })),
     raporlamadovizkuru: {
-      lock: isMain(f, '_key_sis_doviz_raporlama') || Number(f.v.$raporlamadovizkuru) === 1,
+      locked: isMain(form, '_key_sis_doviz_raporlama') || Number(form.values.$raporlamadovizkuru) === 1,
     },
   }),
-  whole: [REPORTING_RATE],
+  mergeTogether: [REPORTING_RATE],
   rules: [
     mayOpen,
     {
       // The books have been handed in: the server says in which words.
       on: 'open',
-      run(f, io) {
-        if (f.mode !== 'Modify' || !f.record._edefter) return;
-        void io.ask('Uyarı', String(f.record._edefter), ['Tamam'], 'Information');
-        return { view: true };
+      run(form, app) {
+        if (form.mode !== 'Modify' || !form.record._edefter) return;
+        void app.askUser('Uyarı', String(form.record._edefter), ['Tamam'], 'Information');
+        return { makeReadOnly: true };
       },
     },
     redate(LINES, { title: 'Döviz Kur Değişikliği!', reports: 'sis.doviz.genel' }),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     closingLines,
   ],
-  actions: [{ key: 'kapanisfisihazirla', text: 'Kapanış Fişi Hazırla', when: f => kindOf(f) === CLOSING }],
-  parts: { bar: balance(LINES, { must: mustBalance }) },
+  menuActions: [
+    { key: 'kapanisfisihazirla', text: 'Kapanış Fişi Hazırla', isShown: form => kindOf(form) === CLOSING },
+  ],
+  components: { bar: balance(LINES, { must: mustBalance }) },
   tabs: [
     {
-      tag: LINES,
-      form: 'Muh1201Kalemler',
-      send: 'whole',
-      keepKeys: true,
-      gone: 'Kalem silindi.',
+      linesField: LINES,
+      lineForm: 'Muh1201Kalemler',
+      linesToSend: 'whole',
+      keepsKeysInCopy: true,
+      removedMessage: 'Kalem silindi.',
       card: design(
         ['_key_muh_hesapkarti.hesapkodu #FF6D00 14 left 1', '"B:"+yerelborc black 14 right 1 para'],
         ['_key_muh_hesapkarti.aciklama black 14 left 1', '"A:"+yerelalacak black 14 right 1 para'],
         ['aciklama black 12 left 1', 'foreign black 12 right 1'],
       ),
-      tells: line => ({ foreign: foreignIn(line) }),
+      cardTexts: line => ({ foreign: foreignIn(line) }),
     },
   ],
-  checks: [
-    (f, io) => {
-      const text = differing(f);
-      if (text) void io.ask('Hata', text, ['Tamam'], 'Information');
+  saveChecks: [
+    (form, app) => {
+      const text = differing(form);
+      if (text) void app.askUser('Hata', text, ['Tamam'], 'Information');
     },
-    f =>
-      !f.lines(LINES).length && !isSet(f.par('muh.muhasebefisi.boskaydet'))
+    form =>
+      !form.lines(LINES).length && !isSet(form.parameter('muh.muhasebefisi.boskaydet'))
         ? 'Kalemler boş bırakılamaz!!'
         : undefined,
     'must',
-    f => (mustBalance(f) && unbalanced(f, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined),
+    form =>
+      mustBalance(form) && unbalanced(form, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined,
   ],
-  send(body, f) {
-    const stored: Values[] = f.record[LINES] ?? [];
+  prepareBody(body, form) {
+    const stored: Values[] = form.record[LINES] ?? [];
     const read = (line: Values) => stored.find(one => hasKey(one._key) && sameKey(one._key, line._key));
-    return { ...body, turu: kindOf(f), [LINES]: body[LINES].map((line: Values) => spread(line, read(line))) };
+    return {
+      ...body,
+      turu: kindOf(form),
+      [LINES]: body[LINES].map((line: Values) => spread(line, read(line))),
+    };
   },
-  after: printAfter('muh1201a', 'Muhasebe Fişi', undefined, {
+  afterSave: printAfter('muh1201a', 'Muhasebe Fişi', undefined, {
     wanted: 'muh.muhasebefisi.yazdirmasorusu',
     read: 'muh_muhasebefisi_getir',
     alone: ({ fisno }) => ({ fisno1: fisno, fisno2: fisno, fisturleri: Object.keys(voucherNames) }),

@@ -21,5 +21,6 @@ export const addRights: Record<string, string> = {
   8: 'muh.muh1200.02.08',
 };
 
-export const kindOf = (f: Form): string => String(f.opener.fisTurNoSend ?? f.record.turu ?? '');
-export const mustBalance = (f: Form): boolean => BALANCED.includes(kindOf(f));
+export const kindOf = (form: Form): string =>
+  String(form.screenParams.fisTurNoSend ?? form.record.turu ?? '');
+export const mustBalance = (form: Form): boolean => BALANCED.includes(kindOf(form));

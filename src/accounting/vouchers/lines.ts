@@ -6,9 +6,9 @@ import { resultOf } from '@/core/webservice';
 import { defineLineForm } from '@/framework/form/define';
 import { rememberedIn, typedIn } from '@/framework/form/origins';
 import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
-import type { Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
+import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
@@ -66,117 +66,133 @@ export function described(format: string, v: Values): string {
 /** They are typed last, and go into the text that is there by then. */
 const DOCUMENT = ['islemfisno', 'islemtarihi'];
 
-const describe: Rule = {
+const describe: FieldRule = {
   on: ['mfkturu', '_key_muh_hesapkarti_karsi', ...DOCUMENT],
-  run(f, _, { field }) {
-    if (!isSet(f.par('muh.muhasebefisi.otomatiksatiraciklamasi'))) return;
-    const format = String(f.par('muh.muhasebefisi.otomatiksatiraciklamasiformati') ?? '');
-    const text = f.v.aciklama;
-    const isAsRead = text === f.record.aciklama && text?.trim() !== described(format, f.record).trim();
+  run(form, _, { field }) {
+    if (!isSet(form.parameter('muh.muhasebefisi.otomatiksatiraciklamasi'))) return;
+    const format = String(form.parameter('muh.muhasebefisi.otomatiksatiraciklamasiformati') ?? '');
+    const text = form.values.aciklama;
+    const isAsRead = text === form.record.aciklama && text?.trim() !== described(format, form.record).trim();
     // What somebody has written stays, also where only the number of his line is corrected.
-    const isOwn = f.typed('aciklama') || (DOCUMENT.includes(field) && isAsRead);
-    return text && isOwn ? undefined : { set: { aciklama: described(format, f.v) } };
+    const isOwn = form.lastSetByUser('aciklama') || (DOCUMENT.includes(field) && isAsRead);
+    return text && isOwn ? undefined : { set: { aciklama: described(format, form.values) } };
   },
 };
 
 /** Money comes in and goes out through a cash account: that is the first line. */
-const throughCash = (f: Form): boolean => f.index === 0 && [RECEIPT, PAYMENT].includes(kindOf(f.up ?? f));
+const throughCash = (form: Form): boolean =>
+  form.lineIndex === 0 && [RECEIPT, PAYMENT].includes(kindOf(form.parentForm ?? form));
 
 /** What is booked on an account is in its currency. Not every list of accounts names it. */
-async function currencyOf(account: Values, io: Pick<Io, 'call'>): Promise<Maybe<Patch>> {
+async function currencyOf(account: Values, io: Pick<AppServices, 'callServer'>): Promise<Maybe<FormPatch>> {
   const args = { key: account._key };
   const card = hasKey(keyOf(account._key_sis_doviz))
     ? account
-    : resultOf<Values>(await io.call('muh_hesapkarti_getir', args, { silent: true }));
+    : resultOf<Values>(await io.callServer('muh_hesapkarti_getir', args, { silent: true }));
   const currency = keyOf(card?._key_sis_doviz);
   return hasKey(currency) ? { set: { _key_sis_doviz: currency } } : undefined;
 }
 
 /** Another account doesn't change a currency that somebody has chosen, now or when the line was open before, or that is booked. */
-const isAgreed = (f: Form): boolean =>
-  !!f.typed('_key_sis_doviz') ||
-  typedIn(rememberedIn(f.record), ['_key_sis_doviz']).length > 0 ||
-  (f.mode !== 'New' && (hasKey(keyOf(f.record._key)) || !!f.up?.copy));
+const isAgreed = (form: Form): boolean =>
+  !!form.lastSetByUser('_key_sis_doviz') ||
+  typedIn(rememberedIn(form.record), ['_key_sis_doviz']).length > 0 ||
+  (form.mode !== 'New' && (hasKey(keyOf(form.record._key)) || !!form.parentForm?.isCopy));
 
-const account: Rule = {
+const account: FieldRule = {
   on: '_key_muh_hesapkarti',
-  run(f, io, { row }) {
+  run(form, app, { row }) {
     if (!row) return;
     const refusal =
-      throughCash(f) && String(row.hesapcinsi) !== '1'
+      throughCash(form) && String(row.hesapcinsi) !== '1'
         ? 'Lütfen cinsi kasa olan bir hesap seçiniz!'
         : isSet(row.anahesap) && 'Lütfen alt hesap seçiniz!';
-    if (!refusal) return isAgreed(f) ? undefined : currencyOf(row, io);
-    void io.ask('Uyarı', refusal, ['Tamam'], 'Information');
+    if (!refusal) return isAgreed(form) ? undefined : currencyOf(row, app);
+    void app.askUser('Uyarı', refusal, ['Tamam'], 'Information');
     return { set: { _key_muh_hesapkarti: null } };
   },
 };
 
-function oneSided(f: Form): string | undefined {
-  const sides = ['borc', 'alacak'].map(name => amount(f.v[name]));
+function oneSided(form: Form): string | undefined {
+  const sides = ['borc', 'alacak'].map(name => amount(form.values[name]));
   const one = sides.some(side => side.eq(0)) && sides.some(side => side.gt(0));
-  const whole = one && amount(f.v.dovizkuru).gt(0) && hasKey(keyOf(f.v._key_muh_hesapkarti));
+  const whole = one && amount(form.values.dovizkuru).gt(0) && hasKey(keyOf(form.values._key_muh_hesapkarti));
   return whole ? undefined : 'Eksik veya Hatalı Giriş!';
 }
 
 /** Sales and purchases are reported to the tax office by customer and supplier. */
-const named = (f: Form): string | undefined =>
-  isSet(f.par('muh.muhasebefisi.formbabsdecarizorunlu')) &&
-  ['A', 'S'].includes(String(keyOf(f.v.mfkturu))) &&
-  !hasKey(keyOf(f.v._key_muh_hesapkarti_karsi))
+const named = (form: Form): string | undefined =>
+  isSet(form.parameter('muh.muhasebefisi.formbabsdecarizorunlu')) &&
+  ['A', 'S'].includes(String(keyOf(form.values.mfkturu))) &&
+  !hasKey(keyOf(form.values._key_muh_hesapkarti_karsi))
     ? 'Form ba/bs hesaplaması yapılabilmesi için  cari hesap bilgisini girmelisiniz!!'
     : undefined;
 
 /** A document is known by its kind, number and day: all of them or none. */
-function documented(f: Form): string | undefined {
-  if (!isSet(f.par('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;
-  const given = new Set([hasKey(keyOf(f.v.belgeturu)), !!f.v.islemfisno, !!f.v.islemtarihi]);
+function documented(form: Form): string | undefined {
+  if (!isSet(form.parameter('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;
+  const given = new Set([
+    hasKey(keyOf(form.values.belgeturu)),
+    !!form.values.islemfisno,
+    !!form.values.islemtarihi,
+  ]);
   return given.size > 1 ? 'Belge No , Belge Tarihi ve Belge Türü boş bırakılamaz!' : undefined;
 }
 
 export const Muh1201Kalemler = defineLineForm({
   code: 'Muh1201Kalemler',
-  first: f => ({ _key_sis_doviz: f.my.currency, dovizkuru: '1', islemtarihi: '', mfkturu: 'D' }),
-  look: f => ({
+  initialValues: form => ({
+    _key_sis_doviz: form.defaults.currency,
+    dovizkuru: '1',
+    islemtarihi: '',
+    mfkturu: 'D',
+  }),
+  fieldStates: form => ({
     _key_muh_hesapkarti_karsi: { title: 'Cari Hesap' },
     mfkturu: { title: 'Türü' },
     islemtarihi: { title: 'Belge Tarihi' },
-    islemfisno: { title: 'Belge No', series: { getDataOnStart: false } },
+    islemfisno: { title: 'Belge No', numberSeries: { getDataOnStart: false } },
     yerelborc: { title: 'Borç (TL)' },
     yerelalacak: { title: 'Alacak (TL)' },
-    dovizkuru: { lock: atPar(f), must: true },
-    ...(f.index === 0 && kindOf(f.up ?? f) === PAYMENT && { borc: { lock: true } }),
-    ...(f.index === 0 && kindOf(f.up ?? f) === RECEIPT && { alacak: { lock: true } }),
-    ...(kindOf(f.up ?? f) === RATE_DIFFERENCE && each('borc alacak', { show: false })),
+    dovizkuru: { locked: atPar(form), required: true },
+    ...(form.lineIndex === 0 && kindOf(form.parentForm ?? form) === PAYMENT && { borc: { locked: true } }),
+    ...(form.lineIndex === 0 && kindOf(form.parentForm ?? form) === RECEIPT && { alacak: { locked: true } }),
+    ...(kindOf(form.parentForm ?? form) === RATE_DIFFERENCE && each('borc alacak', { shown: false })),
   }),
-  ties: [twoSides],
-  whole: [SLIP_RATE],
+  linkedFields: [twoSides],
+  mergeTogether: [SLIP_RATE],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru'),
     {
       on: ['borc', 'alacak'],
-      by: 'form',
-      run: f => ({ lines: { [SHARES]: share => shareOf(share.oran, f.v) } }),
+      runsFor: 'form',
+      run: form => ({ lines: { [SHARES]: share => shareOf(share.oran, form.values) } }),
     },
     account,
     describe,
   ],
   tabs: [
     {
-      tag: SHARES,
-      form: 'Muh1201MasrafKalemleri',
-      send: 'whole',
-      gone: 'Masraf Kalemi silindi.',
+      linesField: SHARES,
+      lineForm: 'Muh1201MasrafKalemleri',
+      linesToSend: 'whole',
+      removedMessage: 'Masraf Kalemi silindi.',
       card: design(['_key_muh_masrafmerkezi.aciklama #FF6D00 14 left 3', '"Oran: %"+oran black 14 right 2']),
     },
   ],
-  checks: ['must', oneSided, named, documented],
+  saveChecks: ['must', oneSided, named, documented],
 });
 
 export const Muh1201MasrafKalemleri = defineLineForm({
   code: 'Muh1201MasrafKalemleri',
   title: 'Masraf Merkezi',
-  first: () => ({ borc: '0.0', alacak: '0.0' }),
-  rules: [{ on: 'oran', by: 'load', run: (f, _, { value }) => ({ set: shareOf(value, f.up?.v ?? {}) }) }],
-  checks: [],
+  initialValues: () => ({ borc: '0.0', alacak: '0.0' }),
+  rules: [
+    {
+      on: 'oran',
+      runsFor: 'load',
+      run: (form, _, { value }) => ({ set: shareOf(value, form.parentForm?.values ?? {}) }),
+    },
+  ],
+  saveChecks: [],
 });

@@ -44,7 +44,7 @@ async function store({ _key }: Address, point: Point): Promise<boolean> {
   for (;;) {
     const outcome = await webservice.call('scf_carikart_adresleri_guncelle', { kart }, { tells: true });
     if (outcome.state === 'done') {
-      changes.note();
+      changes.reloadLists();
       if (outcome.reply.msg) infoPanel.updatePanel(outcome.reply.msg, 'Success');
       return true;
     }

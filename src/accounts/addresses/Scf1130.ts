@@ -8,13 +8,13 @@ export const Scf1130 = defineList<Row>({
   title: 'Cari Adres Listesi',
   method: 'scf_carikart_adresleri_listele',
   rights: { list: 'gen.scf.scf1130.00', view: 'gen.scf.scf1130.01' },
-  search: ['carikartkodu', 'carikartunvani', 'adresadi'],
+  searchFields: ['carikartkodu', 'carikartunvani', 'adresadi'],
   row: {
-    name: 'adresadi',
+    nameField: 'adresadi',
     design: design(
       ['carikartkodu #FF6D00 14 left 1', 'adresadi black 14 right 1'],
       ['adres1 black 14 left 1', 'yok+bakiye black 14 right 1'],
     ),
   },
-  tap: null,
+  tapAction: null,
 });

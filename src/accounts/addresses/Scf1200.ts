@@ -7,14 +7,14 @@ export const Scf1200 = defineList({
   title: 'Cari Kart Yetkililer Listesi',
   method: 'scf_carikart_yetkili_listele',
   rights: { list: 'scf.scf1100.00', view: 'scf.scf1100.01' },
-  base: { filters: [['durum', '=', 'A']] },
-  search: ['kodu'],
+  baseRequest: { filters: [['durum', '=', 'A']] },
+  searchFields: ['kodu'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       ['kodu #FF6D00 14 left 1', '"Görev:"+gorev #00994C 14 right 1'],
       ['adsoyad black 14 left 6'],
     ),
   },
-  tap: null,
+  tapAction: null,
 });

@@ -4,7 +4,7 @@ import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { inquiry, taxpayer } from '@/framework/form/taxpayer';
 import { type Page, valueName } from '@/framework/form/template';
-import type { Form, Tab, Values } from '@/framework/form/types';
+import type { Form, LinesTab, Values } from '@/framework/form/types';
 import { startSalesPerson } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
 import { askConsent, needsConsent } from './consent';
@@ -40,14 +40,14 @@ const mainAddress = (): Values => ({
   yabanciuyrukl: 'H',
 });
 
-const tabs: Tab[] = [
+const tabs: LinesTab[] = [
   {
-    tag: 'm_adresler',
-    form: 'Scf1101Adresler',
-    gone: 'Adres silindi.',
-    first: () => [mainAddress()],
-    keepKeys: true,
-    keep: index => (index === 0 ? 'Ana adres silinemez' : undefined),
+    linesField: 'm_adresler',
+    lineForm: 'Scf1101Adresler',
+    removedMessage: 'Adres silindi.',
+    initialLines: () => [mainAddress()],
+    keepsKeysInCopy: true,
+    refuseRemoval: index => (index === 0 ? 'Ana adres silinemez' : undefined),
     card: design(
       ['adresadi #FF6D00 14 bold', 'ceptel #1E8CCC 14 right'],
       ['adres1 14', 'telefon1 14 right'],
@@ -55,9 +55,9 @@ const tabs: Tab[] = [
     ),
   },
   {
-    tag: 'm_yetkililer',
-    form: 'Scf1101Yetkililer',
-    gone: 'Yetkili silindi.',
+    linesField: 'm_yetkililer',
+    lineForm: 'Scf1101Yetkililer',
+    removedMessage: 'Yetkili silindi.',
     card: design(
       ['m_adsoyad #FF6D00 14 bold', 'm_gorev 14 right'],
       ['m_eposta 14', 'm_ceptelno #1E8CCC 14 right'],
@@ -65,9 +65,9 @@ const tabs: Tab[] = [
     ),
   },
   {
-    tag: 'm_bankahesaplari',
-    form: 'Scf1101Bankalar',
-    gone: 'Banka hesabı silindi.',
+    linesField: 'm_bankahesaplari',
+    lineForm: 'Scf1101Bankalar',
+    removedMessage: 'Banka hesabı silindi.',
     card: design(
       ['_key_sis_banka.aciklama #FF6D00 14 bold', 'subeadi 14 right'],
       ['iban 14', 'hesapno 14 right'],
@@ -85,23 +85,23 @@ const CREDIT = {
 };
 
 /** First values that the company, the user or the opener give, over those of the template. */
-function defaults(f: Form, { default: given }: Values): Values {
+function defaults(form: Form, { default: given }: Values): Values {
   return {
-    _key_sis_sube: keyText(f.my.branch) || '0',
-    _key_sis_seviyekodu: f.my.authority(11),
-    _key_sis_doviz: given || f.my.currency,
-    carikayitturu: f.opener.cari_tipi,
-    potansiyel: isPotential(f) ? 'E' : undefined,
+    _key_sis_sube: keyText(form.defaults.branch) || '0',
+    _key_sis_seviyekodu: form.defaults.authorityCode(11),
+    _key_sis_doviz: given || form.defaults.currency,
+    carikayitturu: form.screenParams.cari_tipi,
+    potansiyel: isPotential(form) ? 'E' : undefined,
     ...Object.fromEntries(
-      Object.entries(CREDIT).map(([name, end]) => [name, f.par(`scf.cari.risk.ontanimli${end}`)]),
+      Object.entries(CREDIT).map(([name, end]) => [name, form.parameter(`scf.cari.risk.ontanimli${end}`)]),
     ),
   };
 }
 
-function prepare(pages: Page[], f: Form) {
+function prepare(pages: Page[], form: Form) {
   for (const field of pages.flatMap(page => page.alanlar)) {
     if (!field.fieldname.startsWith('scf_carikart.')) continue;
-    const first = f.mode === 'New' && defaults(f, field)[valueName(field.fieldname)];
+    const first = form.mode === 'New' && defaults(form, field)[valueName(field.fieldname)];
     if (first) field.default = first;
   }
 }
@@ -116,43 +116,43 @@ function withPerson(line: Values): Values {
 
 const SPECIAL = /[!@#$%^&*()_+\-=[\]{};':\\|,.<>/?~"`]/;
 
-function branchOf(body: Values, f: Form): unknown {
-  const branch = body._key_sis_sube ?? keyOf(f.record._key_sis_sube) ?? '';
-  if (branch === '') return hasKey(f.my.branch) ? f.my.branch : undefined;
+function branchOf(body: Values, form: Form): unknown {
+  const branch = body._key_sis_sube ?? keyOf(form.record._key_sis_sube) ?? '';
+  if (branch === '') return hasKey(form.defaults.branch) ? form.defaults.branch : undefined;
   return hasKey(branch) ? branch : 0;
 }
 
 /** The current account, also a potential customer's. */
 export const Scf1101 = defineForm({
   code: 'Scf1101',
-  lead: ['unvan'],
+  leadingFields: ['unvan'],
   title: 'Cari Kart Bilgileri',
   template: ['scf1101', 'SHS'],
-  variants: [POTENTIAL],
+  otherTemplates: [POTENTIAL],
   api: 'scf_carikart',
-  clears: ['carikartkodu'],
-  list: f => (isSet(f.v.potansiyel) ? 'Miy1000' : 'Scf1100'),
-  fit: record => ({
+  emptiedInCopy: ['carikartkodu'],
+  listScreen: form => (isSet(form.values.potansiyel) ? 'Miy1000' : 'Scf1100'),
+  convertRecord: record => ({
     ...record,
     // A stored one without a branch belongs to all of them.
     ...(hasKey(record._key) && { _key_sis_sube: record._key_sis_sube || 0 }),
     m_yetkililer: (record.m_yetkililer ?? []).map(withPerson),
   }),
-  pages: prepare,
+  adaptPages: prepare,
   tabs,
-  look(f) {
-    const press = inquiry(f);
+  fieldStates(form) {
+    const buttonLabel = inquiry(form);
     return {
-      carikartkodu: { must: true, series: seriesOf(f) },
-      tckimlikno: isCompany(f) ? { show: 'drop' } : { show: true, press },
-      verginumarasi: { press: isCompany(f) ? press : undefined },
-      vadekontrolu: { show: f.may('scf.scf1100.12') },
+      carikartkodu: { required: true, numberSeries: seriesOf(form) },
+      tckimlikno: isCompany(form) ? { shown: 'drop' } : { shown: true, buttonLabel },
+      verginumarasi: { buttonLabel: isCompany(form) ? buttonLabel : undefined },
+      vadekontrolu: { shown: form.hasRight('scf.scf1100.12') },
     };
   },
   rules: [
     {
       on: ['_key_sis_sube', 'potansiyel'],
-      run: (f, _, change) => ({ set: { $seri: nextSeries(f, change) ?? f.v.$seri } }),
+      run: (form, _, change) => ({ set: { $seri: nextSeries(form, change) ?? form.values.$seri } }),
     },
     taxpayer(fillCard),
     { on: 'press:iys', run: askConsent },
@@ -162,30 +162,32 @@ export const Scf1101 = defineForm({
     {
       key: 'iys',
       text: 'İYS',
-      label: 'İYS: İleti onayı al',
+      accessibilityLabel: 'İYS: İleti onayı al',
       color: colors.ACTIONBUTTONIYS,
-      when: needsConsent,
+      isShown: needsConsent,
     },
   ],
-  checks: [
-    f =>
-      [isCompany(f) ? '' : f.v.tckimlikno, f.v.verginumarasi].some(number => SPECIAL.test(number ?? ''))
+  saveChecks: [
+    form =>
+      [isCompany(form) ? '' : form.values.tckimlikno, form.values.verginumarasi].some(number =>
+        SPECIAL.test(number ?? ''),
+      )
         ? 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!'
         : undefined,
     'must',
-    f => (needsConsent(f) && !f.v.$iys ? 'scf03527' : undefined),
+    form => (needsConsent(form) && !form.values.$iys ? 'scf03527' : undefined),
   ],
-  send(body, f) {
-    const fresh = f.mode === 'New' || f.copy;
+  prepareBody(body, form) {
+    const fresh = form.mode === 'New' || form.isCopy;
     return {
       ...body,
-      _key_sis_sube: branchOf(body, f),
+      _key_sis_sube: branchOf(body, form),
       ...(fresh && {
-        potansiyel: body.potansiyel || (isPotential(f) ? 'E' : 'H'),
+        potansiyel: body.potansiyel || (isPotential(form) ? 'E' : 'H'),
         // The main address is the first.
         m_adresler: body.m_adresler.map((line: Values, i: number) => ({ ...line, anaadres: i ? '0' : '1' })),
       }),
-      ...(needsConsent(f) && { acikrizaformuonayi: 't' }),
+      ...(needsConsent(form) && { acikrizaformuonayi: 't' }),
     };
   },
 });

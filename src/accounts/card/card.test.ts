@@ -40,8 +40,8 @@ async function openCard(props: FormOpenProps, around: Surroundings = {}, ...slow
       (opening: any) =>
         new Promise(resolve => {
           const open = new OpenLine(line, opening, world, resolve);
-          for (const [name, value] of Object.entries(edits)) open.form.choose(name, value);
-          void Promise.resolve(meanwhile?.()).then(() => open.accept());
+          for (const [name, value] of Object.entries(edits)) open.form.setAsUser(name, value);
+          void Promise.resolve(meanwhile?.()).then(() => open.saveAndClose());
         }),
     ]),
   );
@@ -92,8 +92,8 @@ test('a refused save leaves lines and keys in step: the next edit hits the line 
 test('the registry fills title, office and main address, and keeps the phone number typed before', async () => {
   const card = await openCard({ mod: 'Modify', data: account('120.001') });
   await card.line('m_adresler', 0, { ceptel: '0532 111 22 33' });
-  card.form.choose('verginumarasi', '1234567890');
-  card.form.fire('press:verginumarasi');
+  card.form.setAsUser('verginumarasi', '1234567890');
+  card.form.emit('press:verginumarasi');
   const kart = await card.save();
   expect(kart.unvan).toBe('Söğütpınarı 890 Ticaret Ltd. Şti.');
   expect(kart.m_adresler).toMatchObject([
@@ -113,8 +113,8 @@ test.each([
   'a phone number is typed on while the registry is asked, and its late address comes in %s',
   async (_, isOpen) => {
     const card = await openCard({ mod: 'New' }, {}, methods.mukellef);
-    card.form.choose('verginumarasi', '1234567890');
-    card.form.fire('press:verginumarasi');
+    card.form.setAsUser('verginumarasi', '1234567890');
+    card.form.emit('press:verginumarasi');
     const answer = () => card.comes(methods.mukellef);
     await card.line('m_adresler', 0, { ceptel: '0532 111 22 33' }, isOpen ? answer : undefined);
     if (!isOpen) await answer();
@@ -125,29 +125,29 @@ test.each([
 
 test('a number is corrected while the registry is asked: whose the wrong one was isn’t taken', async () => {
   const card = await openCard({ mod: 'New' }, {}, methods.mukellef);
-  card.form.choose('verginumarasi', '1234567890');
-  card.form.fire('press:verginumarasi');
-  card.form.choose('verginumarasi', '1234567891');
+  card.form.setAsUser('verginumarasi', '1234567890');
+  card.form.emit('press:verginumarasi');
+  card.form.setAsUser('verginumarasi', '1234567891');
   await card.comes(methods.mukellef);
   await card.form.settle();
-  expect(card.form.v.unvan).toBeFalsy();
+  expect(card.form.values.unvan).toBeFalsy();
 });
 
 test('a number that the registry does not know changes nothing and says so', async () => {
   const card = await openCard({ mod: 'Modify', data: account('120.002') });
-  const { unvan } = card.form.v;
-  card.form.choose('verginumarasi', '12345');
-  card.form.fire('press:verginumarasi');
+  const { unvan } = card.form.values;
+  card.form.setAsUser('verginumarasi', '12345');
+  card.form.emit('press:verginumarasi');
   await card.form.settle();
   expect(card.world.said).toContain('Sorgu yapılırken hata oluştu!');
-  expect(card.form.v).toMatchObject({ unvan, verginumarasi: '12345' });
+  expect(card.form.values).toMatchObject({ unvan, verginumarasi: '12345' });
 });
 
 test('a copy takes the lines along, added ones too, and removes none of the original', async () => {
   const row = account('120.015');
   const card = await openCard({ mod: 'Modify', isDataCopy: true, data: row });
-  expect(card.form.v.carikartkodu).toBeUndefined();
-  card.form.choose('carikartkodu', '120.900');
+  expect(card.form.values.carikartkodu).toBeUndefined();
+  card.form.setAsUser('carikartkodu', '120.900');
   card.remove('m_adresler', 2);
   await card.line('m_yetkililer', undefined, { m_adsoyad: 'Ayşe Çınar' });
   const kart = await card.save();
@@ -172,12 +172,12 @@ test('a new customer is saved only after the code sent to the mobile phone came 
     { mod: 'New', templateType: 'miy1001' },
     { parameters, typed: { 'İYS KODU': ['', '1', '123456'] } },
   );
-  card.form.choose('carikartkodu', 'P.900');
-  card.form.choose('unvan', 'Yeni');
+  card.form.setAsUser('carikartkodu', 'P.900');
+  card.form.setAsUser('unvan', 'Yeni');
   expect(await card.save()).toBeUndefined();
   const press = async (ceptel: string) => {
     await card.line('m_adresler', 0, { ceptel });
-    card.form.fire('press:iys');
+    card.form.emit('press:iys');
     await card.form.settle();
   };
   await press('');
@@ -193,23 +193,23 @@ test('a new customer is saved only after the code sent to the mobile phone came 
 test('a new customer buys on as much credit as the company gives, and one who is copied on his own', async () => {
   const parameters = { 'scf.cari.risk.ontanimli': '5000' };
   const fresh = await openCard({ mod: 'New' }, { parameters });
-  fresh.form.choose('carikartkodu', '120.901');
-  fresh.form.choose('unvan', 'Yeni');
+  fresh.form.setAsUser('carikartkodu', '120.901');
+  fresh.form.setAsUser('unvan', 'Yeni');
   expect((await fresh.save()).risklimiti).toBe('5000');
   call('scf_carikart_ekle', { kart: { carikartkodu: 'S2', unvan: 'Eski', risklimiti: '800' } });
   const another = await openCard({ mod: 'Modify', isDataCopy: true, data: account('S2') }, { parameters });
-  another.form.choose('carikartkodu', '120.902');
+  another.form.setAsUser('carikartkodu', '120.902');
   expect(Number((await another.save()).risklimiti)).toBe(800);
 });
 
 test('an account that somebody deleted meanwhile keeps what was typed and says what happened', async () => {
   const row = { _key: call('scf_carikart_ekle', { kart: { carikartkodu: 'S1', unvan: 'Silinecek' } }).key };
   const card = await openCard({ mod: 'Modify', data: row });
-  card.form.choose('unvan', 'Yeni Ünvan');
+  card.form.setAsUser('unvan', 'Yeni Ünvan');
   expect(call('scf_carikart_sil', { key: row._key }).code).toBe(200);
   await card.save();
   expect(card.open.problem.get()).toBe('Kayıt bulunamadı.');
-  expect(card.form.v.unvan).toBe('Yeni Ünvan');
+  expect(card.form.values.unvan).toBe('Yeni Ünvan');
   expect(card.close).not.toHaveBeenCalled();
 });
 
@@ -223,7 +223,7 @@ test.each([null, '', undefined])(
       return { state: 'done', reply };
     };
     const card = await openCard({ mod: 'Modify', data: row }, { server, my: { branch: 7 } });
-    card.form.choose('aciklama', 'Yeni not');
+    card.form.setAsUser('aciklama', 'Yeni not');
     expect((await card.save())._key_sis_sube).toBe(0);
   },
 );
@@ -252,7 +252,7 @@ test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
   ['copy per branch', copy, perBranch, {}, [['_key_sis_sube', '0'], H], { getDataOnStart: true }],
 ])('the account code is drawn by: %s', async (_, props, parameters, edits, filters, more) => {
   const { form } = await openCard(props, { parameters, my: { branch: 7 } });
-  for (const [name, value] of Object.entries(edits)) form.choose(name, value);
+  for (const [name, value] of Object.entries(edits)) form.setAsUser(name, value);
   const { field } = form.field('carikartkodu').get();
   expect(field.filters.map((one: Values) => [one.field, String(one.value)])).toEqual(filters);
   expect(field).toMatchObject(more);

@@ -4,29 +4,36 @@ import { homeCountry } from '@/framework/form/home';
 
 export const Scf1101Adresler = defineLineForm({
   code: 'Scf1101Adresler',
-  look(f) {
-    const main = f.mode !== 'New' && f.index === 0;
-    const country = keyOf(f.v._key_sis_ulkeler);
+  fieldStates(form) {
+    const main = form.mode !== 'New' && form.lineIndex === 0;
+    const country = keyOf(form.values._key_sis_ulkeler);
     return {
-      adresadi: { lock: main },
+      adresadi: { locked: main },
       // A number that has confirmed the consent stays the one that did.
-      ceptel: main && f.up?.v.$iys ? { lock: true } : undefined,
-      _key_sis_sehirler: hasKey(country) ? { filter: [['_key_sis_ulkeler', '=', country]] } : undefined,
+      ceptel: main && form.parentForm?.values.$iys ? { locked: true } : undefined,
+      _key_sis_sehirler: hasKey(country) ? { lookupFilter: [['_key_sis_ulkeler', '=', country]] } : undefined,
     };
   },
   rules: [
     {
       on: 'open',
-      run(f) {
+      run(form) {
         const home = homeCountry();
-        if (home && !hasKey(keyOf(f.v._key_sis_ulkeler))) return { set: { _key_sis_ulkeler: home } };
+        if (home && !hasKey(keyOf(form.values._key_sis_ulkeler))) return { set: { _key_sis_ulkeler: home } };
       },
     },
   ],
-  checks: [],
-  send: (body, f) => ({ ...body, anaadres: f.mode !== 'New' && f.index === 0 ? '1' : '0' }),
+  saveChecks: [],
+  prepareBody: (body, form) => ({
+    ...body,
+    anaadres: form.mode !== 'New' && form.lineIndex === 0 ? '1' : '0',
+  }),
 });
 
-export const Scf1101Yetkililer = defineLineForm({ code: 'Scf1101Yetkililer', checks: [] });
+export const Scf1101Yetkililer = defineLineForm({ code: 'Scf1101Yetkililer', saveChecks: [] });
 
-export const Scf1101Bankalar = defineLineForm({ code: 'Scf1101Bankalar', title: 'Banka Hesabı', checks: [] });
+export const Scf1101Bankalar = defineLineForm({
+  code: 'Scf1101Bankalar',
+  title: 'Banka Hesabı',
+  saveChecks: [],
+});

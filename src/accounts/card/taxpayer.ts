@@ -1,7 +1,7 @@
 import { cityOf, officeOf } from '@/framework/form/taxpayer';
-import type { Form, Patch, Values } from '@/framework/form/types';
+import type { Form, FormPatch, Values } from '@/framework/form/types';
 
-export const isCompany = (f: Form): boolean => f.v.carikayitturu === 'KRLS';
+export const isCompany = (form: Form): boolean => form.values.carikayitturu === 'KRLS';
 
 const addressOf = (found: Values): Values => ({
   adres1: found.MahalleSemt ?? '',
@@ -11,14 +11,14 @@ const addressOf = (found: Values): Values => ({
 });
 
 /** Title, tax office and main address. */
-export function fillCard(found: Values, f: Form): Patch {
+export function fillCard(found: Values, form: Form): FormPatch {
   const address = addressOf(found);
   const office = officeOf(found);
   return {
     set: { ...(found.Unvan && { unvan: found.Unvan }), ...(office && { _key_sis_vergidairesi: office }) },
     // Into the line as it stands now: a phone number typed a moment ago stays with it.
     lines: {
-      m_adresler: f.lines('m_adresler').length
+      m_adresler: form.lines('m_adresler').length
         ? (_, index) => (index === 0 ? address : undefined)
         : [address],
     },

@@ -1,5 +1,14 @@
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  recordForm,
+  removeAction,
+  reportAction,
+  screenAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { status, yesNo } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
@@ -8,9 +17,9 @@ import { MOVEMENTS } from '../account';
 const ofGroup = ({ _key }: Row) => ({
   parameters: { scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: _key } },
 });
-const movements = to('Scf1110', 'Cari Hesap Hareketleri', ofGroup, { right: MOVEMENTS });
+const movements = screenAction('Scf1110', 'Cari Hesap Hareketleri', ofGroup, { right: MOVEMENTS });
 
-const members = to(
+const members = screenAction(
   'Scf1100',
   'Bağlı Alt Cariler',
   ({ grupsirketkodu }) => ({
@@ -25,31 +34,31 @@ export const Scf1700 = defineList<Row>({
   code: 'Scf1700',
   title: 'Cari Grup Şirket Listesi',
   method: 'scf_cari_grupsirket_listele',
-  rights: five('scf.scf1700'),
-  base: { params: { bakiyeleriHesapla: 'True' } },
-  search: ['grupsirketadi', 'grupsirketaciklama'],
+  rights: standardRights('scf.scf1700'),
+  baseRequest: { params: { bakiyeleriHesapla: 'True' } },
+  searchFields: ['grupsirketadi', 'grupsirketaciklama'],
   options: [
     yesNo('irsaliyeleriDahilEt', 'İrsaliyeleri dahil et', 'True'),
     yesNo('teminatlarigoster', 'Teminatları göster', 'False'),
     status('Aktif-Pasif'),
   ],
   row: {
-    name: 'grupsirketadi',
+    nameField: 'grupsirketadi',
     design: design(
       ['grupsirketkodu #FF6D00 14 left 1', 'grupsirketadi #FF6D00 14 left 1'],
       ['"Bakiye: "+bakiye black 14 bold left 1 yerelpara', '"B/A: "+ba black 14 bold left 1'],
     ),
   },
-  record: form('Scf1701', 'Cari Grup Şirketi'),
-  tap: movements,
-  menu: [
-    remove,
-    copy,
-    view,
-    rowDesign,
+  record: recordForm('Scf1701', 'Cari Grup Şirketi'),
+  tapAction: movements,
+  rowMenu: [
+    removeAction,
+    copyAction,
+    viewAction,
+    designAction,
     { ...movements, key: 'carigrupsirketihareketleri', text: 'Cari Grup Şirketi Hareketleri', right: true },
     members,
   ],
-  reports: [report('scf1700a', 'Cari Grup Şirketi Bakiye Raporu', () => ({}), 'scf.scf1700.00')],
+  reports: [reportAction('scf1700a', 'Cari Grup Şirketi Bakiye Raporu', () => ({}), 'scf.scf1700.00')],
   remove: { method: 'scf_cari_grupsirket_sil', entity: 'Cari Grup Şirket' },
 });

@@ -1,23 +1,31 @@
 import { defineList } from '@/framework/list/define';
-import { add, files, five, form, photos, to, usual } from '@/framework/list/entries';
+import {
+  defaultMenu,
+  filesAction,
+  newRecordAction,
+  photosAction,
+  recordForm,
+  screenAction,
+  standardRights,
+} from '@/framework/list/entries';
 import { branches, status as state, upperOperations, YES_NO, yesNo } from '@/framework/list/options';
-import type { Ctx, Option, Row } from '@/framework/list/types';
+import type { ListContext, ListOption, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 import { accountOf, accountReports, movements, status, unlessRefused } from '../account';
 
 /** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
-const takesProspects = ({ opening }: Ctx): boolean => {
-  const asked = opening.props.optional_parameters;
+const takesProspects = ({ screenParams }: ListContext): boolean => {
+  const asked = screenParams.props.optional_parameters;
   return ['SIP', 'TEK'].includes(asked?.sifType) || [true, 1, '1'].includes(asked);
 };
 
-const prospects: Option = {
+const prospects: ListOption = {
   key: 'potansiyel',
   title: 'Potansiyelleri Göster',
-  choices: (c: Ctx) => (takesProspects(c) ? YES_NO('E', 'H') : []),
-  start: (c: Ctx) => (takesProspects(c) ? 'E' : 'H'),
-  part: shown => (shown === 'H' ? { filters: [['potansiyel', '=', 'H']] } : {}),
+  choices: (list: ListContext) => (takesProspects(list) ? YES_NO('E', 'H') : []),
+  initialValue: (list: ListContext) => (takesProspects(list) ? 'E' : 'H'),
+  requestPart: shown => (shown === 'H' ? { filters: [['potansiyel', '=', 'H']] } : {}),
 };
 
 export const uninvoicedNotes = yesNo(
@@ -26,7 +34,7 @@ export const uninvoicedNotes = yesNo(
   unlessRefused('scf.cariliste.irsaliyeleridahilet'),
 );
 
-const meetings = to(
+const meetings = screenAction(
   'Gts2000',
   'Görüşme Notları',
   row => ({
@@ -35,7 +43,7 @@ const meetings = to(
   }),
   { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
 );
-export const addresses = to('Scf1100Adresler', 'Haritada Göster', row => ({ cariKey: row._key }), {
+export const addresses = screenAction('Scf1100Adresler', 'Haritada Göster', row => ({ cariKey: row._key }), {
   key: 'haritadagoster',
 });
 
@@ -45,8 +53,8 @@ export const Scf1100 = defineList<Row>({
   code: 'Scf1100',
   title: 'Cari Kart Listesi',
   method: 'scf_carikart_listele',
-  rights: five('scf.scf1100'),
-  search: ['carikartkodu', 'unvan', 'kisaaciklama', 'tckimlikno', 'verginumarasi'],
+  rights: standardRights('scf.scf1100'),
+  searchFields: ['carikartkodu', 'unvan', 'kisaaciklama', 'tckimlikno', 'verginumarasi'],
   options: [
     branches('_key_sis_sube', { none: true }),
     uninvoicedNotes,
@@ -55,9 +63,9 @@ export const Scf1100 = defineList<Row>({
     upperOperations,
   ],
   row: {
-    name: 'carikartkodu',
-    picture: 'scf_carikart',
-    ground: row => GROUNDS[row.ba],
+    nameField: 'carikartkodu',
+    photoKind: 'scf_carikart',
+    backgroundColor: row => GROUNDS[row.ba],
     design: design(
       [
         'carikartkodu black 14 bold left 2',
@@ -68,20 +76,20 @@ export const Scf1100 = defineList<Row>({
       ['yok', 'yok', 'ilce+" "+sehir black 14 right 2'],
     ),
   },
-  record: form('Scf1101', 'Cari Kart Bilgileri'),
-  tap: movements,
-  add: [
-    add('kurulus', 'Kuruluş', { cari_tipi: 'KRLS' }, { icon: 'business' }),
-    add('sahis', 'Şahıs', { cari_tipi: 'SHS' }, { icon: 'person' }),
+  record: recordForm('Scf1101', 'Cari Kart Bilgileri'),
+  tapAction: movements,
+  addMenu: [
+    newRecordAction('kurulus', 'Kuruluş', { cari_tipi: 'KRLS' }, { icon: 'business' }),
+    newRecordAction('sahis', 'Şahıs', { cari_tipi: 'SHS' }, { icon: 'person' }),
   ],
-  menu: (_row, c) =>
-    usual(
+  rowMenu: (_row, list) =>
+    defaultMenu(
       movements,
-      ...(c.can(ACCOUNTS) ? [status] : []),
+      ...(list.hasRight(ACCOUNTS) ? [status] : []),
       meetings,
       addresses,
-      photos('scf_carikart', 'Cari Resimleri'),
-      files('scf1100'),
+      photosAction('scf_carikart', 'Cari Resimleri'),
+      filesAction('scf1100'),
     ),
   reports: accountReports,
   remove: { method: 'scf_carikart_sil', entity: 'Cari Hesap' },

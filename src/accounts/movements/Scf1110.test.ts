@@ -1,5 +1,5 @@
 import { webservice } from '@/core/webservice';
-import type { Ctx, From, Part } from '@/framework/list/types';
+import type { ListContext, PerOpening, RequestPart } from '@/framework/list/types';
 import { resolve } from '@/framework/list/types';
 import { Scf1110 } from './Scf1110';
 
@@ -8,16 +8,18 @@ const call = jest.spyOn(webservice, 'call');
 
 /** What each tab restricts its list to, for an opening. */
 async function asked(parameters: unknown) {
-  const c = { opening: { parameters } } as Ctx;
-  c.loaded = await Scf1110.def.load!(c);
-  return Object.fromEntries(Scf1110.def.tabs!.map(tab => [tab.label, resolve(tab.base as From<Part>, c)]));
+  const list = { screenParams: { parameters } } as ListContext;
+  list.loaded = await Scf1110.def.load!(list);
+  return Object.fromEntries(
+    Scf1110.def.tabs!.map(tab => [tab.label, resolve(tab.baseRequest as PerOpening<RequestPart>, list)]),
+  );
 }
 
 test('an account that cannot be read shows its own movements and nobody’s documents', async () => {
   call.mockResolvedValue({ state: 'unknown' });
   const tabs = await asked({ dataScreen: { _key: KEY } });
   expect(tabs.HAREKETLER).toEqual({ params: { _key: KEY } });
-  expect(tabs.FATURA).toEqual({ none: true });
+  expect(tabs.FATURA).toEqual({ matchesNothing: true });
   expect(tabs.GÖREVLER).toEqual({ filters: [['_key_scf_carikart', '=', KEY]] });
 });
 
@@ -31,5 +33,5 @@ test('the opener’s account code is enough for the documents', async () => {
 test('a group company is named in the request', async () => {
   const tabs = await asked({ scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: KEY } });
   expect(tabs.HAREKETLER).toEqual({ params: { _key_scf_cari_grupsirket: KEY } });
-  expect((await asked({})).HAREKETLER).toEqual({ none: true });
+  expect((await asked({})).HAREKETLER).toEqual({ matchesNothing: true });
 });

@@ -4,10 +4,10 @@ import { fonts } from '@/core/fonts';
 import { hasKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
-import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
+import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { branches, period, upperOperations, yesNo } from '@/framework/list/options';
-import type { Action, Cond, Ctx, Part, Row, Tab } from '@/framework/list/types';
+import type { Condition, ListAction, ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
 import { movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { type Account, accountReports, oneSided, unlessRefused } from '../account';
@@ -19,8 +19,8 @@ interface Loaded {
 }
 
 /** Opened for one account, or for all accounts of a group company. A field's quick menu knows the key only. */
-async function load({ opening }: Ctx): Promise<Loaded> {
-  const { dataScreen: account, scf1700 } = opening.parameters ?? {};
+async function load({ screenParams }: ListContext): Promise<Loaded> {
+  const { dataScreen: account, scf1700 } = screenParams.parameters ?? {};
   if (!account) return { group: scf1700?._key_scf_cari_grupsirket };
   if (account.carikartkodu) return { account };
   const answer = await webservice.call<Account>('scf_carikart_getir', { key: account._key });
@@ -29,41 +29,41 @@ async function load({ opening }: Ctx): Promise<Loaded> {
 
 /** Without anything that names an account a list would show everybody's records. */
 const bound =
-  (condition: (account: Account) => Cond | false) =>
-  ({ loaded }: Ctx<Loaded>): Part => {
+  (condition: (account: Account) => Condition | false) =>
+  ({ loaded }: ListContext<Loaded>): RequestPart => {
     const found = loaded.account && condition(loaded.account);
-    return found ? { filters: [found] } : { none: true };
+    return found ? { filters: [found] } : { matchesNothing: true };
   };
 const byCode = bound(({ carikartkodu }) => Boolean(carikartkodu) && ['carikodu', '=', carikartkodu]);
 const byKey = bound(({ _key }) => hasKey(_key) && ['_key_scf_carikart', '=', _key]);
 
-function movementsOf({ loaded: { account, group } }: Ctx<Loaded>): Part {
+function movementsOf({ loaded: { account, group } }: ListContext<Loaded>): RequestPart {
   if (hasKey(account?._key)) return { params: { _key: account!._key } };
-  return hasKey(group) ? { params: { _key_scf_cari_grupsirket: group } } : { none: true };
+  return hasKey(group) ? { params: { _key_scf_cari_grupsirket: group } } : { matchesNothing: true };
 }
 
-const groupReport: Action<any> = report('scf1700a', 'Cari Grup Şirketi Bakiye Raporu');
+const groupReport: ListAction<any> = reportAction('scf1700a', 'Cari Grup Şirketi Bakiye Raporu');
 
 /** The reports on one account or, where the list shows a group company, on that. */
-const reports = (_: unknown, c: Ctx<Loaded>): Action<void>[] => {
-  const { account } = c.loaded ?? {};
-  if (account) return onRecord(accountReports, account as Row, 'document-text-outline');
+const reports = (_: unknown, list: ListContext<Loaded>): ListAction<void>[] => {
+  const { account } = list.loaded ?? {};
+  if (account) return actionsOnRecord(accountReports, account as Row, 'document-text-outline');
   return [{ ...groupReport, icon: 'reader' }];
 };
 
 /** The documents of one account. A group company has only movements. */
-const tab = (label: string, of: string, state: string, more: Partial<Tab>): Tab => ({
+const tab = (label: string, listScreen: string, state: string, more: Partial<ListTab>): ListTab => ({
   label,
-  of,
-  state: `Scf1110${state}`,
-  shown: ({ parameters }) => Boolean(parameters?.dataScreen),
+  listScreen,
+  storageName: `Scf1110${state}`,
+  isShown: ({ parameters }) => Boolean(parameters?.dataScreen),
   ...more,
 });
-const documents = { base: byCode, options: [branches('_key_sis_sube_source', { none: true })] };
-const notes = { base: byKey, options: [] };
+const documents = { baseRequest: byCode, options: [branches('_key_sis_sube_source', { none: true })] };
+const notes = { baseRequest: byKey, options: [] };
 
 /** Movements of a group say whose they are. */
-function AccountOfRow({ row, list }: { row: Row; list: Ctx<Loaded> }) {
+function AccountOfRow({ row, list }: { row: Row; list: ListContext<Loaded> }) {
   if (!list.loaded?.group) return null;
   return (
     <Text style={styles.owner} numberOfLines={1}>
@@ -78,13 +78,13 @@ export const Scf1110 = defineList<Row, Loaded>({
   method: 'scf_carikart_hareket_listele',
   rights: { list: 'scf.scf1110.00', view: 'scf.scf1110.01' },
   load,
-  top: [heading(({ loaded }) => [loaded?.account?.unvan, loaded?.account?.carikartkodu])],
-  search: ['fisno', 'aciklama', 'turu'],
+  headers: [heading(({ loaded }) => [loaded?.account?.unvan, loaded?.account?.carikartkodu])],
+  searchFields: ['fisno', 'aciklama', 'turu'],
   row: {
-    name: 'fisno',
-    same: movementId,
-    words: oneSided,
-    below: AccountOfRow,
+    nameField: 'fisno',
+    identityOf: movementId,
+    valueTexts: oneSided,
+    footer: AccountOfRow,
     design: design(
       ['tarih #1E8CCC 14 left 3', 'fisno black 12 left 3', 'bakiye+ba #1E8CCC 14 bold right 4 yerelpara'],
       [
@@ -95,15 +95,15 @@ export const Scf1110 = defineList<Row, Loaded>({
     ),
   },
   record: sourceOf,
-  tap: look,
-  menu: [rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [designAction],
   options: [period],
-  add: reports,
+  addMenu: reports,
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
       label: 'HAREKETLER',
-      base: movementsOf,
+      baseRequest: movementsOf,
       options: [
         branches(),
         uninvoicedNotes,
@@ -121,9 +121,9 @@ export const Scf1110 = defineList<Row, Loaded>({
     tab('SİPARİŞ', 'Scf2200', 'Siparis', documents),
     tab('TEKLİF', 'Scf2500', 'Teklif', documents),
     // With their options: those keep other departments' tasks from who may not see them.
-    tab('GÖREVLER', 'Gts1000', 'Gorevler', { base: byKey }),
+    tab('GÖREVLER', 'Gts1000', 'Gorevler', { baseRequest: byKey }),
     tab('GÖRÜŞMELER', 'Gts2000', 'Gorusme', notes),
-    tab('SERVİS', 'Shy1000', 'Servis', { ...notes, tap: null }),
+    tab('SERVİS', 'Shy1000', 'Servis', { ...notes, tapAction: null }),
   ],
 });
 

@@ -7,15 +7,15 @@ export const Dag1300 = defineList({
   title: 'Bölge Listesi',
   method: 'dag_bolge_listele',
   rights: { list: 'dag.dag1300.00', view: 'dag.dag1300.01' },
-  base: { filters: [['durum', '=', 'A']] },
-  search: ['aciklama', 'ekleyenkullaniciadi', '_cdate'],
+  baseRequest: { filters: [['durum', '=', 'A']] },
+  searchFields: ['aciklama', 'ekleyenkullaniciadi', '_cdate'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
       [`aciklama ${colors.TEXTDARK} 14 left 1`],
     ),
   },
-  tap: null,
-  functional: { base: {} },
+  tapAction: null,
+  functional: { baseRequest: {} },
 });

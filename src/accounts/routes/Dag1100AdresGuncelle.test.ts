@@ -7,37 +7,37 @@ const address = { _key: 5, adres1: 'Gül Sok. 2', ceptel: '05000000001', anaadre
 
 test("an address is put right without taking back a colleague's correction", async () => {
   const now: Values = { ...address, ceptel: '05001112233' };
-  const io = testIo({
+  const app = testIo({
     replies: {
       scf_carikart_getir: ({ key }: Values) => key === 7 && { m_adresler: [{ _key: 4 }, now] },
       scf_carikart_adresleri_guncelle: {},
     },
   });
   const parameters = { cariData: address, _key_scf_carikart: 7 };
-  const open = new OpenForm(Dag1100AdresGuncelle.def, { mod: 'Modify', parameters }, io, () => {});
+  const open = new OpenForm(Dag1100AdresGuncelle.def, { mod: 'Modify', parameters }, app, () => {});
   await open.load();
-  open.form!.choose('adres1', 'Gül Sok. 22');
+  open.form!.setAsUser('adres1', 'Gül Sok. 22');
   await open.save();
-  expect(io.calls.at(-1)?.args.kart).toMatchObject({ ...now, adres1: 'Gül Sok. 22' });
+  expect(app.calls.at(-1)?.args.kart).toMatchObject({ ...now, adres1: 'Gül Sok. 22' });
 });
 
 test('in a new city none of the districts of the old one is offered, however slow the new ones come', async () => {
   const cities: Record<string, string[]> = { '06': ['Çankaya'], '07': ['Kepez'] };
-  const io = testIo({
+  const app = testIo({
     replies: { sis_ilceler_listele: ({ params }: Values) => cities[params.ilkodu]?.map(ilce => ({ ilce })) },
   });
   const cariData = { ...address, ilce: 'Kepez', _key_sis_sehirler: { _key: 7, plaka: '07' } };
   const open = new OpenForm(
     Dag1100AdresGuncelle.def,
     { mod: 'Modify', parameters: { cariData } },
-    io,
+    app,
     () => {},
   );
   await open.load();
   const form = open.form!;
   const offered = () => form.field('ilce').get().field.widgetinit;
-  form.choose('_key_sis_sehirler', { _key: 6 }, { _key: 6, plaka: '06' });
-  expect([form.v.ilce, offered()]).toEqual(['', []]);
+  form.setAsUser('_key_sis_sehirler', { _key: 6 }, { _key: 6, plaka: '06' });
+  expect([form.values.ilce, offered()]).toEqual(['', []]);
   await form.settle();
   expect(offered()).toEqual([['Çankaya', 'Çankaya']]);
 });

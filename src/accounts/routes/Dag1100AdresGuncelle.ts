@@ -4,25 +4,25 @@ import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 
 const lookup = (name: string, title: string, targetscreenid: string, targetresultkey: string) =>
   field(name, title, 'lookup', { targetscreenid, targetresultkey });
 
 /** The districts of a city are asked for by its plate code. */
-async function districts(f: Form, io: Io, city: Values | undefined): Promise<string[]> {
-  const key = keyOf(f.v._key_sis_sehirler);
+async function districts(form: Form, app: AppServices, city: Values | undefined): Promise<string[]> {
+  const key = keyOf(form.values._key_sis_sehirler);
   if (!hasKey(key)) return [];
-  let plaka = city?.plaka ?? f.v._key_sis_sehirler?.plaka;
+  let plaka = city?.plaka ?? form.values._key_sis_sehirler?.plaka;
   if (!plaka) {
     const params = { __where: [['_key', '=', key]] };
     const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };
-    const rows: Values[] | undefined = resultOf(await io.call('sis_sehirler_listele', query));
+    const rows: Values[] | undefined = resultOf(await app.callServer('sis_sehirler_listele', query));
     plaka = withKey(rows, key)?.plaka;
   }
   if (!plaka) return [];
   const query = { filters: [], sorts: [], params: { ilkodu: keyText(plaka) }, limit: 500, offset: 0 };
-  const rows: Values[] | undefined = resultOf(await io.call('sis_ilceler_listele', query));
+  const rows: Values[] | undefined = resultOf(await app.callServer('sis_ilceler_listele', query));
   return (rows ?? []).map(row => String(row.ilce));
 }
 
@@ -51,32 +51,35 @@ export const Dag1100AdresGuncelle = defineForm({
     ]),
   ],
   api: {
-    get: ({ opener }) => Promise.resolve(done(opener.cariData)),
-    async latest({ opener: { cariData, _key_scf_carikart: key } }, call) {
+    read: ({ screenParams }) => Promise.resolve(done(screenParams.cariData)),
+    async readLatest({ screenParams: { cariData, _key_scf_carikart: key } }, call) {
       const account = await call('scf_carikart_getir', { key });
       if (account.state !== 'done') return account;
       return done(withKey((account.reply.result as Values).m_adresler, cariData._key));
     },
     add: 'scf_carikart_adresleri_guncelle',
   },
-  question: false,
-  look: f => ({
-    adresadi: { lock: String(f.record.anaadres) === '1' },
+  saveQuestion: false,
+  fieldStates: form => ({
+    adresadi: { locked: String(form.record.anaadres) === '1' },
     ilce: {
       // The stored one stays, also where the server names none.
-      choices: [...new Set([f.v.ilce, ...(f.v.$ilceler ?? [])].filter(Boolean))].map(name => [name, name]),
+      choices: [...new Set([form.values.ilce, ...(form.values.$ilceler ?? [])].filter(Boolean))].map(name => [
+        name,
+        name,
+      ]),
     },
   }),
   rules: [
     {
       on: 'open',
-      run: async (f, io) => ({ set: { $ilceler: await districts(f, io, undefined) } }),
+      run: async (form, app) => ({ set: { $ilceler: await districts(form, app, undefined) } }),
     },
     {
       on: '_key_sis_sehirler',
-      run(f, io, { row }) {
-        const later = districts(f, io, row).then($ilceler => {
-          if (!$ilceler.length) io.say('Seçili şehir bulunamadı.', 'Warning');
+      run(form, app, { row }) {
+        const later = districts(form, app, row).then($ilceler => {
+          if (!$ilceler.length) app.showMessage('Seçili şehir bulunamadı.', 'Warning');
           return { set: { $ilceler } };
         });
         return { set: { ilce: '', $ilceler: [] }, later };
@@ -84,5 +87,5 @@ export const Dag1100AdresGuncelle = defineForm({
     },
   ],
   // The server is given the whole address: what isn't on the page goes back as it came.
-  send: (body, f) => ({ ...f.record, ...body }),
+  prepareBody: (body, form) => ({ ...form.record, ...body }),
 });

@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 /** Nobody sees where others were. */
@@ -10,21 +10,21 @@ export const Dag1400 = defineList({
   title: 'Rota Ziyaret Listesi',
   method: 'dag_rota_ziyaret_listele',
   rights: { list: 'dag.dag1400.00' },
-  base: () => ({
+  baseRequest: () => ({
     filters: [
       ['durum', '=', 'A'],
       ['_key_sis_kullanici', '=', data.kullaniciKey],
     ],
   }),
-  search: ['kullanici', 'carikartkodu', 'tarih'],
+  searchFields: ['kullanici', 'carikartkodu', 'tarih'],
   row: {
-    name: 'islemturuack',
+    nameField: 'islemturuack',
     design: design(
       ['islemturuack #FF6D00 14 left 3', 'tarih #00994C 14 right 2'],
       ['cariunvan black 14 left 4', 'saat #00994C 14 right 1'],
       ['carikartkodu black 12 left 2', `rota ${colors.TEXTDARK} 12 italic right 3`],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { clock, secondOf, today } from '@/core/days';
 import { webservice } from '@/core/webservice';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { addVisit, readDay } from './calls';
 
 data.kullaniciKey = 7;
@@ -18,7 +18,7 @@ test('who writes on after an end without an answer reads what the stored one lac
     const result = method === 'sis_sistem_zamani_getir' ? '2026-03-12 09:00:00' : stored;
     return { state: 'done', reply: { code: 200, result } } as any;
   });
-  const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
+  const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
   const visit = { _key_dag_rota: 1, islemturu: '10', latitude: 0, longitude: 0, note: 'Stoklar dolu' };
   expect(await addVisit(visit)).toHaveProperty('reason');
   isDark = false;
@@ -61,7 +61,7 @@ test.each([
       return { state: 'done', reply: { code: 200, result } } as any;
     });
     data.donem_kodu = 2;
-    const ask = jest.spyOn(outside, 'ask').mockClear().mockResolvedValue('Tamam');
+    const ask = jest.spyOn(appServices, 'askUser').mockClear().mockResolvedValue('Tamam');
     const visit = { _key_dag_rota: 1, islemturu: '10', latitude: 0, longitude: 0, note: String(arrives) };
     expect(await addVisit(visit, '2026-12-31')).toHaveProperty('reason');
     jest.setSystemTime(new Date('2027-01-01T08:20:00'));

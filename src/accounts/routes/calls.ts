@@ -6,9 +6,9 @@ import { showMoment } from '@/core/days';
 import { type Key, keyOf, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
-import { deliver, isOver, type Sent } from '@/framework/delivery/deliver';
+import { isOver, type PendingRequest, sendOnce } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import {
   inOrder,
   type RouteCustomer,
@@ -127,7 +127,7 @@ async function settle(name: string, sent: SentVisit, todays?: readonly Visit[]):
   if (todays) return;
   const what = [showMoment(`${sent.date} ${sent.time}`), found?.islemturuack, found?.cariunvan];
   const text = `${translate._(found ? FOUND : LOST)}\n${what.filter(Boolean).join(' · ')}`;
-  void outside.ask('Uyarı!', text, ['Tamam'], found ? 'Success' : 'Warning');
+  void appServices.askUser('Uyarı!', text, ['Tamam'], found ? 'Success' : 'Warning');
 }
 
 /** The vehicle's last odometer reading, whoever drove it. */
@@ -164,7 +164,7 @@ const TELLING = [
 const nameOf = (visit: Pick<Visit, (typeof TELLING)[number]> | NewVisit) =>
   TELLING.map(field => keyText(visit[field])).join('/');
 
-interface SentVisit extends Sent, ServerTime {
+interface SentVisit extends PendingRequest, ServerTime {
   /** Given where it belongs to that day only. What waits to be sent is looked for until it is there. */
   day?: string;
   /** The books that it went to. */
@@ -193,9 +193,9 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
   let reason = '';
   let kart: object = visit;
   const last = await unheard.get(name);
-  const fate = await deliver<SentVisit>({
-    before: last?.day === day ? last : undefined,
-    async now() {
+  const fate = await sendOnce<SentVisit>({
+    earlierTry: last?.day === day ? last : undefined,
+    async prepare() {
       const now = await serverTime();
       if ('reason' in now) {
         reason = `${now.reason}\n${translate._(UNSENT)}`;
@@ -209,22 +209,27 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
       kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
       return { ...now.value, period: Number(data.donem_kodu), ...(day && { day }) };
     },
-    mark: sent => unheard.set(name, sent),
+    notePending: sent => unheard.set(name, sent),
     send: () => webservice.call('dag_rota_ziyaret_ekle', { kart }, { tells: true }),
     async find(sent) {
       const visits = await visitsOf(sent.date, sent.period);
-      return 'reason' in visits ? undefined : { own: storedOf(name, sent, visits.value) };
+      return 'reason' in visits ? undefined : { matches: storedOf(name, sent, visits.value) };
     },
-    ask: async () => undefined,
-    twins: () => void outside.ask('Uyarı!', TWICE, ['Tamam'], 'Warning'),
+    askWhichRecord: async () => undefined,
+    onDuplicates: () => void appServices.askUser('Uyarı!', TWICE, ['Tamam'], 'Warning'),
   });
   if (fate.state === 'stored') {
-    const missing = fate.unheard ? missingIn(fate.unheard as Visit, visit) : [];
+    const missing = fate.recoveredRecord ? missingIn(fate.recoveredRecord as Visit, visit) : [];
     if (missing.length)
-      await outside.ask('Uyarı!', [translate._(WITHOUT), ...missing].join('\n'), ['Tamam'], 'Warning');
+      await appServices.askUser(
+        'Uyarı!',
+        [translate._(WITHOUT), ...missing].join('\n'),
+        ['Tamam'],
+        'Warning',
+      );
     await unheard.set(name);
-    changes.note();
-    stored.set([...stored.get(), (fate.unheard ?? kart) as Visit]);
+    changes.reloadLists();
+    stored.set([...stored.get(), (fate.recoveredRecord ?? kart) as Visit]);
     return { value: true };
   }
   if (fate.state === 'stopped') return { reason };

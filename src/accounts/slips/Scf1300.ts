@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { add, five, ofSlip, report } from '@/framework/list/entries';
+import { newRecordAction, reportAction, slipParameter, standardRights } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import { accountSlipNames, accountSlipRight, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -9,12 +9,12 @@ export const Scf1300 = defineList({
   code: 'Scf1300',
   title: 'Cari Hesap Fişleri Listesi',
   method: 'scf_carihesap_fisi_listele',
-  rights: five('scf.scf1300'),
-  search: ['tarih', 'fisno', 'belgeno'],
+  rights: standardRights('scf.scf1300'),
+  searchFields: ['tarih', 'fisno', 'belgeno'],
   options: [movementBranches()],
   row: {
-    name: 'fisno',
-    words: oneSided,
+    nameField: 'fisno',
+    valueTexts: oneSided,
     design: design(
       ['"Fiş : "+fisno #FF6D00 14 left 1', '"Bel : "+belgeno #FF6D00 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['aciklama #FF6D00 12 left 5', 'yok', 'sube black 12 right 2'],
@@ -26,12 +26,12 @@ export const Scf1300 = defineList({
     ),
   },
   record: records.accountSlip,
-  add: Object.entries(accountSlipNames).map(([fisTur, text]) =>
-    add(fisTur, text, { fisTur }, { right: accountSlipRight(fisTur), icon: 'receipt-outline' }),
+  addMenu: Object.entries(accountSlipNames).map(([fisTur, text]) =>
+    newRecordAction(fisTur, text, { fisTur }, { right: accountSlipRight(fisTur), icon: 'receipt-outline' }),
   ),
   reports: [
-    report('scf1301a', 'Cari Hesap Fişi', ofSlip, 'scf.scf1300.01'),
-    report('scf4301a', 'Taksit Fişlerini Yaz', () => ({ fisno: null }), 'scf.scf4300.00'),
+    reportAction('scf1301a', 'Cari Hesap Fişi', slipParameter, 'scf.scf1300.01'),
+    reportAction('scf4301a', 'Taksit Fişlerini Yaz', () => ({ fisno: null }), 'scf.scf4300.00'),
   ],
   remove: { method: 'scf_carihesap_fisi_sil', entity: 'Cari Hesap Fişi' },
 });

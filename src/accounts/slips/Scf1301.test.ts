@@ -118,16 +118,16 @@ test.each<[string, typed: string | undefined, due: string[], asked: number]>([
     method === 'scf_carihesap_fisi_getir'
       ? ({ state: 'done', reply: { code: 200, result: stored } } as const)
       : demo.send(method, args);
-  const { io, does, form } = await openSlowly(
-    Scf1301.def,
-    { mod: 'Copy', data: stored },
-    { server, my: { currency: LIRA } },
-  );
+  const {
+    io: app,
+    does,
+    form,
+  } = await openSlowly(Scf1301.def, { mod: 'Copy', data: stored }, { server, my: { currency: LIRA } });
   if (typed) await does(['tarih', typed]);
   await form.settle();
   const day = typed ?? '2026-03-01';
-  expect(form.v.tarih).toBe(day);
-  expect(io.asked.filter(title => title === 'Vade Değişikliği!')).toHaveLength(asked);
+  expect(form.values.tarih).toBe(day);
+  expect(app.asked.filter(title => title === 'Vade Değişikliği!')).toHaveLength(asked);
   const moved = due.map(vade => (typed || vade < day ? day : vade));
   expect(form.lines('m_kalemler').map(({ vade }) => vade)).toEqual(moved);
 });
@@ -137,7 +137,7 @@ test('before a card payment is stored its customer and amount are read once more
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   const steps: Steps = [['_key_scf_carikart', account], ['alacak', '1999.99'], rate];
   await line(Scf1301Kalemler.line, 'm_kalemler', undefined, ...steps);
-  expect(await says(Scf1301.def.facts, form)).toEqual([`${account.unvan}: 1 999,99`]);
+  expect(await says(Scf1301.def.confirmationRules, form)).toEqual([`${account.unvan}: 1 999,99`]);
 });
 
 test('who stores a slip of many lines reads that there are more than those named', async () => {
@@ -145,8 +145,11 @@ test('who stores a slip of many lines reads that there are more than those named
     _key_scf_carikart: { unvan: 'Ova Ltd.' },
     alacak,
   }));
-  const form = { lines: () => lines, may: () => true, opener: { fisTur: 'NT' } } as any;
-  expect((await says(Scf1301.def.facts, form)).slice(2)).toEqual(['Ova Ltd.: 300,00', '2 kalem daha']);
+  const form = { lines: () => lines, hasRight: () => true, screenParams: { fisTur: 'NT' } } as any;
+  expect((await says(Scf1301.def.confirmationRules, form)).slice(2)).toEqual([
+    'Ova Ltd.: 300,00',
+    '2 kalem daha',
+  ]);
 });
 
 test('whoever moves an amount from one customer to another reads whose is debit and whose credit', async () => {
@@ -154,8 +157,11 @@ test('whoever moves an amount from one customer to another reads whose is debit 
     { _key_scf_carikart: { unvan: 'Ova Ltd.' }, alacak: 100, borc: 0 },
     { _key_scf_carikart: { unvan: 'Dağ Ltd.' }, alacak: 0, borc: 100 },
   ];
-  const form = { lines: () => lines, may: () => true, opener: { fisTur: 'VF' } } as any;
-  expect(await says(Scf1301.def.facts, form)).toEqual(['Ova Ltd.: 100,00 (A)', 'Dağ Ltd.: 100,00 (B)']);
+  const form = { lines: () => lines, hasRight: () => true, screenParams: { fisTur: 'VF' } } as any;
+  expect(await says(Scf1301.def.confirmationRules, form)).toEqual([
+    'Ova Ltd.: 100,00 (A)',
+    'Dağ Ltd.: 100,00 (B)',
+  ]);
 });
 
 test('a copy of a slip that has paid a debt pays nothing yet', async () => {

@@ -41,7 +41,7 @@ const kinds: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki'
   SK: ['Şirket Kredi Kartı', 'borc', true],
   KF: ['Kur Farkı', 'kurfarki'],
 };
-const kindOf = (f: Form) => f.opener.fisTur ?? f.v.turu ?? f.record.turu;
+const kindOf = (form: Form) => form.screenParams.fisTur ?? form.values.turu ?? form.record.turu;
 
 const LOCAL = { yerelalacak: 'Yerel Alacak', yerelborc: 'Yerel Borç' };
 
@@ -71,44 +71,44 @@ export const Scf1301 = defineForm({
   title: 'Cari Hesap Fişi',
   template: ['scf1301', 'SHS'],
   api: 'scf_carihesap_fisi',
-  clears: ['fisno', 'belgeno'],
-  facts: [moves(LINES, 'scf_carihesap_fisi_kalemi', f => !!kinds[kindOf(f)]?.[1])],
-  dateRight: DATE_RIGHT,
-  pages: withLocalAmounts,
+  emptiedInCopy: ['fisno', 'belgeno'],
+  confirmationRules: [moves(LINES, 'scf_carihesap_fisi_kalemi', form => !!kinds[kindOf(form)]?.[1])],
+  changeDateRight: DATE_RIGHT,
+  adaptPages: withLocalAmounts,
   locks: [
     [
-      f => f.lines(LINES)[0]?.m_borcalacakesleme_baglantilari?.length,
+      form => form.lines(LINES)[0]?.m_borcalacakesleme_baglantilari?.length,
       'BA Eşleme',
       'Borç-Alacak veya taksit eşlemesi yapılan cari hesap fişi değiştirilemez!',
     ],
   ],
-  first: f => ({
-    ...firsts(f),
-    turu: kindOf(f),
-    ...(kindOf(f) === 'AF' && openingMoment(f)),
+  initialValues: form => ({
+    ...firsts(form),
+    turu: kindOf(form),
+    ...(kindOf(form) === 'AF' && openingMoment(form)),
   }),
-  look: f => (kindOf(f) === 'AF' ? each('tarih saat', { lock: true }) : {}),
+  fieldStates: form => (kindOf(form) === 'AF' ? each('tarih saat', { locked: true }) : {}),
   rules: [
     mayOpen,
     projectTo(LINES),
     redate(LINES, { due: 'vade' }),
-    evened(LINES, f => kindOf(f) === 'VF', [twoSides]),
+    evened(LINES, form => kindOf(form) === 'VF', [twoSides]),
     {
       on: 'open',
-      async run(f, io) {
-        const _key_scf_satiselemani = await ownSalesPerson(f, io);
-        return _key_scf_satiselemani && { next: { [LINES]: { _key_scf_satiselemani } } };
+      async run(form, app) {
+        const _key_scf_satiselemani = await ownSalesPerson(form, app);
+        return _key_scf_satiselemani && { newLineValues: { [LINES]: { _key_scf_satiselemani } } };
       },
     },
   ],
-  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VF' }) },
+  components: { bar: balance(LINES, { shown: form => kindOf(form) === 'VF' }) },
   tabs: [
     {
-      tag: LINES,
-      form: 'Scf1301Kalemler',
-      gone: 'Kalem silindi.',
-      skip: isBlank,
-      copy: paysNothing,
+      linesField: LINES,
+      lineForm: 'Scf1301Kalemler',
+      removedMessage: 'Kalem silindi.',
+      isNotSent: isBlank,
+      copyLine: paysNothing,
       card: design(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
         ['_key_scf_carikart.unvan black 14 left 1'],
@@ -116,56 +116,57 @@ export const Scf1301 = defineForm({
       ),
     },
   ],
-  checks: [
+  saveChecks: [
     'must',
-    async (f, io) => {
-      if (f.lines(LINES).some(line => !isBlank(line))) return;
-      const text = `«${kinds[kindOf(f)]?.[0] ?? ''} Fişi» boş olarak kaydedilecektir. Devam etmek istiyor musunuz?`;
-      return (await io.ask('Kalemler Boş!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
+    async (form, app) => {
+      if (form.lines(LINES).some(line => !isBlank(line))) return;
+      const text = `«${kinds[kindOf(form)]?.[0] ?? ''} Fişi» boş olarak kaydedilecektir. Devam etmek istiyor musunuz?`;
+      return (await app.askUser('Kalemler Boş!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
     },
-    f =>
-      kindOf(f) === 'VF' && unbalanced(f, LINES)
+    form =>
+      kindOf(form) === 'VF' && unbalanced(form, LINES)
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
         : undefined,
   ],
-  after: printAfter('scf1301a', 'Cari Hesap Fişi', 'scf_carihesap_fisi_getir'),
+  afterSave: printAfter('scf1301a', 'Cari Hesap Fişi', 'scf_carihesap_fisi_getir'),
 });
 
 export const Scf1301Kalemler = defineLineForm({
   code: 'Scf1301Kalemler',
-  first: f => (f.opener.fromDagitim ? { _key_scf_carikart: f.opener.carikartkodu } : {}),
-  look(f) {
-    const [, side, card] = kinds[kindOf(f.up ?? f)] ?? [];
-    const has = (name: string) => ({ show: !side || side === name });
-    const local = (name: string) => ({ ...has(name), decimals: decimalsFor('para', f.par) });
+  initialValues: form =>
+    form.screenParams.fromDagitim ? { _key_scf_carikart: form.screenParams.carikartkodu } : {},
+  fieldStates(form) {
+    const [, side, card] = kinds[kindOf(form.parentForm ?? form)] ?? [];
+    const has = (name: string) => ({ shown: !side || side === name });
+    const local = (name: string) => ({ ...has(name), decimals: decimalsFor('para', form.parameter) });
     return {
       borc: has('borc'),
       yerelborc: local('borc'),
       alacak: has('alacak'),
       yerelalacak: local('alacak'),
-      ...each('kurfarkiborc kurfarkialacak', { show: side === 'kurfarki' }),
-      _key_bcs_bankahesabi: card ? undefined : { show: false },
-      _key_scf_banka_odeme_plani: { show: !!card },
-      _key_scf_carikart: { lock: !!f.opener.fromDagitim },
-      _key_sis_ozelkod: { filter: [['turkodu', '=', 'CHFS']] },
+      ...each('kurfarkiborc kurfarkialacak', { shown: side === 'kurfarki' }),
+      _key_bcs_bankahesabi: card ? undefined : { shown: false },
+      _key_scf_banka_odeme_plani: { shown: !!card },
+      _key_scf_carikart: { locked: !!form.screenParams.fromDagitim },
+      _key_sis_ozelkod: { lookupFilter: [['turkodu', '=', 'CHFS']] },
       aciklama: { title: 'Not' },
-      dovizkuru: { lock: atPar(f), must: true },
-      raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      dovizkuru: { locked: atPar(form), required: true },
+      raporlamadovizkuru: { locked: atPar(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },
-  ties: [twoSides],
-  whole: [SLIP_RATE, REPORTING_RATE],
+  linkedFields: [twoSides],
+  mergeTogether: [SLIP_RATE, REPORTING_RATE],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru'),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { parameter: 'sis.doviz.raporlama' }),
     {
       on: '_key_scf_carikart',
-      run(f, io, { row }) {
+      run(form, app, { row }) {
         if (!row) return undefined;
         const currency = keyOf(row._key_sis_doviz);
         return {
           set: hasKey(currency) ? { _key_sis_doviz: currency } : {},
-          later: salesPerson(f, io, row).then(set => ({ set })),
+          later: salesPerson(form, app, row).then(set => ({ set })),
         };
       },
     },

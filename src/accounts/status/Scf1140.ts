@@ -1,25 +1,27 @@
 import { data } from '@/core/data';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { FormDef } from '@/framework/form/types';
+import type { FormDefinition } from '@/framework/form/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
 
 const read = 'scf_carikart_hesapdurumu_getir';
 /** An account's figures, as the server computes them now. */
-const def: FormDef = {
+const def: FormDefinition = {
   code: 'Scf1140',
   title: 'Cari Hesap Durumu',
   template: ['scf1140', 'SHS'],
-  api: { get: read, add: read, change: read },
+  api: { read: read, add: read, change: read },
   viewOnly: true,
-  key: (row, opener) => opener.dataScreen?._key ?? row._key,
-  async fit(record, io) {
-    const account = resultOf(await io.call('scf_carikart_getir', { key: record._key }));
+  recordKey: (row, opener) => opener.dataScreen?._key ?? row._key,
+  async convertRecord(record, app) {
+    const account = resultOf(await app.callServer('scf_carikart_getir', { key: record._key }));
     return account ? { ...record, _key: account } : record;
   },
-  look: form => {
+  fieldStates: form => {
     const shown = ['_key', '_key_sis_sube', 'sonhareket'];
-    const hidden = form.may(ACCOUNTS) ? [] : Object.keys(form.record).filter(name => !shown.includes(name));
+    const hidden = form.hasRight(ACCOUNTS)
+      ? []
+      : Object.keys(form.record).filter(name => !shown.includes(name));
     return {
       ...Object.fromEntries(hidden.map(name => [name, { show: false }])),
       _key_sis_sube: { choices: data.subeler.map(one => [one._key, one.subeadi]) },

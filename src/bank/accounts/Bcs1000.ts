@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { five, form, to, usual } from '@/framework/list/entries';
+import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 import { type BankAccount, MOVEMENTS, statement } from './account';
@@ -21,7 +21,7 @@ interface AccountRow extends BankAccount {
   tarih: string;
 }
 
-const movements = to<AccountRow>(
+const movements = screenAction<AccountRow>(
   'Bcs1010',
   'Banka Hesap Hareketleri',
   ({ _key, hesapkodu, hesapadi }) => ({ parameters: { dataScreen: { _key, hesapkodu, hesapadi } } }),
@@ -32,20 +32,20 @@ export const Bcs1000 = defineList<AccountRow>({
   code: 'Bcs1000',
   title: 'Banka Hesapları Listesi',
   method: 'bcs_bankahesabi_listele',
-  rights: five('bcs.bcs1000'),
-  search: ['bankaadi', 'kullaniciadi', 'tarih'],
+  rights: standardRights('bcs.bcs1000'),
+  searchFields: ['bankaadi', 'kullaniciadi', 'tarih'],
   options: [status()],
   row: {
-    name: 'hesapkodu',
+    nameField: 'hesapkodu',
     design: design(
       ['hesapkodu #1F4068 12 left 8', 'yok', 'doviz #1C2733 12 right 1'],
       ['bankaadi+"-"+hesapsubesi #1C2733 14 left 8', 'yok', 'hesapadi #1C2733 11 right 4'],
       ['"Hesap No:"+hesapno #1C2733 14 left 8', 'yok', 'bakiye+ba #1E8CCC 14 right 4'],
     ),
   },
-  record: form('Bcs1001', 'Banka Hesabı'),
-  tap: movements,
-  menu: usual(movements),
+  record: recordForm('Bcs1001', 'Banka Hesabı'),
+  tapAction: movements,
+  rowMenu: defaultMenu(movements),
   reports: [statement],
   remove: { method: 'bcs_bankahesabi_sil', entity: 'Banka Hesabı' },
 });

@@ -5,12 +5,12 @@ const AUTHORITY = 16;
 
 export const Bcs1001 = defineForm({
   code: 'Bcs1001',
-  lead: ['hesapadi'],
+  leadingFields: ['hesapadi'],
   title: 'Banka Hesabı',
   template: ['bcs1001', 'SHS'],
   api: 'bcs_bankahesabi',
-  first: f => ({ _key_sis_seviyekodu: f.my.authority(AUTHORITY) }),
+  initialValues: form => ({ _key_sis_seviyekodu: form.defaults.authorityCode(AUTHORITY) }),
   // What is booked on an account is in its currency.
-  look: f => ({ _key_sis_doviz: { lock: f.mode !== 'New' && !f.copy } }),
-  clears: ['hesapkodu'],
+  fieldStates: form => ({ _key_sis_doviz: { locked: form.mode !== 'New' && !form.isCopy } }),
+  emptiedInCopy: ['hesapkodu'],
 });

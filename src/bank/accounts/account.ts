@@ -1,5 +1,5 @@
 import type { Key } from '@/core/keys';
-import { report } from '@/framework/list/entries';
+import { reportAction } from '@/framework/list/entries';
 
 export interface BankAccount {
   _key: Key;
@@ -10,7 +10,7 @@ export interface BankAccount {
 /** Whoever holds it sees what goes in and out of an account. */
 export const MOVEMENTS = 'bcs.bcs1000.05';
 
-export const statement = report<BankAccount>(
+export const statement = reportAction<BankAccount>(
   'bcs1010a',
   'Banka Hesap Ekstresi',
   ({ _key, hesapkodu }) => ({ hesapkodu: { _key, hesapkodu } }),

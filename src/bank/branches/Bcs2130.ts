@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 interface BankBranch {
@@ -15,13 +15,13 @@ export const Bcs2130 = defineList<BankBranch>({
   title: 'TCMB Kayıtlı Banka Şube Listesi',
   method: 'bcs_kayitli_banka_sube_listele',
   rights: { list: 'bcs.bcs2000.05' },
-  search: ['bankaadi', 'subeadi', 'bankakodu', 'subekodu'],
+  searchFields: ['bankaadi', 'subeadi', 'bankakodu', 'subekodu'],
   row: {
-    name: 'subeadi',
+    nameField: 'subeadi',
     design: design(
       ['bankakodu #1F4068 14 left 1', 'bankaadi #1C2733 12 left 4'],
       ['subekodu #00994C 14 left 1', 'subeadi #1C2733 14 bold left 4'],
     ),
   },
-  menu: [rowDesign],
+  rowMenu: [designAction],
 });

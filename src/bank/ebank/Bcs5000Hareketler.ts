@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 const CODE = 'bcs5030';
@@ -22,12 +22,12 @@ export const Bcs5000Hareketler = defineList<Movement>({
   title: 'Hesap Hareketleri',
   method: 'bcs_ebanka_hareket_listele',
   template: CODE,
-  state: CODE,
-  designs: CODE,
+  storageName: CODE,
+  filterStorageName: CODE,
   rights: { list: 'ote.ote1060.00', view: 'ote.ote1060.01' },
-  search: ['ebankaadi', 'bankasubeismi'],
+  searchFields: ['ebankaadi', 'bankasubeismi'],
   row: {
-    name: 'aciklama',
+    nameField: 'aciklama',
     design: design(
       [
         'ebankaadi+bankasubeismi #FF6D00 14 left 1',
@@ -38,6 +38,6 @@ export const Bcs5000Hareketler = defineList<Movement>({
       ['aciklama black 14 left 1'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });

@@ -1,9 +1,9 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { rowDesign, view } from '@/framework/list/entries';
+import { designAction, viewAction } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { yesNo } from '@/framework/list/options';
-import type { Ctx, Part, Row } from '@/framework/list/types';
+import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
@@ -25,12 +25,13 @@ interface Movement {
   bilgi: string;
 }
 
-const accountOf = ({ opening }: Ctx): BankAccount | undefined => opening.parameters?.dataScreen;
+const accountOf = ({ screenParams }: ListContext): BankAccount | undefined =>
+  screenParams.parameters?.dataScreen;
 
 /** Without an account the list would show everybody's. */
-function movementsOf(c: Ctx): Part {
-  const account = accountOf(c);
-  return hasKey(account?._key) ? { params: { _key: account!._key } } : { none: true };
+function movementsOf(list: ListContext): RequestPart {
+  const account = accountOf(list);
+  return hasKey(account?._key) ? { params: { _key: account!._key } } : { matchesNothing: true };
 }
 
 const slip = {
@@ -49,15 +50,15 @@ export const Bcs1010 = defineList<Movement>({
   title: 'Banka Hesap Hareketleri Listesi',
   method: 'bcs_bankahesap_hareket_listele',
   rights: { list: 'bcs.bcs1100.00', view: 'bcs.bcs1100.01', change: 'bcs.bcs1100.03' },
-  base: movementsOf,
-  top: [heading(c => [accountOf(c)?.hesapadi, accountOf(c)?.hesapkodu])],
-  search: ['fisno', 'turu'],
+  baseRequest: movementsOf,
+  headers: [heading(list => [accountOf(list)?.hesapadi, accountOf(list)?.hesapkodu])],
+  searchFields: ['fisno', 'turu'],
   options: [yesNo('ceksenetislemlerigoster', 'Çek Senetleri Dahil Et', 'False')],
   row: {
-    name: 'fisno',
-    words: { turu: slipNames },
+    nameField: 'fisno',
+    valueTexts: { turu: slipNames },
     // Slips and payrolls each count their keys on their own.
-    same: (row: Row) => `${row.bilgi}/${movementId(row)}`,
+    identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
     design: design(
       ['fisno #1F4068 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih #1C2733 12 right 2'],
       ['turu #1C2733 14 left 8', 'yok', 'detay #1C2733 11 right 4'],
@@ -71,12 +72,12 @@ export const Bcs1010 = defineList<Movement>({
     ),
   },
   record: recordOf,
-  tap: {
+  tapAction: {
     key: 'duzenle',
     text: 'Düzenle',
     right: MOVEMENTS,
-    run: (row, c) => c.open('Modify', row),
+    run: (row, list) => list.openRecord('Modify', row),
   },
-  menu: [view, rowDesign],
-  reports: [{ ...statement, run: (_: Row, c: Ctx) => statement.run(accountOf(c)!, c) }],
+  rowMenu: [viewAction, designAction],
+  reports: [{ ...statement, run: (_: Row, list: ListContext) => statement.run(accountOf(list)!, list) }],
 });

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { add, five, ofSlip, report } from '@/framework/list/entries';
+import { newRecordAction, reportAction, slipParameter, standardRights } from '@/framework/list/entries';
 import { openRecord } from '@/framework/list/open';
 import { movementBranches } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
@@ -22,11 +22,11 @@ export const Bcs1100 = defineList<SlipRow>({
   code: 'Bcs1100',
   title: 'Banka Fişleri Listesi',
   method: 'bcs_banka_fisi_listele',
-  rights: five('bcs.bcs1100'),
-  search: ['fisno', 'tarih', 'aciklama'],
+  rights: standardRights('bcs.bcs1100'),
+  searchFields: ['fisno', 'tarih', 'aciklama'],
   options: [movementBranches('_key_sis_sube_source')],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['turuack #FF6D00 16 left 4', 'yok', 'tarih #00994C 14 right 4'],
       ['"Fiş No:"+fisno black 14 left 4', 'sube #1E8CCC 12 left 4', 'yok'],
@@ -34,15 +34,16 @@ export const Bcs1100 = defineList<SlipRow>({
       ['yok', 'yok', '"Alacak:"+alacak black 14 right 4'],
     ),
   },
-  record: { ...records.bankSlip, add: ({ turu }) => slipKinds[codeOf(turu)]?.right },
-  add: Object.entries(slipKinds).flatMap(([fisTur, { name, right }]) =>
+  record: { ...records.bankSlip, addRight: ({ turu }) => slipKinds[codeOf(turu)]?.right },
+  addMenu: Object.entries(slipKinds).flatMap(([fisTur, { name, right }]) =>
     right
       ? {
-          ...add(fisTur, name, {}, { right, icon: 'receipt-outline' }),
-          run: (_, c) => openRecord({ ...records.bankSlip, title: name }, 'New', undefined, c, { fisTur }),
+          ...newRecordAction(fisTur, name, {}, { right, icon: 'receipt-outline' }),
+          run: (_, list) =>
+            openRecord({ ...records.bankSlip, title: name }, 'New', undefined, list, { fisTur }),
         }
       : [],
   ),
-  reports: [report('bcs1101a', 'Banka Hesap Fişi', ofSlip, 'bcs.bcs1100.01')],
+  reports: [reportAction('bcs1101a', 'Banka Hesap Fişi', slipParameter, 'bcs.bcs1100.01')],
   remove: { method: 'bcs_banka_fisi_sil', entity: 'Banka Fişi' },
 });

@@ -100,9 +100,9 @@ test.each<[string, Values, Values, Values?]>([
   ['what may be from cheques', { _key_bcs_cs_bordro: undefined }, {}],
   ['what paid a debt', {}, {}, { m_borcalacakesleme_baglantilari: [{}] }],
 ])('%s is only looked at', async (_, row, more, first = {}) => {
-  const { open, io } = await opened({ ...stored, ...row }, [line(1, { borc: '5', ...first })], more);
+  const { open, app } = await opened({ ...stored, ...row }, [line(1, { borc: '5', ...first })], more);
   expect(open.form?.viewOnly.get()).toBe(true);
-  expect(io.asked).toHaveLength(1);
+  expect(app.asked).toHaveLength(1);
 });
 
 test.each<[string, Values, Values]>([
@@ -120,8 +120,8 @@ test.each<[string, Values, Values]>([
 test('a movement opens its slip, not itself; all lines are sent, a copy takes a number of its own', async () => {
   const movement = { _key: 5, _key_bcs_banka_fisi: 77, _key_bcs_cs_bordro: 0 };
   const lines = [line(1, { borc: '5', _key_bcs_banka_fisi: 77 }), line(2, { alacak: '5' })];
-  const { body, io } = await opened(movement, lines);
-  expect(io.calls.find(call => call.method === 'bcs_banka_fisi_getir')?.args.key).toBe(77);
+  const { body, app } = await opened(movement, lines);
+  expect(app.calls.find(call => call.method === 'bcs_banka_fisi_getir')?.args.key).toBe(77);
   expect(body).toMatchObject({
     _key: 77,
     m_kalemler: [{ _key: 1, _key_bcs_bankahesabi: 1, _key_bcs_banka_fisi: 77 }, { _key: 2 }],
@@ -197,7 +197,7 @@ test.each([
 test('an opening slip stands before everything else of its year', async () => {
   const props = { mod: 'New', parameters: { fisTur: 'ACLS' } };
   const { open } = await saveInTest(Bcs1101.def, props, around);
-  expect(open.form?.v).toMatchObject({ turu: 'ACLS', tarih: '2026-01-01', saat: '00:00:00' });
+  expect(open.form?.values).toMatchObject({ turu: 'ACLS', tarih: '2026-01-01', saat: '00:00:00' });
   for (const name of ['tarih', 'saat'])
     expect(open.form?.field(`bcs_banka_fisi.${name}`).get().field.readonly).toBe(true);
 });
@@ -387,7 +387,7 @@ test('a line that is open while another day’s rate arrives is booked at that r
     ['borc', '2000'],
   );
   // The reports count in dollars, too.
-  expect(form.v.raporlamadovizkuru).toBe('40');
+  expect(form.values.raporlamadovizkuru).toBe('40');
   expect(form.lines(LINES)).toMatchObject([
     { dovizkuru: '40', raporlamadovizkuru: '40', borc_cari: '80000.000', yerelborc: '80000.000' },
   ]);
@@ -411,9 +411,9 @@ test.each([
     },
     typed,
   );
-  open.form!.choose('tarih', '2026-02-01');
+  open.form!.setAsUser('tarih', '2026-02-01');
   await open.form!.settle();
-  expect(open.form!.v.raporlamadovizkuru).toBe(reports);
+  expect(open.form!.values.raporlamadovizkuru).toBe(reports);
   expect(open.form!.lines(LINES)).toMatchObject([{ dovizkuru: rate, raporlamadovizkuru: reports }]);
 });
 
@@ -485,25 +485,25 @@ test.each([
   ['BNK', [': 5,00 (A)', 'Banka Fişi']],
 ])('before a save people read whether the money came or went: %s', async (turu, said) => {
   const { open } = await opened({ ...stored, turu }, [line(1, { alacak: '5' })]);
-  expect(await says(Bcs1101.def.facts, open.form!)).toEqual(said);
+  expect(await says(Bcs1101.def.confirmationRules, open.form!)).toEqual(said);
 });
 
 test('a transfer that is entered from a guest’s stay says that his folio doesn’t have it, and is offered again anywhere', async () => {
   const visit = async (adi?: string) => {
-    const io = testIo(around);
+    const app = testIo(around);
     const parameters = { fisTur: 'GEHVL', ...(adi && { folyo: { adi } }) };
-    const open = new OpenForm(Bcs1101.def, { mod: 'New', parameters }, io, () => {});
+    const open = new OpenForm(Bcs1101.def, { mod: 'New', parameters }, app, () => {});
     await open.load();
-    return { open, io, said: await says(Bcs1101.def.facts, open.form!) };
+    return { open, io: app, said: await says(Bcs1101.def.confirmationRules, open.form!) };
   };
   const { open, said } = await visit('A09 · S/Y Calypso');
   expect(said).toEqual(['A09 · S/Y Calypso folyosuna işlenmez']);
-  open.form!.choose('aciklama', 'Ocak');
+  open.form!.setAsUser('aciklama', 'Ocak');
   const { session_id } = data;
   data.session_id = '';
   open.vanish('');
   data.session_id = session_id;
   const later = await visit();
-  expect([later.io.questions.length, later.open.form!.v.aciklama, later.said]).toEqual([1, 'Ocak', []]);
+  expect([later.io.questions.length, later.open.form!.values.aciklama, later.said]).toEqual([1, 'Ocak', []]);
   await later.open.leave();
 });

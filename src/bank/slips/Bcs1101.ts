@@ -19,7 +19,7 @@ import {
   sharesCurrency,
 } from '@/framework/form/rates';
 import { valueName } from '@/framework/form/template';
-import type { Form, Rule, Tie, Values } from '@/framework/form/types';
+import type { FieldRule, Form, LinkedFields, Values } from '@/framework/form/types';
 import {
   closed,
   DATE_RIGHT,
@@ -34,7 +34,7 @@ import {
   salesPerson,
   unbalanced,
 } from '@/framework/form/vouchers';
-import { unusual } from '@/framework/question/rules';
+import { warning } from '@/framework/question/rules';
 import { design } from '@/framework/rows/design';
 import { hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
 
@@ -43,8 +43,8 @@ const LINES = 'm_kalemler';
 const AUTHORITY = 17;
 
 /** Lists that don't say which cheques a slip belongs to leave it open: then it stays closed. */
-const madeByCheques = ({ row, opener }: Form): boolean =>
-  !opener.bcsfisiDuzenlenebilir &&
+const madeByCheques = ({ row, screenParams }: Form): boolean =>
+  !screenParams.bcsfisiDuzenlenebilir &&
   (row._key_bcs_cs_bordro === undefined || hasKey(keyOf(row._key_bcs_cs_bordro)));
 
 /** The reporting currency and its rate stand in the lines. */
@@ -59,13 +59,13 @@ function fromLines(record: Values): Values {
 }
 
 /** A transfer moves the bank's side and that of an account, each in its own currency. */
-const transfer = (side: Side): Tie => ({
+const transfer = (side: Side): LinkedFields => ({
   ...forAccount(side, `${side}_cari`),
-  when: f => sideOf(kindOf(f)) === side,
+  applies: form => sideOf(kindOf(form)) === side,
 });
-const ties = [transfer('borc'), transfer('alacak'), localSides];
+const linkedFields = [transfer('borc'), transfer('alacak'), localSides];
 
-const hasSide = (f: Form) => !!sideOf(kindOf(f));
+const hasSide = (form: Form) => !!sideOf(kindOf(form));
 const moved = moves(LINES, 'bcs_banka_fisi_kalemi', hasSide, '_key_scf_cari', true);
 
 export const Bcs1101 = defineForm({
@@ -73,66 +73,69 @@ export const Bcs1101 = defineForm({
   title: 'Banka Fişi Bilgileri',
   template: ['bcs1101', ''],
   api: 'bcs_banka_fisi',
-  key: slipKey,
-  fit: fromLines,
-  clears: ['fisno'],
+  recordKey: slipKey,
+  convertRecord: fromLines,
+  emptiedInCopy: ['fisno'],
   // A new slip has its kind as its title. Of others, too, people see whether the money came or went.
-  facts: [
-    f => f.mode !== 'New' && translate._(slipNames[kindOf(f)] ?? ''),
+  confirmationRules: [
+    form => form.mode !== 'New' && translate._(slipNames[kindOf(form)] ?? ''),
     moved,
     ownRates(LINES),
     // Opened from a guest's stay, a slip has its customer account only: at the check-out he would be asked for it again.
-    ({ opener: { folyo } }) => folyo && unusual(translate._('%s folyosuna işlenmez', { r: [folyo.adi] })),
+    ({ screenParams: { folyo } }) =>
+      folyo && warning(translate._('%s folyosuna işlenmez', { r: [folyo.adi] })),
   ],
-  dateRight: DATE_RIGHT,
+  changeDateRight: DATE_RIGHT,
   locks: [
     [
-      f => kindOf(f) === 'KF',
+      form => kindOf(form) === 'KF',
       'Kur Farkı Fişi',
       'Kur Farkı Fişi ile ilgili sadece istemciden değişiklik yapabilirsiniz!',
       true,
     ],
     [
-      f => [f.row, f.record].some(one => one.muhasebelesme === 'M'),
+      form => [form.row, form.record].some(one => one.muhasebelesme === 'M'),
       'Muhasebeleştirilmiş!',
       'Banka fişi muhasebeleştirilmiş, değiştirmek için önce muhasebeleşme işaretini kaldırmalısınız!',
     ],
     [madeByCheques, 'Çek-Senet Bağlantısı', 'Çek-Senet işlemi sonucu oluşturulan banka fişi değiştirilemez!'],
     [
-      f => f.lines(LINES)[0]?.m_borcalacakesleme_baglantilari?.length,
+      form => form.lines(LINES)[0]?.m_borcalacakesleme_baglantilari?.length,
       'BA Eşleme',
       'Borç-Alacak veya taksit eşlemesi yapılan banka fişi değiştirilemez!',
     ],
   ],
-  first: f => ({
-    ...firsts(f, AUTHORITY),
-    turu: kindOf(f),
-    ...(kindOf(f) === 'ACLS' && openingMoment(f)),
+  initialValues: form => ({
+    ...firsts(form, AUTHORITY),
+    turu: kindOf(form),
+    ...(kindOf(form) === 'ACLS' && openingMoment(form)),
   }),
-  look: f => ({
-    turu: { lock: true },
-    ...(kindOf(f) === 'ACLS' && each('tarih saat', { lock: true })),
+  fieldStates: form => ({
+    turu: { locked: true },
+    ...(kindOf(form) === 'ACLS' && each('tarih saat', { locked: true })),
     // A copy takes a number of its own, as a new slip does.
-    ...(f.mode !== 'New' && !f.copy && !isSet(f.par('bcs.fisno.enabled')) && { fisno: { lock: true } }),
-    raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
+    ...(form.mode !== 'New' &&
+      !form.isCopy &&
+      !isSet(form.parameter('bcs.fisno.enabled')) && { fisno: { locked: true } }),
+    raporlamadovizkuru: { locked: isMain(form, '_key_sis_doviz_raporlama') },
   }),
-  whole: [REPORTING_RATE],
+  mergeTogether: [REPORTING_RATE],
   rules: [
     projectTo(LINES),
     redate(LINES, {
       title: 'Döviz Kur Değişikliği!',
-      ties,
+      linkedFields,
       currencies: WITH_ACCOUNT,
       reports: 'sis.doviz.genel',
     }),
-    evened(LINES, f => kindOf(f) === 'VRM', ties, true),
+    evened(LINES, form => kindOf(form) === 'VRM', linkedFields, true),
     {
       on: 'open',
-      async run(f, io) {
-        const _key_scf_satiselemani = await ownSalesPerson(f, io);
-        const _key_prj_proje = f.mode === 'New' ? undefined : f.v._key_prj_proje;
+      async run(form, app) {
+        const _key_scf_satiselemani = await ownSalesPerson(form, app);
+        const _key_prj_proje = form.mode === 'New' ? undefined : form.values._key_prj_proje;
         return {
-          next: {
+          newLineValues: {
             [LINES]: {
               ...(_key_scf_satiselemani && { _key_scf_satiselemani }),
               ...(hasKey(keyOf(_key_prj_proje)) && { _key_prj_proje }),
@@ -144,25 +147,25 @@ export const Bcs1101 = defineForm({
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     {
       on: ['_key_sis_doviz_raporlama', 'raporlamadovizkuru'],
-      by: 'form',
-      run({ v }) {
+      runsFor: 'form',
+      run({ values }) {
         const line = {
-          _key_sis_doviz_raporlama: keyOf(v._key_sis_doviz_raporlama),
-          raporlamadovizkuru: v.raporlamadovizkuru,
+          _key_sis_doviz_raporlama: keyOf(values._key_sis_doviz_raporlama),
+          raporlamadovizkuru: values.raporlamadovizkuru,
         };
         return { lines: { [LINES]: () => line } };
       },
     },
   ],
-  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VRM' }) },
+  components: { bar: balance(LINES, { shown: form => kindOf(form) === 'VRM' }) },
   tabs: [
     {
-      tag: LINES,
-      form: 'Bcs1101Kalemler',
-      send: 'whole',
-      gone: 'Kalem silindi.',
-      keepKeys: true,
-      copy: paysNothing,
+      linesField: LINES,
+      lineForm: 'Bcs1101Kalemler',
+      linesToSend: 'whole',
+      removedMessage: 'Kalem silindi.',
+      keepsKeysInCopy: true,
+      copyLine: paysNothing,
       card: design(
         ['_key_bcs_bankahesabi.hesapkodu #FF6D00 16 left 1', '_key_scf_cari.unvan #666666 14 right 4'],
         ['_key_bcs_bankahesabi.hesapadi+"/"+_key_bcs_bankahesabi.hesapsubesi black 14 left 6'],
@@ -171,16 +174,16 @@ export const Bcs1101 = defineForm({
       ),
     },
   ],
-  checks: [
-    f => (f.lines(LINES).length ? undefined : 'Kalemler boş bırakılamaz!!'),
+  saveChecks: [
+    form => (form.lines(LINES).length ? undefined : 'Kalemler boş bırakılamaz!!'),
     'must',
-    f =>
-      kindOf(f) === 'VRM' && unbalanced(f, LINES)
+    form =>
+      kindOf(form) === 'VRM' && unbalanced(form, LINES)
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
         : undefined,
   ],
   // A line can be entered before the slip's reporting rate has come.
-  send: (body, { v: { raporlamadovizkuru } }) => ({
+  prepareBody: (body, { values: { raporlamadovizkuru } }) => ({
     ...body,
     [LINES]: body[LINES].map((line: Values) => ({
       ...line,
@@ -190,15 +193,15 @@ export const Bcs1101 = defineForm({
 });
 
 const SERVICE = 'HZMT';
-const isService = (f: Form) => keyOf(f.v.detay) === SERVICE;
+const isService = (form: Form) => keyOf(form.values.detay) === SERVICE;
 
 const reportingRate = rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
 
 /** A plain slip's line has one amount: the one that was typed. */
-const oneSide: Rule = {
+const oneSide: FieldRule = {
   on: ['borc', 'alacak'],
-  run: (f, _, { field, value }) =>
-    kindOf(f) === 'BNK' && !amount(value).eq(0)
+  run: (form, _, { field, value }) =>
+    kindOf(form) === 'BNK' && !amount(value).eq(0)
       ? { set: { [field === 'borc' ? 'alacak' : 'borc']: '0.00' } }
       : undefined,
 };
@@ -208,41 +211,51 @@ const REPORTING_RATE_AT = 16;
 
 export const Bcs1101Kalemler = defineLineForm({
   code: 'Bcs1101Kalemler',
-  remember: ['$account'],
-  pages([page], f) {
+  keptForNextLine: ['$account'],
+  adaptPages([page], form) {
     const field = page?.alanlar[REPORTING_RATE_AT];
     if (field?.widgettype === 'numeric' && valueName(field.fieldname) !== 'raporlamadovizkuru')
-      f.v.$reportingRate = field.default;
+      form.values.$reportingRate = field.default;
   },
-  first: f => ({
-    _key_sis_doviz: f.my.currency,
+  initialValues: form => ({
+    _key_sis_doviz: form.defaults.currency,
     dovizkuru: '1',
-    _key_sis_doviz_raporlama: keyOf(f.up?.v._key_sis_doviz_raporlama),
-    raporlamadovizkuru: f.up?.v.raporlamadovizkuru,
+    _key_sis_doviz_raporlama: keyOf(form.parentForm?.values._key_sis_doviz_raporlama),
+    raporlamadovizkuru: form.parentForm?.values.raporlamadovizkuru,
   }),
-  look: f => ({
+  fieldStates: form => ({
     // The account's side only says something in another currency.
-    ...(sideOf(kindOf(f)) &&
-      (sharesCurrency(f)
-        ? each(`${sideOf(kindOf(f))}_cari _key_sis_doviz_cari`, { show: false })
-        : { [`${sideOf(kindOf(f))}_cari`]: { must: isConverted(f) } })),
-    ...each(hiddenAmounts(kindOf(f)).join(' '), { show: false }),
-    _key_sis_doviz: { lock: true },
-    dovizkuru: { lock: atPar(f), must: true },
-    raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
+    ...(sideOf(kindOf(form)) &&
+      (sharesCurrency(form)
+        ? each(`${sideOf(kindOf(form))}_cari _key_sis_doviz_cari`, { shown: false })
+        : { [`${sideOf(kindOf(form))}_cari`]: { required: isConverted(form) } })),
+    ...each(hiddenAmounts(kindOf(form)).join(' '), { shown: false }),
+    _key_sis_doviz: { locked: true },
+    dovizkuru: { locked: atPar(form), required: true },
+    raporlamadovizkuru: { locked: isMain(form, '_key_sis_doviz_raporlama') },
     _key_scf_cari: {
-      ...(!sideOf(kindOf(f)) && closed('_key_scf_cari', !isService(f))._key_scf_cari),
-      ...(isService(f)
-        ? { list: 'scf2800', code: 'hizmetkartkodu', info: ['aciklama'], title: 'Hizmet Kodu' }
-        : { list: 'scf1100', code: 'carikartkodu', info: ['unvan'], title: 'Cari Kart Kodu' }),
+      ...(!sideOf(kindOf(form)) && closed('_key_scf_cari', !isService(form))._key_scf_cari),
+      ...(isService(form)
+        ? {
+            lookupScreen: 'scf2800',
+            lookupField: 'hizmetkartkodu',
+            lookupInfoFields: ['aciklama'],
+            title: 'Hizmet Kodu',
+          }
+        : {
+            lookupScreen: 'scf1100',
+            lookupField: 'carikartkodu',
+            lookupInfoFields: ['unvan'],
+            title: 'Cari Kart Kodu',
+          }),
     },
   }),
-  ties,
-  whole: [SLIP_RATE, REPORTING_RATE],
+  linkedFields,
+  mergeTogether: [SLIP_RATE, REPORTING_RATE],
   rules: [
     {
       on: 'open',
-      run: f => (f.mode === 'New' ? { set: f.v.$account } : undefined),
+      run: form => (form.mode === 'New' ? { set: form.values.$account } : undefined),
     },
     {
       on: '_key_bcs_bankahesabi',
@@ -255,28 +268,32 @@ export const Bcs1101Kalemler = defineLineForm({
     accountRate(),
     {
       on: '_key_sis_doviz_raporlama',
-      run(f, io, change) {
-        const has = amount(f.v.raporlamadovizkuru).gt(0) && hasKey(keyOf(f.v._key_bcs_bankahesabi));
-        return has && amount(f.v.$reportingRate).gt(0)
-          ? { set: { raporlamadovizkuru: f.v.$reportingRate } }
-          : reportingRate.run(f, io, change);
+      run(form, app, change) {
+        const has =
+          amount(form.values.raporlamadovizkuru).gt(0) && hasKey(keyOf(form.values._key_bcs_bankahesabi));
+        return has && amount(form.values.$reportingRate).gt(0)
+          ? { set: { raporlamadovizkuru: form.values.$reportingRate } }
+          : reportingRate.run(form, app, change);
       },
     },
     emptiedBy('detay', '_key_scf_cari'),
     {
       on: '_key_scf_cari',
-      run(f, io, { row }) {
-        if (!row || isService(f)) return undefined;
-        if (isSet(f.par('bcs.bordro.not.bilgi')) && row.note)
-          void io.ask('Cari Hesap Notu', String(row.note), ['Tamam'], 'Information');
+      run(form, app, { row }) {
+        if (!row || isService(form)) return undefined;
+        if (isSet(form.parameter('bcs.bordro.not.bilgi')) && row.note)
+          void app.askUser('Cari Hesap Notu', String(row.note), ['Tamam'], 'Information');
         const currency = keyOf(row._key_sis_doviz);
         return {
-          set: sideOf(kindOf(f)) && hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
-          later: salesPerson(f, io, row).then(person => ({ set: { ...person, $account: person } })),
+          set: sideOf(kindOf(form)) && hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
+          later: salesPerson(form, app, row).then(person => ({ set: { ...person, $account: person } })),
         };
       },
     },
     oneSide,
   ],
-  checks: ['must', f => (isComplete(kindOf(f), f.v) ? undefined : 'Eksik veya Hatalı Giriş!')],
+  saveChecks: [
+    'must',
+    form => (isComplete(kindOf(form), form.values) ? undefined : 'Eksik veya Hatalı Giriş!'),
+  ],
 });

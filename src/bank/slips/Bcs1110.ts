@@ -1,9 +1,9 @@
 import { defineList } from '@/framework/list/define';
-import { look, remove, rowDesign, view } from '@/framework/list/entries';
+import { designAction, removeAction, viewAction, viewOnTap } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { NOTHING } from '@/framework/rows/fields';
+import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
 import { slipKey } from './kinds';
 
 interface LineRow {
@@ -27,8 +27,8 @@ export const Bcs1110 = defineList<LineRow>({
   method: 'bcs_banka_fisi_listele_ayrintili',
   rights: { list: 'bcs.bcs1000.00', view: 'bcs.bcs1000.01', remove: 'bcs.bcs1100.04' },
   row: {
-    name: 'fisno',
-    words: { borc: NOTHING, alacak: NOTHING },
+    nameField: 'fisno',
+    valueTexts: { borc: ZERO_AS_EMPTY, alacak: ZERO_AS_EMPTY },
     design: design(
       ['turuack #1F4068 12 left 8', 'sube #1C2733 12 center 3', 'doviz #1C2733 12 right 1'],
       ['borc+hesapsubesi #1C2733 14 left 8', 'alacak red 14 right 4', 'tarih #1C2733 11 right 4'],
@@ -36,7 +36,11 @@ export const Bcs1110 = defineList<LineRow>({
     ),
   },
   record: records.bankSlip,
-  tap: look,
-  menu: (_: Row, c) => [...(c.can('bcs.bcs1000.04') ? [remove] : []), view, rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: (_: Row, list) => [
+    ...(list.hasRight('bcs.bcs1000.04') ? [removeAction] : []),
+    viewAction,
+    designAction,
+  ],
   remove: { method: 'bcs_banka_fisi_sil', entity: 'Tüm satırlarıyla banka fişi', key: slipKey },
 });

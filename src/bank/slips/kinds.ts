@@ -44,7 +44,8 @@ export const codeOf = (turu: unknown): string =>
   Object.keys(slipKinds).find(code => code === turu || slipKinds[code]!.long === turu) ?? String(turu ?? '');
 
 /** The kind of the slip, also for its lines. */
-export const kindOf = (f: Form): string => codeOf(f.opener.fisTur ?? (f.up ?? f).v.turu);
+export const kindOf = (form: Form): string =>
+  codeOf(form.screenParams.fisTur ?? (form.parentForm ?? form).values.turu);
 
 /** A movement of an account names its slip beside itself. */
 export const slipKey = (row: Values) =>

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { five, form, to, usual } from '@/framework/list/entries';
+import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 import { type CashBox, MOVEMENTS, statements } from './box';
@@ -14,7 +14,7 @@ interface BoxRow extends CashBox {
   ba: string;
 }
 
-const movements = to<BoxRow>(
+const movements = screenAction<BoxRow>(
   'Scf3010',
   'Kasa Hareketleri',
   ({ _key, kasakartkodu, adi }) => ({ parameters: { dataScreen: { _key, kasakartkodu, adi } } }),
@@ -25,11 +25,11 @@ export const Scf3000 = defineList<BoxRow>({
   code: 'Scf3000',
   title: 'Kasa Kart Listesi',
   method: 'scf_kasakart_listele',
-  rights: five('scf.scf3000'),
-  search: ['firmaadi', 'kasakartkodu', 'aciklama'],
+  rights: standardRights('scf.scf3000'),
+  searchFields: ['firmaadi', 'kasakartkodu', 'aciklama'],
   options: [branches('_key_sis_sube', { offered: 'movements' })],
   row: {
-    name: 'kasakartkodu',
+    nameField: 'kasakartkodu',
     design: design(
       ['kasakartkodu+" "+adi #FF6D00 14 left 5', 'yok', 'sube black 14 right 3'],
       [
@@ -39,9 +39,9 @@ export const Scf3000 = defineList<BoxRow>({
       ],
     ),
   },
-  record: form('Scf3001', 'Kasa Kartı'),
-  tap: movements,
-  menu: usual(movements),
+  record: recordForm('Scf3001', 'Kasa Kartı'),
+  tapAction: movements,
+  rowMenu: defaultMenu(movements),
   reports: statements,
   remove: { method: 'scf_kasakart_sil', entity: 'Kasa Kartı' },
 });

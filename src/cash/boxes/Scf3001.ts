@@ -6,14 +6,16 @@ export const Scf3001 = defineForm({
   title: 'Kasa Kartı',
   template: ['scf3001', 'SHS'],
   api: 'scf_kasakart',
-  clears: ['kasakartkodu'],
-  look: f => ({
-    adi: { must: true },
+  emptiedInCopy: ['kasakartkodu'],
+  fieldStates: form => ({
+    adi: { required: true },
     // What is booked in a box belongs to its branch.
-    _key_sis_sube: { lock: f.mode !== 'New' && !f.copy },
+    _key_sis_sube: { locked: form.mode !== 'New' && !form.isCopy },
     kasakartkodu: {
-      series: {
-        filters: [{ field: '_key_sis_sube', operator: '=', value: String(keyOf(f.v._key_sis_sube) ?? '') }],
+      numberSeries: {
+        filters: [
+          { field: '_key_sis_sube', operator: '=', value: String(keyOf(form.values._key_sis_sube) ?? '') },
+        ],
       },
     },
   }),

@@ -11,6 +11,6 @@ test('both ends of an exchange in a cash box lead to it', () => {
   for (const row of ends) {
     const record = (Scf3010.def.record as (row: Row) => any)(row);
     expect(record.screen).toBe('Scf3201');
-    expect(result('scf_doviz_islem_getir', { key: record.data(row)._key }).fisno).toBe('DV000001');
+    expect(result('scf_doviz_islem_getir', { key: record.recordOfRow(row)._key }).fisno).toBe('DV000001');
   }
 });

@@ -2,9 +2,9 @@ import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { look, onRecord, rowDesign } from '@/framework/list/entries';
+import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import type { Ctx, Part, Row } from '@/framework/list/types';
+import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { exchangeOf, movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { rowNames } from '../slips/kinds';
@@ -27,12 +27,12 @@ interface Movement {
 }
 
 const kinds = { cari: 'True', banka: 'True', otel: 'True', kasa: 'True', fatura: 'True', ceksenet: 'True' };
-const boxOf = ({ opening }: Ctx): CashBox | undefined => opening.parameters?.dataScreen;
+const boxOf = ({ screenParams }: ListContext): CashBox | undefined => screenParams.parameters?.dataScreen;
 
 /** Without a box the list would show everybody's. */
-function movementsOf(c: Ctx): Part {
-  const box = boxOf(c);
-  if (!hasKey(box?._key)) return { none: true };
+function movementsOf(list: ListContext): RequestPart {
+  const box = boxOf(list);
+  if (!hasKey(box?._key)) return { matchesNothing: true };
   const days = { tarihbaslangic: data.donem_baslangic_tarihi, tarihbitis: today() };
   return { params: { _key: box!._key, ...days, ...kinds } };
 }
@@ -43,14 +43,14 @@ export const Scf3010 = defineList<Movement>({
   method: 'scf_kasakart_hareket_listele',
   templateParams: { ...kinds, tarihbaslangic: '2000-01-01', tarihbitis: '2099-12-31' },
   rights: { list: true },
-  base: movementsOf,
-  top: [heading(c => [boxOf(c)?.adi, boxOf(c)?.kasakartkodu])],
-  search: ['turu', 'faturano', 'fisno'],
+  baseRequest: movementsOf,
+  headers: [heading(list => [boxOf(list)?.adi, boxOf(list)?.kasakartkodu])],
+  searchFields: ['turu', 'faturano', 'fisno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     // Slips and exchanges each count their keys on their own.
-    same: (row: Row) => `${row.bilgi}/${movementId(row)}`,
-    words: { turu: rowNames },
+    identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
+    valueTexts: { turu: rowNames },
     design: design(
       [
         '"Fiş:"+fisno #FF6D00 14 left 1',
@@ -67,8 +67,8 @@ export const Scf3010 = defineList<Movement>({
     ),
   },
   record: row => exchangeOf(row) ?? sourceOf(row),
-  tap: look,
-  menu: [rowDesign],
-  add: (_, c) => onRecord(statements, boxOf(c)!, 'reader'),
+  tapAction: viewOnTap,
+  rowMenu: [designAction],
+  addMenu: (_, list) => actionsOnRecord(statements, boxOf(list)!, 'reader'),
   addButton: { label: 'Yazdır', icon: 'reader' },
 });

@@ -1,6 +1,6 @@
 import type { Key } from '@/core/keys';
-import { report } from '@/framework/list/entries';
-import type { Action } from '@/framework/list/types';
+import { reportAction } from '@/framework/list/entries';
+import type { ListAction } from '@/framework/list/types';
 
 export interface CashBox {
   _key: Key;
@@ -17,6 +17,11 @@ export const statements = (
     ['scf3010b', 'Kasa Hesap Ekstresi (Dövizli)'],
   ] as const
 ).map(
-  ([code, text]): Action<CashBox> =>
-    report(code, text, ({ _key, kasakartkodu }) => ({ kasakartkodu: { _key, kasakartkodu } }), MOVEMENTS),
+  ([code, text]): ListAction<CashBox> =>
+    reportAction(
+      code,
+      text,
+      ({ _key, kasakartkodu }) => ({ kasakartkodu: { _key, kasakartkodu } }),
+      MOVEMENTS,
+    ),
 );

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { five } from '@/framework/list/entries';
+import { standardRights } from '@/framework/list/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 
@@ -22,10 +22,10 @@ export const Scf3200 = defineList<Exchange>({
   code: 'Scf3200',
   title: 'Döviz İşlem Listesi',
   method: 'scf_doviz_islem_listele',
-  rights: { ...five('scf.scf3200'), list: 'scf.scf3200' },
-  search: ['tarih', 'belgeno', 'fisno'],
+  rights: { ...standardRights('scf.scf3200'), list: 'scf.scf3200' },
+  searchFields: ['tarih', 'belgeno', 'fisno'],
   row: {
-    name: 'belgeno',
+    nameField: 'belgeno',
     design: design(
       ['belgeno #FF6D00 15 left 1', 'yok', '_date black 15 right 1'],
       ['kasaadi black 15 left 3', 'yok', 'aciklama black 15 right 3'],

@@ -52,13 +52,18 @@ test.each<[string, number, number, Values, Values]>([
 });
 
 test('another day brings the rate of the foreign side, whichever that is', async () => {
-  const { open, io, body } = await exchange(LIRA, DOLLAR, { tutari: '4000' }, { rights: [] });
+  const { open, app, body } = await exchange(LIRA, DOLLAR, { tutari: '4000' }, { rights: [] });
   expect(body).toBeUndefined();
   expect(open.problem.get()).toContain('scf.scf3100.02');
-  io.rate = async () => '50';
-  open.form!.choose('tarih', '2026-02-01');
+  app.fetchRate = async () => '50';
+  open.form!.setAsUser('tarih', '2026-02-01');
   await open.form!.settle();
-  expect(open.form!.v).toMatchObject({ dovizkuru: '1', dovizkuru2: '50', tutari: '4000', tutari2: '80.000' });
+  expect(open.form!.values).toMatchObject({
+    dovizkuru: '1',
+    dovizkuru2: '50',
+    tutari: '4000',
+    tutari2: '80.000',
+  });
 });
 
 test('in last year’s books it is of their last day', async () => {
@@ -232,9 +237,9 @@ test('an amount can be cleared, and the one that was typed beside it stays', asy
   const around = { server: demo.send, my: { currency: LIRA_KEY } };
   const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
   await does(...sold, usd, typed('tutari', '10000'), typed('tutari2', '24'), ['tutari2', null]);
-  expect(form.v).toMatchObject({ tutari: '10000', tutari2: null });
+  expect(form.values).toMatchObject({ tutari: '10000', tutari2: null });
   await does(typed('tutari2', '240'));
-  expect(form.v).toMatchObject({ tutari: '10000', tutari2: '240', dovizkuru2: '41.6666666667' });
+  expect(form.values).toMatchObject({ tutari: '10000', tutari2: '240', dovizkuru2: '41.6666666667' });
 });
 
 test('a hotel keeps its books in euros: it gives a round sum of lira for those of a guest, and both stay', async () => {
@@ -242,9 +247,9 @@ test('a hotel keeps its books in euros: it gives a round sum of lira for those o
   const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
   const lira: [string, any] = ['rate', [LIRA_KEY, '0.0209202121']];
   await does(...currencies(EURO, LIRA_KEY), lira, typed('tutari', '200'));
-  expect(form.v).toMatchObject({ tutari2: '9560.130' });
+  expect(form.values).toMatchObject({ tutari2: '9560.130' });
   await does(typed('tutari2', '9500'));
-  expect(form.v).toMatchObject({
+  expect(form.values).toMatchObject({
     tutari: '200',
     dovizkuru: '1',
     tutari2: '9500',
@@ -259,7 +264,7 @@ test('lira that are cleared leave the rate alone: they follow from the next doll
   await open.save();
   expect(open.problem.get()).toContain('Alınan Tutar');
   await does(typed('tutari2', '300'));
-  expect(form.v).toMatchObject({ tutari: '12374.940', dovizkuru2: '41.2498' });
+  expect(form.values).toMatchObject({ tutari: '12374.940', dovizkuru2: '41.2498' });
 });
 
 test.each<[string, string, string]>([
@@ -300,7 +305,7 @@ test.each<[string, Steps, string]>([
   const around = { server: demo.send, my: { currency: LIRA_KEY } };
   const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
   await does(...steps);
-  expect(form.v._key_scf_kasa?.kasakartkodu).toBe(box);
+  expect(form.values._key_scf_kasa?.kasakartkodu).toBe(box);
 });
 
 const drawer = (code: string): Steps[number] => [
@@ -318,7 +323,7 @@ test.each<[string, Steps, string]>([
   const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
   await does(...steps);
   const sides = ['_key_sis_doviz', '_key_sis_doviz2'].map(
-    name => demo.find('sis_doviz', '_key', form.v[name]).adi,
+    name => demo.find('sis_doviz', '_key', form.values[name]).adi,
   );
   expect(sides.join(' ')).toBe(expected);
 });

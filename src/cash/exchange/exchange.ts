@@ -1,7 +1,7 @@
 import { amount, type Big } from '@/core/numbers';
 import { type Origins, typedIn } from '@/framework/form/origins';
 import { isMain, money, rateBetween, yielding } from '@/framework/form/rates';
-import type { Form, Tie } from '@/framework/form/types';
+import type { Form, LinkedFields } from '@/framework/form/types';
 
 /** By value: what it is multiplied with, and the two on the other side. */
 const PARTNERS: Record<string, [own: string, ...others: [string, string]]> = {
@@ -15,12 +15,13 @@ const isRate = (name: string) => name.startsWith('dovizkuru');
 const RATES = VALUES.filter(isRate);
 
 /** The value that gives way: what somebody has counted never does. `given`: see `Tie`. */
-function givesWay(f: Form, given: readonly string[], origins: Origins): string {
-  const [isLira, isLira2] = [isMain(f), isMain(f, '_key_sis_doviz2')];
+function givesWay(form: Form, given: readonly string[], origins: Origins): string {
+  const [isLira, isLira2] = [isMain(form), isMain(form, '_key_sis_doviz2')];
   if (isLira && isLira2) return given[0] === 'tutari2' ? 'tutari' : 'tutari2';
-  if (isLira) return yielding(f, ['tutari2', 'dovizkuru2', 'tutari', '_key_sis_doviz2'], given, origins);
-  if (isLira2) return yielding(f, ['tutari', 'dovizkuru', 'tutari2'], given, origins);
-  const isOpen = (name: string) => !given.includes(name) || (name !== given[0] && amount(f.v[name]).eq(0));
+  if (isLira) return yielding(form, ['tutari2', 'dovizkuru2', 'tutari', '_key_sis_doviz2'], given, origins);
+  if (isLira2) return yielding(form, ['tutari', 'dovizkuru', 'tutari2'], given, origins);
+  const isOpen = (name: string) =>
+    !given.includes(name) || (name !== given[0] && amount(form.values[name]).eq(0));
   const open = ['tutari2', 'tutari'].find(isOpen);
   // A rate that was only looked up goes before one that somebody typed, and what was given longest ago before the other.
   return open ?? [...new Set([...typedIn(origins, RATES), ...given, ...RATES])].findLast(isRate)!;
@@ -30,20 +31,22 @@ function givesWay(f: Form, given: readonly string[], origins: Origins): string {
  * An exchange takes in one amount (`tutari`, at `dovizkuru`) and gives out another (`tutari2`, at `dovizkuru2`). Both are
  * worth the same in the main currency: each of the four values follows from the others.
  */
-export const balanced: Tie = {
-  of: VALUES,
-  base: VALUES,
-  follow(f, all, origins) {
+export const balanced: LinkedFields = {
+  fields: VALUES,
+  defaultSources: VALUES,
+  compute(form, all, origins) {
     // An amount of the currency that went out before isn't one of the new currency: that goes out at the same value.
-    const isOld = all.includes('tutari') && f.typed('tutari2', '_key_sis_doviz2') === '_key_sis_doviz2';
+    const isOld =
+      all.includes('tutari') && form.lastSetByUser('tutari2', '_key_sis_doviz2') === '_key_sis_doviz2';
     const given = isOld ? all.filter(name => name !== 'tutari2') : all;
-    const last = givesWay(f, given, origins);
+    const last = givesWay(form, given, origins);
     // Whoever clears an amount wants to type another.
     if (last === given[0] && !isRate(last)) return undefined;
-    const [own, one, two] = PARTNERS[last]!.map(name => amount(f.v[name])) as [Big, Big, Big];
+    const [own, one, two] = PARTNERS[last]!.map(name => amount(form.values[name])) as [Big, Big, Big];
     const worth = one.times(two);
     // What was typed stays until there is a rate that it can follow from, and a rate beside an amount that was cleared.
-    if (own.eq(0) || worth.eq(0)) return f.typed(last) || isRate(last) ? undefined : { [last]: null };
+    if (own.eq(0) || worth.eq(0))
+      return form.lastSetByUser(last) || isRate(last) ? undefined : { [last]: null };
     return { [last]: isRate(last) ? rateBetween(worth, own) : money(worth.div(own)) };
   },
 };

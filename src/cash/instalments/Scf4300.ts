@@ -1,5 +1,11 @@
 import { defineList } from '@/framework/list/define';
-import { five, form, remove, report, rowDesign } from '@/framework/list/entries';
+import {
+  designAction,
+  recordForm,
+  removeAction,
+  reportAction,
+  standardRights,
+} from '@/framework/list/entries';
 import type { Params, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
@@ -7,7 +13,7 @@ const MOVEMENTS = 'scf.scf1100.05';
 
 /** Reports about the account that owes the instalment; its slip is about the instalment itself. */
 const ofAccount = (code: string, text: string, right: string) =>
-  report(
+  reportAction(
     code,
     text,
     ({ _key, numarasi, _key_scf_carikart, carikartkodu, carikodu }: Row): Params => ({
@@ -21,17 +27,17 @@ export const Scf4300 = defineList({
   code: 'Scf4300',
   title: 'Taksit Listesi',
   method: 'scf_taksit_listele',
-  rights: { ...five('scf.scf4300'), add: undefined },
+  rights: { ...standardRights('scf.scf4300'), add: undefined },
   row: {
-    name: 'numarasi',
+    nameField: 'numarasi',
     design: design(
       ['turu #FF6D00 12 left 1', 'durum black 12 center 1', 'vade black 12 right 1'],
       ['carikodu black 12 left 5', 'yok', 'cariunvan black 12 right 1'],
       ['yok', 'yok', 'tutar black 12 right 5 para'],
     ),
   },
-  record: form('Scf4301', 'Taksit'),
-  menu: [remove, rowDesign],
+  record: recordForm('Scf4301', 'Taksit'),
+  rowMenu: [removeAction, designAction],
   reports: [
     ofAccount('scf4301a', 'Taksit Fişi', 'scf.scf4300.00'),
     ofAccount('scf1110a', 'Cari Hesap Ekstresi', MOVEMENTS),

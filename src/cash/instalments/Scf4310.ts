@@ -1,15 +1,22 @@
 import { defineList } from '@/framework/list/define';
-import { five, form, ofSlip, remove, report, rowDesign } from '@/framework/list/entries';
+import {
+  designAction,
+  recordForm,
+  removeAction,
+  reportAction,
+  slipParameter,
+  standardRights,
+} from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 export const Scf4310 = defineList({
   code: 'Scf4310',
   title: 'Toplu Taksit Fişleri Listesi',
   method: 'scf_toplu_taksit_listele',
-  rights: { ...five('scf.scf4310'), add: undefined },
-  search: ['fisno', 'turu', 'tarih'],
+  rights: { ...standardRights('scf.scf4310'), add: undefined },
+  searchFields: ['fisno', 'turu', 'tarih'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['fisno #FF6D00 12 left 1', 'turu black 12 center 1', '_date black 12 right 1'],
       [
@@ -19,11 +26,11 @@ export const Scf4310 = defineList({
       ],
     ),
   },
-  record: form('Scf4311', 'Toplu Taksit Fişi'),
-  menu: [remove, rowDesign],
+  record: recordForm('Scf4311', 'Toplu Taksit Fişi'),
+  rowMenu: [removeAction, designAction],
   reports: [
-    report('scf4311a', 'Toplu Taksit Fişi', ofSlip, 'scf.scf4310.00'),
-    report('scf4301a', 'Taksit Fişi(Toplu Seçim)', ofSlip, 'scf.scf4310.00'),
+    reportAction('scf4311a', 'Toplu Taksit Fişi', slipParameter, 'scf.scf4310.00'),
+    reportAction('scf4301a', 'Taksit Fişi(Toplu Seçim)', slipParameter, 'scf.scf4310.00'),
   ],
   remove: { method: 'scf_toplu_taksit_fisi_sil', entity: 'Toplu Taksit Fişi' },
 });

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { navigation, useBack, useOpened } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askNumber } from '@/ui/dialogs/dialogs';
@@ -25,7 +25,7 @@ export function Scf4200({
 }: PaymentProps & { componentId: string; title?: string }) {
   const payment = useOpened(
     componentId,
-    () => new Payment(props, outside, answer => navigation.answer(componentId, answer)),
+    () => new Payment(props, appServices, answer => navigation.answer(componentId, answer)),
     made => void made.load(),
   );
   const stage = useCell(payment.stage);

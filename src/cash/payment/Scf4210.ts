@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { look, rowDesign, view } from '@/framework/list/entries';
+import { designAction, viewAction, viewOnTap } from '@/framework/list/entries';
 
 import { movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
@@ -12,9 +12,9 @@ export const Scf4210 = defineList({
   rights: { list: 'scf.scf2220.00', view: 'scf.scf2220.00' },
   optionsPage: false,
   row: {
-    name: 'fisno',
-    same: movementId,
-    words: {
+    nameField: 'fisno',
+    identityOf: movementId,
+    valueTexts: {
       tip: {
         FATURA: 'Fatura',
         KASAISLEM: 'Kasa',
@@ -34,6 +34,6 @@ export const Scf4210 = defineList({
     ),
   },
   record: sourceOf,
-  tap: look,
-  menu: [view, rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [viewAction, designAction],
 });

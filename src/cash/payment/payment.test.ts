@@ -6,7 +6,7 @@ import type { Call, Outcome } from '@/core/webservice';
 import { type Surroundings, testIo } from '@/framework/form/testing';
 import { sales } from '@/framework/payment/sales';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import type { SessionNames } from '@/framework/session/sessionNames';
+import type { SessionProtocol } from '@/framework/session/sessionNames';
 import { storage } from '@/platform/storage';
 import { terminal } from '@/platform/terminal';
 import { Payment, type PaymentProps } from './payment';
@@ -19,23 +19,23 @@ const sell = jest.mocked(terminal.sell);
 jest.spyOn(serverKind, 'read').mockResolvedValue(true);
 const heard = jest.mocked(terminal.answer);
 
-const names: SessionNames = {
-  key: 'tsifm_key',
-  openKey: 'key',
-  lines: 'm_kalemler',
-  save: 'save',
-  forget: 'forget',
-  open: 'open',
-  end: 'end',
-  change: 'change',
-  line: 'line',
-  lineChange: 'lineChange',
-  lineDetail: 'lineDetail',
-  addLines: 'addLines',
-  scan: 'scan',
-  marks: [],
-  named: [],
-  batch: '',
+const names: SessionProtocol = {
+  sessionKeyField: 'tsifm_key',
+  openKeyField: 'key',
+  linesField: 'm_kalemler',
+  saveAction: 'save',
+  discardAction: 'forget',
+  openMethod: 'open',
+  endMethod: 'end',
+  changeHeaderMethod: 'change',
+  lineActionMethod: 'line',
+  changeLineMethod: 'lineChange',
+  changeLineDetailMethod: 'lineDetail',
+  addLinesMethod: 'addLines',
+  scanMethod: 'scan',
+  lineIdentityFields: [],
+  methodsWithCompany: [],
+  bulkCodeType: '',
 };
 
 const taken = (TotalPrice: number) =>
@@ -68,7 +68,7 @@ async function invoice(
   };
   const session = new EditingSession(names, call);
   await session.open({ key: '0' });
-  const io = testIo({
+  const app = testIo({
     replies: {
       pos_tanimi_getir: { posturu: 2008 },
       scf_odeme_plani_listele: [
@@ -94,13 +94,13 @@ async function invoice(
         isOwed: more.isOwed ?? true,
         isStored: more.isStored,
       },
-      io,
+      app,
       closed,
     );
     await payment.load();
     return payment;
   };
-  return { payment: await open(), open, io, closed, session, document };
+  return { payment: await open(), open, io: app, closed, session, document };
 }
 
 beforeEach(async () => {
@@ -130,10 +130,10 @@ test('the device takes the money once, however often "Kaydet" is pressed, and th
 
 test('money that could not be written down is only written by the next try', async () => {
   let deaf = true;
-  const { payment, closed, io } = await invoice({ deaf: () => deaf });
+  const { payment, closed, io: app } = await invoice({ deaf: () => deaf });
   await payment.save();
   expect(closed).not.toHaveBeenCalled();
-  expect(io.asked).toEqual(['Ödeme Cihazı']);
+  expect(app.asked).toEqual(['Ödeme Cihazı']);
   deaf = false;
   await payment.save();
   expect(sell).toHaveBeenCalledTimes(1);
@@ -152,7 +152,7 @@ test('lists that show whole lira don’t round what is paid', async () => {
 });
 
 test('after a save that failed the amounts are as they were entered, and the device’s money is named', async () => {
-  const { payment, open, document, io } = await invoice();
+  const { payment, open, document, io: app } = await invoice();
   const [card, cash] = payment.boxes as [Box, Box];
   payment.enter(card, '200');
   payment.enter(cash, '50');
@@ -163,7 +163,7 @@ test('after a save that failed the amounts are as they were entered, and the dev
   // Less is to be paid now, and nobody knows which way.
   document.net = '90.00';
   expect([card, cash].map((await open()).amountOf)).toEqual(['0', '0']);
-  expect(io.said).toEqual([expect.stringContaining('yeniden girin')]);
+  expect(app.said).toEqual([expect.stringContaining('yeniden girin')]);
 });
 
 // It opens with all of it by card, its own plan.
@@ -239,9 +239,9 @@ test('the app was killed while the device took the money: the invoice that is bu
   void before.payment.save();
   await jest.requireActual('timers/promises').setTimeout(20);
   heard.mockResolvedValue(taken(250));
-  const { payment, closed, io } = await invoice({ document: { _key: 901 } });
+  const { payment, closed, io: app } = await invoice({ document: { _key: 901 } });
   await payment.save();
-  expect(io.asked).toEqual(['Bekleyen Ödeme']);
+  expect(app.asked).toEqual(['Bekleyen Ödeme']);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
 });

@@ -8,7 +8,7 @@ import { decimalsFor } from '@/core/parameters';
 import { withMainCurrency } from '@/core/rates';
 import { translate } from '@/core/translate';
 import { type CallOptions, resultOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { isPaidLater, partLater } from '@/framework/payment/plans';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';
@@ -77,7 +77,7 @@ export class Payment {
 
   constructor(
     private readonly props: PaymentProps,
-    private readonly io: Io,
+    private readonly app: AppServices,
     private readonly close: (answer: { _odemeler: Row[]; uuid: string }) => void,
   ) {
     const { entered, selectedOdemePlani, parameters } = props;
@@ -87,7 +87,7 @@ export class Payment {
     this.payments.watch(() => entered?.set({ terms, payments: this.payments.get() }));
   }
 
-  private par = (name: string) => this.io.session().par(name);
+  private par = (name: string) => this.app.userSettings().parameter(name);
   private get of() {
     return { total: this.total, decimals: KURUS };
   }
@@ -105,7 +105,7 @@ export class Payment {
   }
 
   private async read(method: string, args: Row, options?: CallOptions): Promise<any> {
-    return resultOf(await this.io.call(method, args, options));
+    return resultOf(await this.app.callServer(method, args, options));
   }
 
   /** Read once; one that couldn't be read is asked for again. */
@@ -119,7 +119,7 @@ export class Payment {
 
   private get isForeign(): boolean {
     const { fisDovizi } = this.props.parameters;
-    return hasKey(fisDovizi) && !sameKey(fisDovizi, this.io.session().my.currency);
+    return hasKey(fisDovizi) && !sameKey(fisDovizi, this.app.userSettings().defaults.currency);
   }
 
   /** What each currency is worth today. Not asked for where no cash is taken by currency. */
@@ -147,7 +147,7 @@ export class Payment {
     const own = this.isForeign ? amount(fisDovizkuru) : new Big(1);
     const places = decimalsFor('doviz', this.par);
     return rates.flatMap(row => {
-      const isOwn = sameKey(row._key, this.isForeign ? fisDovizi : this.io.session().my.currency);
+      const isOwn = sameKey(row._key, this.isForeign ? fisDovizi : this.app.userSettings().defaults.currency);
       const agreed = isOwn ? undefined : this.agreedRate(row);
       const rate = isOwn ? new Big(1) : over(agreed ?? amount(row[column]), own);
       if (!rate.gt(0)) return [];
@@ -201,7 +201,7 @@ export class Payment {
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
     const [withTerminal, rates, plans, isRead, own] = await Promise.all([
-      hasTerminalApp(this.io),
+      hasTerminalApp(this.app),
       this.readRates(),
       this.readPlans(),
       session?.refresh(),
@@ -231,7 +231,7 @@ export class Payment {
   private get paidBefore(): string | undefined {
     const { isStored, session } = this.props;
     if (!isStored) return undefined;
-    const net = showNumber(session?.opened?.net, 2);
+    const net = showNumber(session?.documentAtOpen?.net, 2);
     return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
   }
 
@@ -249,7 +249,7 @@ export class Payment {
     if (left(before, this.of).gte(0)) return withRest(before, this.filled, this.of);
     // Who has chosen the card for all has chosen it for the new total, too.
     if (ways.length === 1) return { [ways[0]!.id]: most(ways[0]!, {}, this.of) };
-    this.io.say('Fatura tutarı azaldı. Ödemeleri yeniden girin.', 'Warning');
+    this.app.showMessage('Fatura tutarı azaldı. Ödemeleri yeniden girin.', 'Warning');
     return {};
   }
 
@@ -266,7 +266,7 @@ export class Payment {
     const { filled } = this;
     const next = book(box, typed, enteredIn(now), this.of);
     if (next) this.payments.set(filled === box ? next : withRest(next, filled, this.of));
-    else this.io.say('Girilen tutar kalan tutardan fazla.', 'Warning');
+    else this.app.showMessage('Girilen tutar kalan tutardan fazla.', 'Warning');
   }
 
   clear = (): void => this.payments.set({});
@@ -290,11 +290,11 @@ export class Payment {
   }
 
   private refuse(text: string): undefined {
-    void this.io.ask('Hata', text, ['Tamam'], 'Information');
+    void this.app.askUser('Hata', text, ['Tamam'], 'Information');
   }
 
   private authority(group: number | undefined): Authority | undefined {
-    const own = group && this.io.session().my.authority(group);
+    const own = group && this.app.userSettings().defaults.authorityCode(group);
     return own ? { key: own._key, kodu: own.kodu } : undefined;
   }
 
@@ -329,7 +329,7 @@ export class Payment {
       if (byDevice && this.isForeign)
         return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
       if (byDevice) {
-        uuid = await takeMoney({ ...this.io, session, isStored }, () => this.message());
+        uuid = await takeMoney({ ...this.app, session, isStored }, () => this.message());
         await this.readTaken();
       }
       if (uuid === undefined) return;

@@ -1,16 +1,16 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { add, five } from '@/framework/list/entries';
+import { newRecordAction, standardRights } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
-import type { Ctx, Row } from '@/framework/list/types';
+import type { ListContext, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
 import { behind, cashInvoices, records } from '@/framework/records/records';
 import { exchangeOf } from '@/framework/records/source';
 import { closedAccount } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
-import { NOTHING } from '@/framework/rows/fields';
+import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
 import { rowNames, slipKinds } from './kinds';
 
@@ -33,10 +33,10 @@ interface SlipRow {
 const invoice = {
   ...behind(records.invoice, '_key_scf_fatura'),
   parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
-  add: (row: Row) => cashInvoices.get(String(row.turu)),
+  addRight: (row: Row) => cashInvoices.get(String(row.turu)),
 };
 
-const slip = { ...records.cashSlip, add: (row: Row) => slipKinds[row.turu]?.right };
+const slip = { ...records.cashSlip, addRight: (row: Row) => slipKinds[row.turu]?.right };
 
 /** Money of three kinds stands in this list, each row with the record that it belongs to. */
 function recordOf(row: Row | undefined) {
@@ -44,7 +44,7 @@ function recordOf(row: Row | undefined) {
 }
 
 /** Goods that left with an invoice may go with it, or stay as they are. */
-async function withDispatchNotes(row: Row, _: Ctx) {
+async function withDispatchNotes(row: Row, _: ListContext) {
   if (!hasKey(row._key_scf_fatura)) return { deleteIrsaliyeler: false };
   const answer = await ask({
     type: 'Warning',
@@ -58,20 +58,22 @@ async function withDispatchNotes(row: Row, _: Ctx) {
 /** What a hotel's guest has paid is owed again, also when he has long left. */
 async function ofStay({ _key, turu }: Pick<SlipRow, 'turu'> & Row): Promise<string> {
   if (turu !== 'OTAH' && turu !== 'OODM') return '';
-  const slip = resultOf<Row>(await outside.call('scf_kasaislemleri_getir', { key: _key }, { silent: true }));
-  return closedAccount(keyOf(slip?._key_ote_rezervasyonkarti), outside.call);
+  const slip = resultOf<Row>(
+    await appServices.callServer('scf_kasaislemleri_getir', { key: _key }, { silent: true }),
+  );
+  return closedAccount(keyOf(slip?._key_ote_rezervasyonkarti), appServices.callServer);
 }
 
 export const Scf3100 = defineList<SlipRow>({
   code: 'Scf3100',
   title: 'Kasa Fişleri Listesi',
   method: 'scf_kasaislemleri_listele',
-  rights: five('scf.scf3100'),
-  search: ['fisno', 'tarih', 'belgeno'],
+  rights: standardRights('scf.scf3100'),
+  searchFields: ['fisno', 'tarih', 'belgeno'],
   options: [movementBranches()],
   row: {
-    name: 'fisno',
-    words: { turu: rowNames, dovizborc: NOTHING, dovizalacak: NOTHING },
+    nameField: 'fisno',
+    valueTexts: { turu: rowNames, dovizborc: ZERO_AS_EMPTY, dovizalacak: ZERO_AS_EMPTY },
     design: design(
       ['turu #FF6D00 15 left 1', 'fisno black 15 center 1', 'tarih black 15 right 1'],
       ['kasaadi black 15 left 3', 'yok', 'sube black 15 right 3'],
@@ -81,8 +83,10 @@ export const Scf3100 = defineList<SlipRow>({
     ),
   },
   record: recordOf,
-  add: Object.entries(slipKinds).flatMap(([fisTuru, { name, right }]) =>
-    right ? add(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right, icon: 'receipt-outline' }) : [],
+  addMenu: Object.entries(slipKinds).flatMap(([fisTuru, { name, right }]) =>
+    right
+      ? newRecordAction(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right, icon: 'receipt-outline' })
+      : [],
   ),
   reports: [reportOn('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
   remove: {

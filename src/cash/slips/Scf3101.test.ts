@@ -165,7 +165,7 @@ test('a movement names the kind of a slip in its own words: the slip knows bette
 test('a stored slip can only be printed or closed, and whoever waits for it hears of it first', async () => {
   jest.spyOn(jest.requireActual('@/core/registry'), 'isRegistered').mockReturnValue(true);
   const parameters = { fisTuru: 'TAH', cariData: visited, isCallbackActive: true };
-  const { closed, heard, io, open } = await saveInTest(
+  const { closed, heard, app, open } = await saveInTest(
     Scf3101.def,
     { mod: 'New', parameters },
     {
@@ -181,10 +181,10 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
   );
   expect(heard?.key).toBe(500);
   expect(heard?.after).not.toContain('Rapor ekranına gidilsin mi?');
-  expect(io.asked.at(-1)).toBe('Rapor ekranına gidilsin mi?');
+  expect(app.asked.at(-1)).toBe('Rapor ekranına gidilsin mi?');
   expect(closed?.key).toBe(500);
   await open.save();
-  expect(io.calls.filter(call => call.method === 'scf_kasaislemleri_ekle')).toHaveLength(1);
+  expect(app.calls.filter(call => call.method === 'scf_kasaislemleri_ekle')).toHaveLength(1);
 });
 
 const LIRA_KEY = '9223365439785136625';
@@ -287,7 +287,7 @@ test.each<[string, Steps, Values, Values]>([
   await does(...steps);
   arrives({ kasakartkodu: 'K01', adi: 'Merkez', _key_sis_sube: { _key: 9 }, ...box });
   await does(['leave', 'borc'], rate);
-  expect(form.v).toMatchObject(expected);
+  expect(form.values).toMatchObject(expected);
 });
 
 const back: [string, any] = ['_key_sis_doviz', LIRA_KEY];
@@ -313,7 +313,7 @@ test.each<[string, Steps, string, string[]]>([
     { _key: EURO, adi: 'EUR' },
   ];
   await does(...steps, amount('100'));
-  expect(form.v._key_scf_kasa.adi).toBe(name);
+  expect(form.values._key_scf_kasa.adi).toBe(name);
   expect((await asked(open)).filter(line => line.includes('işlenecek'))).toEqual(odd);
 });
 
@@ -363,7 +363,7 @@ test.each<[string, Steps, string | undefined]>([
     if (step[0] === owed) answer(step[1] && [{ alt_yerelbakiye: step[1] }]);
     await does(step[0] === owed ? ['leave', 'borc'] : step);
   }
-  expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
+  expect([form.values.borc, form.values.alacak]).toEqual([expected, expected]);
 });
 
 test('what a guest was charged in dollars he pays in the same dollars, whatever they are worth by now', async () => {
@@ -376,7 +376,7 @@ test('what a guest was charged in dollars he pays in the same dollars, whatever 
   };
   const { does, form } = await slow('OTAH', { server: undefined, replies }, { data: { _key: 12 } });
   await does(usd, rate);
-  expect(form.v.borc).toBe('37.45');
+  expect(form.values.borc).toBe('37.45');
 });
 
 test.each<[string, boolean, Values, string | undefined]>([
@@ -427,9 +427,9 @@ test.each<[string, boolean, Values, string | undefined]>([
       { mod: 'New', parameters: { fisTuru: 'OODM' }, data: { _key: guest._key } },
       { server, my: { currency: LIRA_KEY } },
     );
-    expect(back.form.v.odemeturu).toBeNull();
+    expect(back.form.values.odemeturu).toBeNull();
     await back.does(['odemeturu', 'A']);
-    expect(Number(back.form.v.alacak)).toBe(-balances()[1]!);
+    expect(Number(back.form.values.alacak)).toBe(-balances()[1]!);
   },
 );
 
@@ -445,7 +445,7 @@ test('a guest pays in dollars after midnight: the hotel’s day comes late, and 
   await does(usd, rate, amount('100'));
   comes('2026-02-28');
   await does(['leave', 'borc'], ['rate', [DOLLAR, '41']]);
-  expect(form.v).toMatchObject({ tarih: '2026-02-28', borc: '100', dovizkuru: '41' });
+  expect(form.values).toMatchObject({ tarih: '2026-02-28', borc: '100', dovizkuru: '41' });
 });
 
 test.each([
@@ -463,7 +463,7 @@ test.each([
     };
     const { does, form } = await slow(kind, { server: undefined, replies }, { data: { _key: 12 } });
     await does(usd, rate);
-    expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
+    expect([form.values.borc, form.values.alacak]).toEqual([expected, expected]);
   },
 );
 
@@ -496,7 +496,7 @@ test.each<[string, Steps, string]>([
 ])('an expense is entered %s', async (_, steps, expected) => {
   const { does, form } = await slow('HZMT');
   await does(...steps);
-  const { matrah, kdvtutari, alacak } = form.v;
+  const { matrah, kdvtutari, alacak } = form.values;
   expect([matrah, kdvtutari, alacak].join(' ')).toBe(expected);
 });
 
@@ -535,7 +535,7 @@ test.each<[string, Steps, string]>([
   const stored = { mod: 'Modify', data: { _key: 7 } };
   const { does, form } = await slow('HZMT', { server: undefined, replies }, stored);
   await does(...steps);
-  const { matrah, kdvtutari, alacak } = form.v;
+  const { matrah, kdvtutari, alacak } = form.values;
   expect([matrah, kdvtutari, alacak].join(' ')).toBe(expected);
 });
 
@@ -551,7 +551,7 @@ test('money that is paid into a bank account is in the account’s currency, whi
     ['alacak', '2000'],
     ['_key_scf_kasa', box('K02')],
   );
-  expect(form.v).toMatchObject({ _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', alacak: '2000' });
+  expect(form.values).toMatchObject({ _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', alacak: '2000' });
 });
 
 test.each<[string, string, string | null, Values, number]>([
@@ -561,10 +561,14 @@ test.each<[string, string, string | null, Values, number]>([
   ['lira and lira need no question', 'K01', null, { alacak: '4000', alacak_cari: '4000' }, 0],
 ])('from a box to the bank: %s', async (_, from, answer, expected, asked) => {
   const account = demo.find('bcs_bankahesabi', 'hesapkodu', 'B01');
-  const { does, form, io } = await slow('YAT', { answers: { Döviz: answer } as Surroundings['answers'] });
+  const {
+    does,
+    form,
+    io: app,
+  } = await slow('YAT', { answers: { Döviz: answer } as Surroundings['answers'] });
   await does(['_key_scf_kasa', box(from)], ['_key_bcs_bankahesabi', account], rate, ['alacak', '4000'], rate);
-  expect(form.v).toMatchObject(expected);
-  expect(io.asked).toHaveLength(asked);
+  expect(form.values).toMatchObject(expected);
+  expect(app.asked).toHaveLength(asked);
 });
 
 test.each<[string, Values, Steps, string]>([
@@ -636,13 +640,13 @@ test.each([
       },
       'Bu Arada Değişmiş': answer,
     };
-    const { body, io } = await saveInTest(
+    const { body, app } = await saveInTest(
       Scf3101.def,
       props,
       { ...around, replies, answers },
       { borc: '640' },
     );
-    expect(io.asked.slice(0, 2)).toEqual(['Kaydet', 'Bu Arada Değişmiş']);
+    expect(app.asked.slice(0, 2)).toEqual(['Kaydet', 'Bu Arada Değişmiş']);
     expect(body?.borc).toBe(borc);
   },
 );

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 /** Many movements in one slip. They are made and changed at the desk; here they are only looked up. */
@@ -9,12 +9,12 @@ export const Scf3110 = defineList({
   method: 'scf_kasaislemleri_toplu_listele',
   rights: { list: 'scf.scf3110' },
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['fisno #FF6D00 15 left 1', 'yok', 'tarih black 15 right 1'],
       ['kasakodu black 15 left 1', 'kasaadi black 15 center 3', 'yok'],
       ['"B "+borc black 13 left 5 para', 'yok', '"A "+alacak black 15 right 5 para'],
     ),
   },
-  menu: [rowDesign],
+  rowMenu: [designAction],
 });

@@ -28,7 +28,7 @@ test.each([
   await render(<Fields form={form} names={['scf_kasaislemleri.fisno']} />);
   const choose = (name: string, value: any) =>
     act(async () => {
-      form.choose(name, value, value);
+      form.setAsUser(name, value, value);
       await form.settle();
       await new Promise(setImmediate);
     });

@@ -1,10 +1,16 @@
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key } from '@/core/keys';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { five, report, showPhotos, to, usual } from '@/framework/list/entries';
-import type { Action } from '@/framework/list/types';
+import {
+  defaultMenu,
+  reportAction,
+  screenAction,
+  showPhotos,
+  standardRights,
+} from '@/framework/list/entries';
+import type { ListAction } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -38,9 +44,9 @@ const accountOf = ({ _key_scf_carikart, cariunvan, carikodu }: Note) => ({
 const account = (row: Note) => ({ carikartkodu: accountOf(row) });
 
 /** A note leads to one of each: where there is one already, that is said. */
-const once = (entry: Action<Note>, of: (row: Note) => Key, refusal: string): Action<Note> => ({
+const once = (entry: ListAction<Note>, of: (row: Note) => Key, refusal: string): ListAction<Note> => ({
   ...entry,
-  run: (row, c) => (hasKey(of(row)) ? infoPanel.updatePanel(refusal, 'Error') : entry.run(row, c)),
+  run: (row, list) => (hasKey(of(row)) ? infoPanel.updatePanel(refusal, 'Error') : entry.run(row, list)),
 });
 
 /** What was said is what is to be done. */
@@ -54,16 +60,18 @@ const serviceForm = once(
     text: 'Servis Formu Ekle',
     right: 'shy.shy1000.02',
     screen: 'Shy1001',
-    async run(row, c) {
+    async run(row, list) {
       const link = (form: unknown) =>
-        c.send(row, 'gts_notlar_guncelle', { kart: { _key: row._key, _key_shy_servisformu: form } });
+        list.sendRowChange(row, 'gts_notlar_guncelle', {
+          kart: { _key: row._key, _key_shy_servisformu: form },
+        });
       const aciklama = [row.konu, row.note].filter(Boolean).join(' - ');
-      const answer = await outside.open('Shy1001', {
+      const answer = await appServices.openScreen('Shy1001', {
         mod: 'New',
         title: 'Servis Formu',
         parameters: { ...account(row), aciklama, isCallbackActive: true },
         onFound: link,
-        ...(c.period && { donem_kodu: c.period }),
+        ...(list.fiscalPeriod && { donem_kodu: list.fiscalPeriod }),
       });
       if (answer) await link(answer.key);
     },
@@ -72,7 +80,7 @@ const serviceForm = once(
   'Görüşmeye bağlı servis formu mevcut!',
 );
 
-const calendarEntry = to<Note>(
+const calendarEntry = screenAction<Note>(
   'Sis4001',
   'Takvime Ekle',
   row => ({
@@ -87,12 +95,12 @@ const calendarEntry = to<Note>(
 );
 
 /** Pictures are kept with the task that the talk was about. */
-const pictures: Action<Note> = {
+const pictures: ListAction<Note> = {
   key: 'resim_ekle',
   text: 'Resim Ekle',
-  run: (row, c) =>
+  run: (row, list) =>
     hasKey(row._key_gts_gorev)
-      ? showPhotos('gts_gorev', { ...row, _key: row._key_gts_gorev }, c)
+      ? showPhotos('gts_gorev', { ...row, _key: row._key_gts_gorev }, list)
       : infoPanel.updatePanel('Görüşmeye bağlı görev yok.', 'Warning'),
 };
 
@@ -100,10 +108,10 @@ export const Gts2000 = defineList<Note>({
   code: 'Gts2000',
   title: 'Görüşme Notları Listesi',
   method: 'gts_notlar_listele',
-  rights: five('gts.gts2000'),
-  search: ['ilgilikullaniciadi', 'tarih'],
+  rights: standardRights('gts.gts2000'),
+  searchFields: ['ilgilikullaniciadi', 'tarih'],
   row: {
-    name: 'note',
+    nameField: 'note',
     design: design(
       [
         'gorevno #FF6D00 12 left 3',
@@ -121,7 +129,7 @@ export const Gts2000 = defineList<Note>({
     ),
   },
   record: records.meetingNote,
-  menu: usual(task, newOpportunity(accountOf), serviceForm, calendarEntry, pictures),
-  reports: [report('gts2000a', 'Görüşme Notları Listesi', () => ({}), 'gts.gts2000.01')],
+  rowMenu: defaultMenu(task, newOpportunity(accountOf), serviceForm, calendarEntry, pictures),
+  reports: [reportAction('gts2000a', 'Görüşme Notları Listesi', () => ({}), 'gts.gts2000.01')],
   remove: { method: 'gts_notlar_sil', entity: 'Görüşme Notu' },
 });

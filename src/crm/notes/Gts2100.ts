@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { five, rowDesign } from '@/framework/list/entries';
+import { designAction, standardRights } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 interface Category {
@@ -11,8 +11,8 @@ export const Gts2100 = defineList<Category>({
   code: 'Gts2100',
   title: 'Görüşme Kategorileri Listesi',
   method: 'gts_gorusme_kategori_listele',
-  rights: five('gts.gts2100'),
-  row: { name: 'kodu', design: design(['kodu #1F4068 12 left 1'], ['aciklama #1C2733 14 left 1']) },
-  tap: null,
-  menu: [rowDesign],
+  rights: standardRights('gts.gts2100'),
+  row: { nameField: 'kodu', design: design(['kodu #1F4068 12 left 1'], ['aciklama #1C2733 14 left 1']) },
+  tapAction: null,
+  rowMenu: [designAction],
 });

@@ -1,6 +1,13 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { files, form, photos, report, to, usual } from '@/framework/list/entries';
+import {
+  defaultMenu,
+  filesAction,
+  photosAction,
+  recordForm,
+  reportAction,
+  screenAction,
+} from '@/framework/list/entries';
 import { branches, yesNo } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
@@ -24,9 +31,9 @@ export const Miy1000 = defineList<Row>({
     change: 'scf.scf1100.03',
     remove: 'scf.scf1100.04',
   },
-  search: ['unvan', 'tckimlikno', 'verginumarasi', 'carikartkodu'],
+  searchFields: ['unvan', 'tckimlikno', 'verginumarasi', 'carikartkodu'],
   options: [
-    { ...yesNo('_carilerigoster', 'Carileri Göster', 'False'), kept: true },
+    { ...yesNo('_carilerigoster', 'Carileri Göster', 'False'), isRemembered: true },
     branches('_key_sis_sube', { none: true }),
     {
       key: 'durum',
@@ -35,13 +42,13 @@ export const Miy1000 = defineList<Row>({
         ['A', 'Aktif'],
         ['P', 'Pasif'],
       ],
-      start: 'A',
+      initialValue: 'A',
     },
   ],
   row: {
-    name: 'unvan',
-    picture: 'scf_carikart',
-    words: { carikayitturu: { KRLS: 'Kuruluş', SHS: 'Şahıs' } },
+    nameField: 'unvan',
+    photoKind: 'scf_carikart',
+    valueTexts: { carikayitturu: { KRLS: 'Kuruluş', SHS: 'Şahıs' } },
     design: design(
       [
         `caripotansiyelturu ${TEXTORANGE} 12 left 4`,
@@ -53,20 +60,20 @@ export const Miy1000 = defineList<Row>({
     ),
   },
   record: row =>
-    form('Scf1101', row ? 'Potansiyel Kart Bilgileri' : 'Yeni Potansiyel Müşteri Ekle', {
+    recordForm('Scf1101', row ? 'Potansiyel Kart Bilgileri' : 'Yeni Potansiyel Müşteri Ekle', {
       template: 'miy1001',
     }),
-  menu: usual(
+  rowMenu: defaultMenu(
     newOpportunity(account),
     newTask(about),
-    to(
+    screenAction(
       'Gts2001',
       'Görüşme Notu Ekle',
       row => ({ mod: 'New', title: 'Görüşme Notu Ekleme', parameters: about(row) }),
       { key: 'gorusme_notu', right: 'gts.gts2000.02' },
     ),
     { key: 'teklif_ver', text: 'Teklif Ver', right: 'scf.scf2500.00.02', screen: 'Scf2201', run: giveOffer },
-    to(
+    screenAction(
       'Scf2500',
       'Bağlı Teklifler',
       row => ({
@@ -75,12 +82,12 @@ export const Miy1000 = defineList<Row>({
       }),
       { key: 'bagli_teklifler', right: 'scf.scf2500.00' },
     ),
-    photos('scf_carikart', 'Müşteri Resimleri'),
-    files('scf_carikart'),
+    photosAction('scf_carikart', 'Müşteri Resimleri'),
+    filesAction('scf_carikart'),
   ),
   reports: [
-    report('miy9000a', 'Aktivite Raporu', about, 'miy.miy9000'),
-    report('miy9001a', 'Teklif Performans Raporu', about, 'miy.miy9001'),
+    reportAction('miy9000a', 'Aktivite Raporu', about, 'miy.miy9000'),
+    reportAction('miy9001a', 'Teklif Performans Raporu', about, 'miy.miy9001'),
   ],
   remove: { method: 'scf_carikart_sil', entity: 'Potansiyel Müşteri' },
 });

@@ -1,19 +1,19 @@
 import { launch } from '@/framework/list/open';
-import type { Action, Params, Row } from '@/framework/list/types';
+import type { ListAction, Params, Row } from '@/framework/list/types';
 import { during } from '@/ui/dialogs/during';
 import { salesPersonOf } from '../read';
 
 /** For the menu of a row that an opportunity may be about; `account` names whose it is. */
-export const newOpportunity = <R extends Row>(account: (row: R) => Params): Action<R> => ({
+export const newOpportunity = <R extends Row>(account: (row: R) => Params): ListAction<R> => ({
   key: 'firsat_ekle',
   text: 'Fırsat Ekle',
   right: 'miy.miy1100.02',
   screen: 'Miy1101',
-  async run(row, c) {
+  async run(row, list) {
     const person = salesPersonOf(row._key_scf_satiselemani).then(found => found ?? {});
     const _key_scf_satiselemani = await during('Fırsat Yükleniyor', person);
     if (!_key_scf_satiselemani) return;
     const parameters = { _key_scf_carikart: account(row), _key_scf_satiselemani };
-    launch('Miy1101', { mod: 'New', title: 'Fırsat Ekleme', parameters }, c);
+    launch('Miy1101', { mod: 'New', title: 'Fırsat Ekleme', parameters }, list);
   },
 });

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { showDay } from '@/core/days';
 import { hasKey, type Key } from '@/core/keys';
 import { launch } from '@/framework/list/open';
-import type { Ctx, Row } from '@/framework/list/types';
+import type { ListContext, Row } from '@/framework/list/types';
 import { ask } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { read, salesPersonOf } from '../read';
@@ -35,7 +35,7 @@ async function lastOffer(account: Key): Promise<Row | undefined> {
 const READING = 'Teklif Yükleniyor';
 
 /** A new offer to somebody who may become a customer, or the last one once more. */
-export async function giveOffer(row: Row, c: Ctx): Promise<void> {
+export async function giveOffer(row: Row, list: ListContext): Promise<void> {
   const account = row._key!;
   const one = Number(row.aktiffirsatsayisi) === 1;
   const reads = Promise.all([one ? opportunitiesOf(account) : [], lastOffer(account)]);
@@ -56,7 +56,7 @@ export async function giveOffer(row: Row, c: Ctx): Promise<void> {
     const person = await during(READING, salesPerson(last._key_scf_satiselemani, account));
     if (!person) return;
     const parameters = { ...offer, sifTur: last.turu, potansiyelData: last, ...person };
-    launch('Scf2201', { title: 'Teklif', mod: 'Modify', isDataCopy: true, data: last, parameters }, c);
+    launch('Scf2201', { title: 'Teklif', mod: 'Modify', isDataCopy: true, data: last, parameters }, list);
     return;
   }
   const person = await during(READING, salesPerson(row._key_scf_satiselemani, account));
@@ -68,5 +68,5 @@ export async function giveOffer(row: Row, c: Ctx): Promise<void> {
     potansiyelFirsatData: opportunity,
     ...person,
   };
-  launch('Scf2201', { title: 'Teklif', mod: 'New', parameters }, c);
+  launch('Scf2201', { title: 'Teklif', mod: 'New', parameters }, list);
 }

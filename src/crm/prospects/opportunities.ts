@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
-import { files, five, usual } from '@/framework/list/entries';
+import { defaultMenu, filesAction, standardRights } from '@/framework/list/entries';
 import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -13,10 +13,10 @@ export const Miy1100 = defineList({
   code: 'Miy1100',
   title: 'Fırsat Listesi',
   method: 'miy_firsat_listele',
-  rights: five('miy.miy1100'),
-  search: ['durum_txt', 'oncelik_txt'],
+  rights: standardRights('miy.miy1100'),
+  searchFields: ['durum_txt', 'oncelik_txt'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       [
         `durum_txt ${TEXTORANGE} 12 left 4`,
@@ -29,7 +29,7 @@ export const Miy1100 = defineList({
     ),
   },
   record: records.opportunity,
-  menu: usual(
+  rowMenu: defaultMenu(
     newTask(row => ({
       _key_scf_carikart: {
         _key: row._key_scf_carikart,
@@ -37,7 +37,7 @@ export const Miy1100 = defineList({
         unvan: row.cariunvan,
       },
     })),
-    files('miy_firsat'),
+    filesAction('miy_firsat'),
   ),
   remove: { method: 'miy_firsat_sil', entity: 'Fırsat' },
 });
@@ -47,14 +47,14 @@ export const Miy1101 = defineForm({
   title: 'Fırsat',
   template: ['miy1101', ''],
   api: 'miy_firsat',
-  clears: ['kodu'],
+  emptiedInCopy: ['kodu'],
   // A copy of a closed one is closed, too, unless somebody notices.
-  lead: ['_key_scf_carikart', 'tutar', 'durum'],
-  whole: ['tutar _key_sis_doviz'],
-  first: f => ({ _key_sis_doviz: f.my.currency, ...f.opener }),
-  look: () => ({
-    ...each('_key_miy_firsat_tipi kodu', { must: true }),
+  leadingFields: ['_key_scf_carikart', 'tutar', 'durum'],
+  mergeTogether: ['tutar _key_sis_doviz'],
+  initialValues: form => ({ _key_sis_doviz: form.defaults.currency, ...form.screenParams }),
+  fieldStates: () => ({
+    ...each('_key_miy_firsat_tipi kodu', { required: true }),
     // Most of them concern people who aren't customers yet.
-    _key_scf_carikart: { must: true, params: true },
+    _key_scf_carikart: { required: true, lookupParams: true },
   }),
 });

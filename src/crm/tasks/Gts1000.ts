@@ -5,14 +5,24 @@ import { isSet } from '@/core/flags';
 import { infoPanel, whileSending } from '@/core/info';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  filesAction,
+  photosAction,
+  removeAction,
+  reportAction,
+  screenAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { chooseEntry } from '@/framework/list/menu';
 import { launch, onlySeen } from '@/framework/list/open';
 import {
-  type Action,
-  ALL,
   type Choice,
-  type Ctx,
+  type ListAction,
+  type ListContext,
+  NO_RESTRICTION,
   type RecordForm,
   type Right,
   type Row,
@@ -40,31 +50,31 @@ interface Loaded {
   departments: Row[];
   salesPeople: Row[];
 }
-type C = Ctx<Loaded>;
+type C = ListContext<Loaded>;
 
 const ALL_ROWS = { filters: '', sorts: '', params: '' };
 
-const RESTRICTED = (c: C) => !c.can('gts.gts1000.06') && hasKey(data.ontanimli__key_sis_departman);
+const RESTRICTED = (list: C) => !list.hasRight('gts.gts1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
 /** One field of a task, from its row. */
-const set = (row: Task, c: C, field: string, value: unknown, method = 'gts_gorev_guncelle') =>
-  c.send(row, method, { kart: { _key: row._key, [field]: value } });
+const set = (row: Task, list: C, field: string, value: unknown, method = 'gts_gorev_guncelle') =>
+  list.sendRowChange(row, method, { kart: { _key: row._key, [field]: value } });
 
 /** A second menu; its choice becomes the field's value. */
 const choose = (
   key: string,
   text: string,
   field: string,
-  choices: (c: C) => Choice[] | undefined,
+  choices: (list: C) => Choice[] | undefined,
   value = (one: unknown): unknown => one,
-): Action<Task, Loaded> => ({
+): ListAction<Task, Loaded> => ({
   key,
   text,
   right: 'change',
-  async run(row, c) {
-    const entries = choices(c)?.map(([one, label]) => ({ key: String(one), text: label, one }));
+  async run(row, list) {
+    const entries = choices(list)?.map(([one, label]) => ({ key: String(one), text: label, one }));
     const entry = entries && (await chooseEntry(text, entries));
-    if (entry) await set(row, c, field, value(entry.one));
+    if (entry) await set(row, list, field, value(entry.one));
   },
 });
 
@@ -84,7 +94,7 @@ const people = (): Record<string, string> =>
     data.kullaniciList.map(user => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
   );
 
-const note = (row: Task, c: C, more = {}) =>
+const note = (row: Task, list: C, more = {}) =>
   launch(
     'Gts2001',
     {
@@ -102,7 +112,7 @@ const note = (row: Task, c: C, more = {}) =>
         ...more,
       },
     },
-    c,
+    list,
   );
 
 /**
@@ -116,13 +126,13 @@ async function latest(reading: Promise<Task | undefined>): Promise<Task | undefi
 }
 const readTask = (row: Task) => read<Task>('gts_gorev_getir', { key: row._key });
 
-const moveOn: Action<Task, Loaded> = {
+const moveOn: ListAction<Task, Loaded> = {
   key: 'surec_degistir',
   text: 'Süreç Değiştir',
   right: 'change',
-  row: 'listed',
-  async run(row, c) {
-    const type = c.loaded.types.find(one => sameKey(one._key as any, row._key_gts_gorev_tipi));
+  rowState: 'listed',
+  async run(row, list) {
+    const type = list.loaded.types.find(one => sameKey(one._key as any, row._key_gts_gorev_tipi));
     if (!type) return infoPanel.updatePanel('Görev tipinin süreçleri alınamadı.', 'Warning');
     const steps = followers(type.__surecler, row._key_gts_gorev_surec);
     const entries = steps.map(step => ({ key: keyText(step._key), text: step.aciklama, step }));
@@ -131,24 +141,25 @@ const moveOn: Action<Task, Loaded> = {
     const now = entry && (await latest(reading));
     if (!now) return;
     if (!sameKey(keyOf(now._key_gts_gorev_surec), row._key_gts_gorev_surec)) {
-      c.reload();
+      list.reload();
       return infoPanel.updatePanel(
         'Görevin süreci bu arada değişmiş. Listeye bakıp yeniden deneyin.',
         'Warning',
       );
     }
-    const moving = set(row, c, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
+    const moving = set(row, list, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
     // The step wants to know what was said. Who had gone on to another task meanwhile would find the note over it.
-    if (isSet(entry.step.notgir) && (await during(moveOn.text, moving))) note(row, c, { seciliGorev: row });
+    if (isSet(entry.step.notgir) && (await during(moveOn.text, moving)))
+      note(row, list, { seciliGorev: row });
   },
 };
 
-const follow: Action<Task, Loaded> = {
+const follow: ListAction<Task, Loaded> = {
   key: 'takip_et',
   text: 'Takip Et',
   right: 'change',
-  row: 'listed',
-  async run(row, c) {
+  rowState: 'listed',
+  async run(row, list) {
     const reading = readTask(row);
     const text = `<<${row.gorevno}>> nolu görevi Takip Etmek istiyor musunuz?`;
     if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices: ['Evet', 'Hayır'] })) !== 'Evet')
@@ -157,19 +168,19 @@ const follow: Action<Task, Loaded> = {
     if (!task) return;
     const now = keysOf(task.takipcikullanicikeys);
     const me = keyText(data.kullaniciKey);
-    await set(row, c, 'takipcikullanicikeys', now.includes(me) ? now : [...now, me]);
+    await set(row, list, 'takipcikullanicikeys', now.includes(me) ? now : [...now, me]);
   },
 };
 
-const steps = to<Task>('Gts1030', 'Süreç Detayları', row => ({ task: row._key }), {
+const steps = screenAction<Task>('Gts1030', 'Süreç Detayları', row => ({ task: row._key }), {
   key: 'surec_detaylari',
   right: 'gts.gts1030.03',
 });
 
-const full: Action<Task, Loaded>[] = [
-  remove,
-  copy,
-  view,
+const full: ListAction<Task, Loaded>[] = [
+  removeAction,
+  copyAction,
+  viewAction,
   moveOn,
   choose('onceliklendir', 'Önceliklendir', 'oncelik', () => [
     ['1', 'Düşük'],
@@ -182,7 +193,7 @@ const full: Action<Task, Loaded>[] = [
     'departmana_yonlendir',
     'Departmana Yönlendir',
     '_key_sis_departman',
-    c => named(c.loaded.departments),
+    list => named(list.loaded.departments),
     one => keyText(one as any),
   ),
   follow,
@@ -192,22 +203,22 @@ const full: Action<Task, Loaded>[] = [
     text: 'Görüşme Notu Ekle',
     right: 'gts.gts2000.02',
     screen: 'Gts2001',
-    run: (row, c) => note(row, c),
+    run: (row, list) => note(row, list),
   },
-  files('gts_gorev'),
-  photos('gts_gorev', 'Resim Ekle'),
+  filesAction('gts_gorev'),
+  photosAction('gts_gorev', 'Resim Ekle'),
   choose(
     'satiselemani',
     'Satış Elemanı Ata',
     '_key_scf_satiselemani',
-    c => named(c.loaded.salesPeople),
+    list => named(list.loaded.salesPeople),
     one => keyText(one as any),
   ),
-  rowDesign,
+  designAction,
 ];
 
 const aboutTask = (code: string, text: string, title: string, right: Right) => ({
-  ...report<Task>(
+  ...reportAction<Task>(
     code,
     title,
     row => ({
@@ -222,7 +233,7 @@ const aboutTask = (code: string, text: string, title: string, right: Right) => (
 
 const task: RecordForm = {
   ...records.task,
-  approve: 'gts.gts1000.05',
+  changeApprovedRight: 'gts.gts1000.05',
   locks: [
     closed(
       (row, may) => ['K', 'İ'].includes(row.durum) && !may.approve,
@@ -236,8 +247,8 @@ export const Gts1000 = defineList<Task, Loaded>({
   code: 'Gts1000',
   title: 'Görev Listesi',
   method: 'gts_gorev_listele',
-  rights: five('gts.gts1000'),
-  search: ['gecikmedurumu', 'oncelik_txt'],
+  rights: standardRights('gts.gts1000'),
+  searchFields: ['gecikmedurumu', 'oncelik_txt'],
   async load() {
     // Only some entries of a row's menu need them, and not everybody has the right to them.
     const quietly = { silent: true };
@@ -256,33 +267,36 @@ export const Gts1000 = defineList<Task, Loaded>({
         ['A', 'Açık'],
         ['K', 'Kapalı'],
         ['İ', 'İptal'],
-        [ALL, 'Hepsi'],
+        [NO_RESTRICTION, 'Hepsi'],
       ],
-      start: 'A',
+      initialValue: 'A',
     },
     {
       key: 'hizlifiltreler',
       title: 'Hızlı Filtre',
-      choices: () => [[ALL, '...'], ...quickFilters(today()).map(([key, text]): Choice => [key, text])],
-      part: key => quickPart(key, today()),
+      choices: () => [
+        [NO_RESTRICTION, '...'],
+        ...quickFilters(today()).map(([key, text]): Choice => [key, text]),
+      ],
+      requestPart: key => quickPart(key, today()),
     },
     {
       // Whoever may see only their own department has it in every request.
       key: '_key_sis_departman',
       title: 'Departman',
-      scope: true,
-      fixed: RESTRICTED,
-      choices: (c: C) => [
-        ...(RESTRICTED(c) ? [] : [[ALL, '...'] as Choice]),
-        ...c.loaded.departments.map((row): Choice => [keyText(row._key), row.kodu]),
+      limitsAccess: true,
+      isLocked: RESTRICTED,
+      choices: (list: C) => [
+        ...(RESTRICTED(list) ? [] : [[NO_RESTRICTION, '...'] as Choice]),
+        ...list.loaded.departments.map((row): Choice => [keyText(row._key), row.kodu]),
       ],
-      start: (c: C) => (RESTRICTED(c) ? keyText(data.ontanimli__key_sis_departman) : undefined),
-      part: key => (key === ALL ? {} : { filters: [['_key_sis_departman', '=', key]] }),
+      initialValue: (list: C) => (RESTRICTED(list) ? keyText(data.ontanimli__key_sis_departman) : undefined),
+      requestPart: key => (key === NO_RESTRICTION ? {} : { filters: [['_key_sis_departman', '=', key]] }),
     },
   ],
   row: {
-    name: 'gorevno',
-    words: { ilgilikullanicikeys: people, takipcikullanicikeys: people },
+    nameField: 'gorevno',
+    valueTexts: { ilgilikullanicikeys: people, takipcikullanicikeys: people },
     design: design(
       ['gorevno #FF6D00 12 left 3', 'yok', 'planlamatarihi1+"-"+planlamasaati1 #00994C 14 right 5'],
       ['durum_txt black 14 left 3', 'yok', 'planlamatarihi2+"-"+planlamasaati2 red 14 right 5'],
@@ -291,22 +305,27 @@ export const Gts1000 = defineList<Task, Loaded>({
       ['"Gecikme:"+gecikmegun black 14 left 3 sayi', '"Not:"+note black 11 left 5'],
     ),
   },
-  record: (row, c) => (row && refusal(row, who(c.can)) ? onlySeen(task) : task),
-  tap: {
+  record: (row, list) => (row && refusal(row, who(list.hasRight)) ? onlySeen(task) : task),
+  tapAction: {
     key: 'duzenle',
     text: 'Düzenle',
     right: 'change',
-    run(row, c) {
-      const reason = refusal(row, who(c.can));
+    run(row, list) {
+      const reason = refusal(row, who(list.hasRight));
       if (reason) infoPanel.updatePanel(reason, 'Warning');
-      else c.open('Modify', row);
+      else list.openRecord('Modify', row);
     },
   },
-  menu(row, c) {
-    const reached = reach(row, who(c.can));
-    if (reached === 'design') return [rowDesign];
+  rowMenu(row, list) {
+    const reached = reach(row, who(list.hasRight));
+    if (reached === 'design') return [designAction];
     if (reached === 'copy')
-      return [copy, files('gts_gorev'), { ...photos('gts_gorev', 'Resim Ekle'), right: 'change' }, rowDesign];
+      return [
+        copyAction,
+        filesAction('gts_gorev'),
+        { ...photosAction('gts_gorev', 'Resim Ekle'), right: 'change' },
+        designAction,
+      ];
     return full;
   },
   reports: [

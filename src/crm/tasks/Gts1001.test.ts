@@ -10,17 +10,17 @@ import { Gts1001 } from './Gts1001';
 import { openDocument } from './linked';
 
 test('whoever may not see task types is told so, and the form closes', async () => {
-  const io = testIo({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
+  const app = testIo({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
   const close = jest.fn();
-  const open = new OpenForm(Gts1001.def, { mod: 'New' }, io, close);
+  const open = new OpenForm(Gts1001.def, { mod: 'New' }, app, close);
   await open.load();
   await open.form?.settle();
-  expect([io.asked, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
+  expect([app.asked, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
 });
 
 test('a step wants one note, also when the save has to be tried again', async () => {
   const note = jest.fn(() => ({ values: { note: 'Görüşüldü' }, names: ['note'] }));
-  const io = testIo({
+  const app = testIo({
     replies: {
       sis_dinamik_ekran_getir: [
         page('Genel', [
@@ -38,15 +38,15 @@ test('a step wants one note, also when the save has to be tried again', async ()
     },
     screens: { Gts1001Notlar: note },
   });
-  const open = new OpenForm(Gts1001.def, { mod: 'Modify', data: { _key: 1 } }, io, () => {});
+  const open = new OpenForm(Gts1001.def, { mod: 'Modify', data: { _key: 1 } }, app, () => {});
   await open.load();
   await open.form!.settle();
-  open.form!.choose('_key_gts_gorev_surec', '12');
+  open.form!.setAsUser('_key_gts_gorev_surec', '12');
   await open.form!.settle();
   // The server refuses both times.
   await open.save();
   await open.save();
-  expect(io.calls.filter(call => call.method === 'gts_gorev_guncelle')).toHaveLength(2);
+  expect(app.calls.filter(call => call.method === 'gts_gorev_guncelle')).toHaveLength(2);
   expect(note).toHaveBeenCalledTimes(1);
 });
 
@@ -56,7 +56,7 @@ test("a step that was picked before those of another type have come is that type
     { _key: key + 1, aciklama: 'Başlandı', _key_sis_departman: (key + 1) * 10 },
   ];
   const names = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec', '_key_sis_departman', 'planlamadurumu'];
-  const io = testIo({
+  const app = testIo({
     replies: {
       sis_dinamik_ekran_getir: [
         page(
@@ -67,39 +67,47 @@ test("a step that was picked before those of another type have come is that type
       gts_gorev_tipi_getir: ({ key }: any) => ({ planlamadurumu: 'H', m_surecler: steps(Number(key)) }),
     },
   });
-  const open = new OpenForm(Gts1001.def, { mod: 'New' }, io, () => {});
+  const open = new OpenForm(Gts1001.def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
-  form.choose('_key_gts_gorev_tipi', '10');
+  form.setAsUser('_key_gts_gorev_tipi', '10');
   await form.settle();
-  expect(form.v).toMatchObject({ _key_gts_gorev_surec: 10, _key_sis_departman: 100, planlamadurumu: 'H' });
-  form.choose('_key_gts_gorev_tipi', '20');
-  form.choose('_key_gts_gorev_surec', 11);
-  form.choose('planlamadurumu', 'E');
+  expect(form.values).toMatchObject({
+    _key_gts_gorev_surec: 10,
+    _key_sis_departman: 100,
+    planlamadurumu: 'H',
+  });
+  form.setAsUser('_key_gts_gorev_tipi', '20');
+  form.setAsUser('_key_gts_gorev_surec', 11);
+  form.setAsUser('planlamadurumu', 'E');
   await form.settle();
-  expect(form.v).toMatchObject({ _key_gts_gorev_surec: 21, _key_sis_departman: 210, planlamadurumu: 'E' });
+  expect(form.values).toMatchObject({
+    _key_gts_gorev_surec: 21,
+    _key_sis_departman: 210,
+    planlamadurumu: 'E',
+  });
 });
 
 test('a task whose new type can’t be read isn’t stored with a step of the one before', async () => {
   const { find, send: server, fault } = company();
-  const { form, does, save, io } = await openSlowly(Gts1001.def, { mod: 'New' }, { server });
+  const { form, does, save, io: app } = await openSlowly(Gts1001.def, { mod: 'New' }, { server });
   await does(
     ['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SAT')],
     ['note', 'Not'],
     ['gorevno', 'G-1'],
   );
-  expect(form.v._key_gts_gorev_surec).toBeTruthy();
+  expect(form.values._key_gts_gorev_surec).toBeTruthy();
   fault({ kind: 'silent', method: 'gts_gorev_tipi_getir', times: 0 });
   await does(['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SRV')]);
   expect(await save()).toBeUndefined();
-  expect(io.said).toContain('Görev tipi okunamadı. Tipi yeniden seçin.');
+  expect(app.said).toContain('Görev tipi okunamadı. Tipi yeniden seçin.');
 });
 
 test.each([
   ['stay where it names nobody', [], [7]],
   ['make way for those it names', [8], [8]],
 ])('people picked for a task whose type is corrected %s', async (_, named, left) => {
-  const io = testIo({
+  const app = testIo({
     replies: {
       sis_dinamik_ekran_getir: [page('Genel', [field('gts_gorev.ilgilikullanicikeys', 'Kim', 'mlookup')])],
       gts_gorev_tipi_getir: ({ key }: any) => ({
@@ -109,16 +117,16 @@ test.each([
       }),
     },
   });
-  const open = new OpenForm(Gts1001.def, { mod: 'New' }, io, () => {});
+  const open = new OpenForm(Gts1001.def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
-  form.choose('_key_gts_gorev_tipi', '10');
+  form.setAsUser('_key_gts_gorev_tipi', '10');
   await form.settle();
-  expect(form.v.ilgilikullanicikeys).toEqual([{ _key: 6 }]);
-  form.choose('ilgilikullanicikeys', [{ _key: 7 }]);
-  form.choose('_key_gts_gorev_tipi', '20');
+  expect(form.values.ilgilikullanicikeys).toEqual([{ _key: 6 }]);
+  form.setAsUser('ilgilikullanicikeys', [{ _key: 7 }]);
+  form.setAsUser('_key_gts_gorev_tipi', '20');
   await form.settle();
-  expect(form.v.ilgilikullanicikeys).toEqual(left.map(_key => ({ _key })));
+  expect(form.values.ilgilikullanicikeys).toEqual(left.map(_key => ({ _key })));
 });
 
 test.each([
@@ -142,9 +150,9 @@ test('a copy of a finished task has nothing done yet, and the question before it
   const end = m_surecler.find((step: { aciklama: string }) => step.aciklama === 'Tamamlandı')._key;
   server('gts_gorev_guncelle', { kart: { _key, _key_gts_gorev_surec: end, tamamlanmayuzdesi: '100' } });
   const copy = { mod: 'Modify', isDataCopy: true, data: { _key } };
-  const { body, io } = await saveInTest(Gts1001.def, copy, { server }, { gorevno: 'GRV-9' });
+  const { body, app } = await saveInTest(Gts1001.def, copy, { server }, { gorevno: 'GRV-9' });
   expect(Number(body?.tamamlanmayuzdesi)).toBe(0);
-  expect(io.questions.join()).toContain('Tamamlandı');
+  expect(app.questions.join()).toContain('Tamamlandı');
 });
 
 test('a copy of a closed opportunity is closed, too, which its question says', async () => {
@@ -152,8 +160,8 @@ test('a copy of a closed opportunity is closed, too, which its question says', a
   const data = find('miy_firsat', 'kodu', 'FRS0001');
   server('miy_firsat_guncelle', { kart: { _key: data._key, durum: 'K' } });
   const copy = { mod: 'Modify', isDataCopy: true, data };
-  const { io } = await saveInTest(Miy1101.def, copy, { server }, { kodu: 'FRS-9' });
-  expect(io.questions.join()).toContain('Kapalı');
+  const { app } = await saveInTest(Miy1101.def, copy, { server }, { kodu: 'FRS-9' });
+  expect(app.questions.join()).toContain('Kapalı');
 });
 
 test.each<[string, [string, string][], string]>([
@@ -172,5 +180,5 @@ test.each<[string, [string, string][], string]>([
   const { form, does } = await openSlowly(Gts1001.def, { mod: 'New' }, { server: company().send });
   await does(...steps);
   clock.mockRestore();
-  expect(form.v.tahminisuresaat).toBe(hours);
+  expect(form.values.tahminisuresaat).toBe(hours);
 });

@@ -6,9 +6,9 @@ import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { type Entry, emptiedBy, sameNamed } from '@/framework/form/offered';
 import { choicesOf, valueName } from '@/framework/form/template';
-import type { Form, Rule, Tab, Values } from '@/framework/form/types';
+import type { FieldRule, Form, LinesTab, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { contactOf } from '../contact';
 import { notLinked, openDocument, openedFor, pickedFrom } from './linked';
@@ -17,8 +17,8 @@ import { endDay, hoursBetween, keysOf, nextHour, offered, type Step } from './ru
 const [TYPE, STEP] = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec'] as const;
 const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
 
-const stepIn = (f: Form, key: unknown): Step | undefined =>
-  f.v.$steps?.find((one: Step) => keyText(one._key) === keyText(keyOf(key)));
+const stepIn = (form: Form, key: unknown): Step | undefined =>
+  form.values.$steps?.find((one: Step) => keyText(one._key) === keyText(keyOf(key)));
 
 const named = (steps?: Step[]) => steps?.map((step): Entry => [step._key, step.aciklama]);
 
@@ -36,9 +36,9 @@ const asked = (step: Step | undefined): Values =>
     ? { $note: 'asked', ...(isSet(step.zorunlukategorisecimi) && { $category: true }) }
     : {};
 
-const typeOf = (io: Io, type: unknown): Promise<Values | undefined> =>
+const typeOf = (app: AppServices, type: unknown): Promise<Values | undefined> =>
   hasKey(keyOf(type))
-    ? io.call('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
+    ? app.callServer('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
     : Promise.resolve(undefined);
 
 /** Those who follow every task of a type. */
@@ -56,30 +56,30 @@ const people = (kept: unknown): unknown =>
     : kept;
 
 /** A task begins with its type, which not everybody may see. */
-const seesTypes: Rule = {
+const seesTypes: FieldRule = {
   on: 'open',
-  async run(f, io) {
-    if (f.may('gts.gts1900.01')) return;
-    await io.ask('Yetki Hatası', 'Yetki ya da yetkileriniz yok, Görev Tipleri Görüntüleme', ['Tamam']);
-    return { close: true };
+  async run(form, app) {
+    if (form.hasRight('gts.gts1900.01')) return;
+    await app.askUser('Yetki Hatası', 'Yetki ya da yetkileriniz yok, Görev Tipleri Görüntüleme', ['Tamam']);
+    return { closeForm: true };
   },
 };
 
-const process: Rule[] = [
+const process: FieldRule[] = [
   {
     on: 'open',
-    async run(f, io) {
-      if (f.mode === 'New') return;
-      const type = await typeOf(io, f.v._key_gts_gorev_tipi);
+    async run(form, app) {
+      if (form.mode === 'New') return;
+      const type = await typeOf(app, form.values._key_gts_gorev_tipi);
       return type
-        ? { set: { $steps: type.m_surecler ?? [], $from: keyOf(f.record._key_gts_gorev_surec) } }
+        ? { set: { $steps: type.m_surecler ?? [], $from: keyOf(form.record._key_gts_gorev_surec) } }
         : undefined;
     },
   },
   {
     on: '_key_gts_gorev_tipi',
-    by: 'form',
-    async run(f, io, { value }) {
+    runsFor: 'form',
+    async run(form, app, { value }) {
       if (!hasKey(keyOf(value)))
         return {
           set: {
@@ -90,17 +90,19 @@ const process: Rule[] = [
             _key_sis_departman: null,
           },
         };
-      const type = await typeOf(io, value);
+      const type = await typeOf(app, value);
       const steps: Step[] = type?.m_surecler ?? [];
       const [first] = steps;
       if (!type || !first) {
-        if (!type) io.say('Görev tipi okunamadı. Tipi yeniden seçin.');
+        if (!type) app.showMessage('Görev tipi okunamadı. Tipi yeniden seçin.');
         // A step of the type before would be stored with this one.
         return { set: { ...(!type && { [TYPE]: null }), [STEP]: '', $steps: [] } };
       }
       // Who has picked a step since was still offered those of the type before.
-      const isPicked = f.typed(TYPE, STEP) === STEP;
-      const key = isPicked ? sameNamed(f.v[STEP], named(f.v.$steps), named(steps), first._key) : first._key;
+      const isPicked = form.lastSetByUser(TYPE, STEP) === STEP;
+      const key = isPicked
+        ? sameNamed(form.values[STEP], named(form.values.$steps), named(steps), first._key)
+        : first._key;
       const step = steps.find(one => sameKey(one._key, key));
       const follows = {
         planlamadurumu: type.planlamadurumu,
@@ -110,10 +112,11 @@ const process: Rule[] = [
       };
       // What the user has set himself since stays, and nobody doesn't take the place of those he has picked.
       const isOwn = (name: string, value: unknown) =>
-        f.typed(TYPE, name) === name || (f.typed(name) && Array.isArray(value) && !value.length);
+        form.lastSetByUser(TYPE, name) === name ||
+        (form.lastSetByUser(name) && Array.isArray(value) && !value.length);
       return {
         // A step of another type is none, nor is its department.
-        anew: true,
+        overridesUser: true,
         set: {
           $steps: steps,
           $from: first._key,
@@ -125,8 +128,8 @@ const process: Rule[] = [
   },
   {
     on: '_key_gts_gorev_surec',
-    run(f, _, { value }) {
-      const step = stepIn(f, value);
+    run(form, _, { value }) {
+      const step = stepIn(form, value);
       const { ilgilikullanicikeys: users, ...department } = belongsTo(step);
       return { set: { ...department, ...(users?.length && { ilgilikullanicikeys: users }), ...asked(step) } };
     },
@@ -135,34 +138,40 @@ const process: Rule[] = [
   { on: 'm_notlar', run: () => ({ set: { $note: undefined } }) },
 ];
 
-const plan: Rule[] = [
+const plan: FieldRule[] = [
   {
     on: 'planlamasaati1',
-    run: (f, _, { value }) => ({
+    run: (form, _, { value }) => ({
       set: {
         planlamasaati2: value,
         // One that was to begin late in the evening would end the next day.
-        ...(f.mode === 'New' && !f.typed('planlamatarihi2') && { planlamatarihi2: f.v.planlamatarihi1 }),
+        ...(form.mode === 'New' &&
+          !form.lastSetByUser('planlamatarihi2') && { planlamatarihi2: form.values.planlamatarihi1 }),
       },
     }),
   },
   {
     on: 'planlamatarihi1',
-    run: ({ v }, _, { value }) => ({ set: { planlamatarihi2: endDay(value, v) } }),
+    run: ({ values }, _, { value }) => ({ set: { planlamatarihi2: endDay(value, values) } }),
   },
   {
     on: ['planlamatarihi1', 'planlamasaati1', 'planlamatarihi2', 'planlamasaati2'],
-    by: 'form',
-    run({ v }) {
-      const hours = hoursBetween(v.planlamatarihi1, v.planlamasaati1, v.planlamatarihi2, v.planlamasaati2);
+    runsFor: 'form',
+    run({ values }) {
+      const hours = hoursBetween(
+        values.planlamatarihi1,
+        values.planlamasaati1,
+        values.planlamatarihi2,
+        values.planlamasaati2,
+      );
       return hours === undefined ? undefined : { set: { tahminisuresaat: hours } };
     },
   },
 ];
 
 /** People who speak for the account. */
-function contacts(f: Form): [string, string, string][] {
-  const account = keyOf(f.v._key_scf_carikart);
+function contacts(form: Form): [string, string, string][] {
+  const account = keyOf(form.values._key_scf_carikart);
   return [
     ['kayitturu', '=', 'R'],
     ...(hasKey(account)
@@ -172,57 +181,59 @@ function contacts(f: Form): [string, string, string][] {
 }
 
 /** What has been said and attached is changed, and removed, under the same rights as in the list of notes. */
-const ofOthers: Pick<Tab, 'fixed' | 'keep'> = {
-  fixed: (line, f) => hasKey(line._key) && !f.may('gts.gts2000.03'),
-  keep: (_, line, f) =>
-    hasKey(line._key) && !f.may('gts.gts2000.04') ? 'Görüşme notlarını silme yetkiniz yok.' : undefined,
+const ofOthers: Pick<LinesTab, 'isLocked' | 'refuseRemoval'> = {
+  isLocked: (line, form) => hasKey(line._key) && !form.hasRight('gts.gts2000.03'),
+  refuseRemoval: (_, line, form) =>
+    hasKey(line._key) && !form.hasRight('gts.gts2000.04')
+      ? 'Görüşme notlarını silme yetkiniz yok.'
+      : undefined,
 };
 
 export const Gts1001 = defineForm({
   code: 'Gts1001',
   // A copy is where its source was: of a finished task it is finished, too, unless somebody notices.
-  lead: ['aciklama', STEP],
+  leadingFields: ['aciklama', STEP],
   title: 'Görev Tanımı',
   template: ['gts1001', ''],
   api: 'gts_gorev',
-  clears: ['gorevno', 'tamamlanmayuzdesi'],
-  fit: task => ({
+  emptiedInCopy: ['gorevno', 'tamamlanmayuzdesi'],
+  convertRecord: task => ({
     ...task,
     ilgilikullanicikeys: people(task.ilgilikullanicikeys),
     takipcikullanicikeys: people(task.takipcikullanicikeys),
   }),
-  first: f => ({
-    _key_scf_carikart: f.opener._key_scf_carikart ?? f.opener.carikartkodu,
-    _key_shy_servisformu: f.opener.isServisFormuData || undefined,
-    _key_sis_doviz: f.my.currency,
-    aciklama: f.opener.aciklama,
-    note: f.opener.note,
+  initialValues: form => ({
+    _key_scf_carikart: form.screenParams._key_scf_carikart ?? form.screenParams.carikartkodu,
+    _key_shy_servisformu: form.screenParams.isServisFormuData || undefined,
+    _key_sis_doviz: form.defaults.currency,
+    aciklama: form.screenParams.aciklama,
+    note: form.screenParams.note,
     // A copy is planned for the same time.
-    ...(!f.copy && nextHour(clock())),
+    ...(!form.isCopy && nextHour(clock())),
   }),
-  look(f) {
-    const planned = isSet(f.v.planlamadurumu, true);
-    const mayPlan = f.may('gts.gts1000.18');
-    const steps = offered(f.v.$steps ?? [], stepIn(f, f.v.$from));
+  fieldStates(form) {
+    const planned = isSet(form.values.planlamadurumu, true);
+    const mayPlan = form.hasRight('gts.gts1000.18');
+    const steps = offered(form.values.$steps ?? [], stepIn(form, form.values.$from));
     return {
-      ...each('gorevno _key_gts_gorev_tipi _key_gts_gorev_surec note', { must: true }),
-      ...each(PLAN, planned ? { must: true, lock: !mayPlan || undefined } : { show: 'drop' }),
-      ...each('planlamadurumu tamamlanmayuzdesi', { lock: !mayPlan || undefined }),
-      _key_gts_gorev_tipi: { must: true, lock: (f.mode === 'Modify' && !f.copy) || undefined },
+      ...each('gorevno _key_gts_gorev_tipi _key_gts_gorev_surec note', { required: true }),
+      ...each(PLAN, planned ? { required: true, locked: !mayPlan || undefined } : { shown: 'drop' }),
+      ...each('planlamadurumu tamamlanmayuzdesi', { locked: !mayPlan || undefined }),
+      _key_gts_gorev_tipi: { required: true, locked: (form.mode === 'Modify' && !form.isCopy) || undefined },
       _key_gts_gorev_surec: {
-        must: true,
-        kind: 'combo',
-        lock: !steps.length,
+        required: true,
+        widgetType: 'combo',
+        locked: !steps.length,
         choices: steps.map(step => [step._key, step.aciklama]),
       },
-      ...each('ilgilikullanicikeys takipcikullanicikeys', { kind: 'mlookup' }),
+      ...each('ilgilikullanicikeys takipcikullanicikeys', { widgetType: 'mlookup' }),
       // Tasks lead to people who aren't customers yet, too.
-      _key_scf_carikart: { params: true, lock: f.opener.fromDagitim || undefined },
-      _key_shy_servisformu: { lock: Boolean(f.opener.isServisFormuData) || undefined },
-      _key_sis_rehber_karti: { filter: contacts(f) },
+      _key_scf_carikart: { lookupParams: true, locked: form.screenParams.fromDagitim || undefined },
+      _key_shy_servisformu: { locked: Boolean(form.screenParams.isServisFormuData) || undefined },
+      _key_sis_rehber_karti: { lookupFilter: contacts(form) },
     };
   },
-  whole: [PLAN],
+  mergeTogether: [PLAN],
   rules: [
     seesTypes,
     startSalesPerson(),
@@ -233,35 +244,35 @@ export const Gts1001 = defineForm({
   ],
   tabs: [
     {
-      tag: 'm_notlar',
-      form: 'Gts1001Notlar',
+      linesField: 'm_notlar',
+      lineForm: 'Gts1001Notlar',
       ...ofOthers,
-      gone: 'Not silindi.',
-      add: f => f.may('gts.gts2000.02'),
+      removedMessage: 'Not silindi.',
+      mayAdd: form => form.hasRight('gts.gts2000.02'),
       card: design(
         ['gorusmesekli #FF6D00 16 left', 'tarih+"/"+saat #666666 14 right'],
         ['note black 14 left 5'],
       ),
     },
     {
-      tag: 'm_belgeler',
-      form: 'Gts1001Belgeler',
+      linesField: 'm_belgeler',
+      lineForm: 'Gts1001Belgeler',
       ...ofOthers,
-      first: openedFor,
-      gone: 'Belge silindi.',
-      add: f => f.may('gts.gts2000.02'),
+      initialLines: openedFor,
+      removedMessage: 'Belge silindi.',
+      mayAdd: form => form.hasRight('gts.gts2000.02'),
       card: design(
         ['belgeturu #FF6D00 16 left', '_key_belge.fisno #666666 14 right'],
         ['aciklama black 14 left 5'],
       ),
-      actions: [{ key: 'belge_incele', text: 'İncele', views: true }],
+      lineActions: [{ key: 'belge_incele', text: 'İncele', worksInViewMode: true }],
     },
   ],
-  checks: [
+  saveChecks: [
     // The step that was chosen wants to know what was said: the note comes first, then the task is stored.
-    async (f, io) => {
-      if (f.v.$note !== 'asked') return undefined;
-      return (await io.add('m_notlar')) ? undefined : 'Seçilen süreç için görüşme notu girilmelidir.';
+    async (form, app) => {
+      if (form.values.$note !== 'asked') return undefined;
+      return (await app.addLine('m_notlar')) ? undefined : 'Seçilen süreç için görüşme notu girilmelidir.';
     },
     'must',
   ],
@@ -275,22 +286,26 @@ const MUST: [name: string, text: string][] = [
 export const Gts1001Notlar = defineLineForm({
   code: 'Gts1001Notlar',
   title: 'Görüşme Notu',
-  look: f => ({
-    _key_sis_kullanici: { lock: true },
-    _key_gts_gorusme_kategori: { show: false },
-    _key_gts_gorusme_kategorileri: { must: f.up?.v.$category || undefined },
+  fieldStates: form => ({
+    _key_sis_kullanici: { locked: true },
+    _key_gts_gorusme_kategori: { shown: false },
+    _key_gts_gorusme_kategorileri: { required: form.parentForm?.values.$category || undefined },
   }),
-  first: f => ({ _key_sis_kullanici: f.my.user, tarih: f.my.today, saat: `${timeOf(clock())}:00` }),
+  initialValues: form => ({
+    _key_sis_kullanici: form.defaults.user,
+    tarih: form.defaults.today,
+    saat: `${timeOf(clock())}:00`,
+  }),
   rules: [
     {
       on: '_key_sis_seviyekodu',
       run: (_, __, { value, row }) => ({ set: { yetkikodu: (row ?? value)?.kod ?? '' } }),
     },
   ],
-  checks: [
-    f => MUST.find(([name]) => !String(f.v[name] ?? '').trim())?.[1],
-    f =>
-      f.up?.v.$category && !keysOf(f.v._key_gts_gorusme_kategorileri).length
+  saveChecks: [
+    form => MUST.find(([name]) => !String(form.values[name] ?? '').trim())?.[1],
+    form =>
+      form.parentForm?.values.$category && !keysOf(form.values._key_gts_gorusme_kategorileri).length
         ? 'Görüşme kategorileri boş bırakılmamalıdır!'
         : undefined,
   ],
@@ -299,15 +314,15 @@ export const Gts1001Notlar = defineLineForm({
 export const Gts1001Belgeler = defineLineForm({
   code: 'Gts1001Belgeler',
   title: 'İlişkili Belge',
-  pages(pages) {
+  adaptPages(pages) {
     for (const field of pages.flatMap(page => page.alanlar))
       if (valueName(field.fieldname) === 'belgeturu')
         field.widgetinit = JSON.stringify(
           choicesOf(field).filter(([kind]) => !notLinked.includes(String(kind))),
         );
   },
-  look: f => ({
-    _key_belge: { title: 'Fiş No', ...pickedFrom(keyOf(f.v.belgeturu)) },
+  fieldStates: form => ({
+    _key_belge: { title: 'Fiş No', ...pickedFrom(keyOf(form.values.belgeturu)) },
     aciklama: { title: 'Not' },
   }),
   rules: [emptiedBy('belgeturu', '_key_belge')],

@@ -1,5 +1,5 @@
 import { keyOf } from '@/core/keys';
-import type { Form, Look, Rule, Values } from '@/framework/form/types';
+import type { FieldRule, FieldState, Form, Values } from '@/framework/form/types';
 import { onlySeen, openRecord } from '@/framework/list/open';
 import { can, rightsOf } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
@@ -23,12 +23,15 @@ const kinds: Record<string, [list: string, record?: RecordForm]> = {
 };
 
 /** Where a document of this kind is picked from, and what names it there: cheques have no slip number. */
-export function pickedFrom(kind: unknown): Look {
-  const [list] = kinds[String(kind)] ?? [];
-  return { list, ...(list === 'bcs2000' && { code: 'serino', info: ['borclu'] }) };
+export function pickedFrom(kind: unknown): FieldState {
+  const [lookupScreen] = kinds[String(kind)] ?? [];
+  return {
+    lookupScreen,
+    ...(lookupScreen === 'bcs2000' && { lookupField: 'serino', lookupInfoFields: ['borclu'] }),
+  };
 }
 /** The document that a new task was opened for, as the first of its own. */
-export const openedFor = ({ opener: { belge } }: Form): Values[] => {
+export const openedFor = ({ screenParams: { belge } }: Form): Values[] => {
   const belgeturu = Object.keys(kinds).find(kind => kinds[kind]![0] === belge?.list);
   return belgeturu ? [{ belgeturu, _key_belge: { _key: belge._key, fisno: belge.fisno } }] : [];
 };
@@ -36,14 +39,14 @@ export const openedFor = ({ opener: { belge } }: Form): Values[] => {
 export const notLinked = ['10', '12', '20'];
 
 /** Looks at the document behind a line, under that document's own rights. */
-export const openDocument: Rule['run'] = (_, io, { value }) => {
+export const openDocument: FieldRule['run'] = (_, app, { value }) => {
   const line: Values = value ?? {};
   const record = kinds[String(keyOf(line.belgeturu))]?.[1];
-  if (!record) return io.say('Bu belge buradan açılamaz.');
+  if (!record) return app.showMessage('Bu belge buradan açılamaz.');
   openRecord(
     onlySeen(record),
     'View',
     { ...line._key_belge, kasa: line.kasa },
-    { rights: rightsOf({}), can },
+    { rights: rightsOf({}), hasRight: can },
   );
 };

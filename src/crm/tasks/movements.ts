@@ -3,7 +3,7 @@ import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
-import { form, rowDesign, view } from '@/framework/list/entries';
+import { designAction, recordForm, viewAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 const title = 'Süreç Detayları';
@@ -14,25 +14,25 @@ export const Gts1030 = defineList({
   title: 'Görev Süreç Detayları',
   method: 'gts_gorev_surec_hareket_listele',
   rights: { list: 'gts.gts1000.00', view: 'gts.gts1000.01' },
-  base: ({ opening: { props } }) =>
+  baseRequest: ({ screenParams: { props } }) =>
     props.task
       ? {
           params: thisPeriod(),
-          where: [['_key_gts_gorev', '=', props.task]],
+          searches: [['_key_gts_gorev', '=', props.task]],
         }
       : {},
-  search: ['gorevno'],
+  searchFields: ['gorevno'],
   row: {
-    name: 'surecaciklama',
+    nameField: 'surecaciklama',
     design: design(
       ['gorevno #FF6D00 14 left 1', 'gecikme #00994C 14 right 1 sayi'],
       ['surecaciklama black 14 left 1', 'baslangictarihi+"-"+planlananbitistarihi black 14 right 1'],
     ),
   },
   // Whoever sees a task's steps may complete what is missing in one.
-  record: form('Gts1031', title, { rights: { view: 'gts.gts1000.01', change: 'gts.gts1000.01' } }),
-  tap: { key: 'duzenle', text: title, run: (row, c) => c.open('Modify', row) },
-  menu: [view, rowDesign],
+  record: recordForm('Gts1031', title, { rights: { view: 'gts.gts1000.01', change: 'gts.gts1000.01' } }),
+  tapAction: { key: 'duzenle', text: title, run: (row, list) => list.openRecord('Modify', row) },
+  rowMenu: [viewAction, designAction],
 });
 
 export const Gts1031 = defineForm({
@@ -40,8 +40,8 @@ export const Gts1031 = defineForm({
   title,
   template: ['gts1031', 'SHS'],
   api: 'gts_gorev_surec_hareket',
-  listProps: f => ({ task: keyOf(f.v._key_gts_gorev) }),
-  fit: record => ({ ...record, gorevtipi: record.gorevtipiack, surec: record.surecaciklama }),
-  look: () => each('_key_gts_gorev gorevtipi surec', { lock: true }),
-  send: ({ gorevtipi, surec, ...body }) => body,
+  listProps: form => ({ task: keyOf(form.values._key_gts_gorev) }),
+  convertRecord: record => ({ ...record, gorevtipi: record.gorevtipiack, surec: record.surecaciklama }),
+  fieldStates: () => each('_key_gts_gorev gorevtipi surec', { locked: true }),
+  prepareBody: ({ gorevtipi, surec, ...body }) => body,
 });

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { addDays, type Day, dateOf, dayOf, secondOf } from '@/core/days';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import type { Values } from '@/framework/form/types';
-import type { Cond, Part, Row } from '@/framework/list/types';
+import type { Condition, RequestPart, Row } from '@/framework/list/types';
 
 export interface Task extends Row {
   gorevno: string;
@@ -91,10 +91,12 @@ export function offered(steps: readonly Step[], now = steps[0]): readonly Step[]
 /** The Sunday that ends the week. */
 export const weekEnd = (day: Day): Day => addDays(day, (7 - (dateOf(day)?.getDay() ?? 0)) % 7);
 
-export const quickFilters = (day: Day): [key: string, text: string, mine: boolean, conditions: Cond[]][] => {
-  const planned: Cond = ['planlamadurumu', '=', 'E'];
-  const until = (last: Day): Cond => ['planlamatarihi1', '<=', last];
-  const late: Cond = ['gecikmegun', '>', 0];
+export const quickFilters = (
+  day: Day,
+): [key: string, text: string, mine: boolean, conditions: Condition[]][] => {
+  const planned: Condition = ['planlamadurumu', '=', 'E'];
+  const until = (last: Day): Condition => ['planlamatarihi1', '<=', last];
+  const late: Condition = ['gecikmegun', '>', 0];
   return [
     ['benimislerim', 'Benim İşlerim', true, []],
     [
@@ -113,7 +115,7 @@ export const quickFilters = (day: Day): [key: string, text: string, mine: boolea
   ];
 };
 
-export function quickPart(key: unknown, day: Day): Part {
+export function quickPart(key: unknown, day: Day): RequestPart {
   const [, , mine, filters] = quickFilters(day).find(([name]) => name === key) ?? [];
   return filters ? { filters, ...(mine && { params: { _kullanicikey: data.kullaniciKey } }) } : {};
 }

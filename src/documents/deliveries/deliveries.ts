@@ -1,8 +1,15 @@
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, rowDesign, usual, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  defaultMenu,
+  designAction,
+  newRecordAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
-import type { Action } from '@/framework/list/types';
+import type { ListAction } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
 import { linkedLines, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
@@ -12,14 +19,14 @@ import { deliverySlip, ofLine } from '../lists/conversions';
 const DISPATCH = 'scf.scf2200.07';
 
 /** `key`: where the row keeps the slip's key. */
-const conversions = (key: string): Action[] => [
+const conversions = (key: string): ListAction[] => [
   convert('sevketmalkabul', 'Sevket / Mal Kabul', DISPATCH, ofLine(deliverySlip.dispatch, key)),
   convert('faturala', 'Faturala', 'scf.scf2200.08', ofLine(deliverySlip.invoice, key)),
 ];
 
 const slips = {
-  rights: five('scf.scf2520'),
-  search: ['fisno', 'belgeno'],
+  rights: standardRights('scf.scf2520'),
+  searchFields: ['fisno', 'belgeno'],
   options: [branches('_key_sis_sube_source', { none: true })],
 };
 
@@ -29,7 +36,7 @@ export const Scf2520 = defineList({
   title: 'Teslimat Fişleri Listesi',
   method: methods.teslimatFisiListele,
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['"Fiş :"+fisno #FF6D00 14 left 2', 'durumack #D01E4E 14 center 2', 'tarih #00994C 14 right 2'],
       ['turuack black 12 left 2', 'yok', '__sourcesubeadi+"/"+__sourcedepoadi black 12 right 3'],
@@ -37,11 +44,11 @@ export const Scf2520 = defineList({
     ),
   },
   record: records.delivery,
-  add: [
-    add('1', '[1] Verilen Sipariş', { sifTur: '1' }, { icon: 'receipt-outline' }),
-    add('2', '[2] Alınan Sipariş', { sifTur: '2' }, { icon: 'receipt-outline' }),
+  addMenu: [
+    newRecordAction('1', '[1] Verilen Sipariş', { sifTur: '1' }, { icon: 'receipt-outline' }),
+    newRecordAction('2', '[2] Alınan Sipariş', { sifTur: '2' }, { icon: 'receipt-outline' }),
   ],
-  menu: usual(
+  rowMenu: defaultMenu(
     ...conversions('_key'),
     convert('konsinye', 'Konsinye', DISPATCH, deliverySlip.consign),
     linkedLines('Scf2270', 'SIP', 'TSL', 'scf.scf2200.00'),
@@ -57,7 +64,7 @@ export const Scf2530 = defineList({
   title: 'Teslimat Fişleri Listesi (Ayrıntılı)',
   method: 'scf_teslimat_fisi_listele_ayrintili',
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['"Fiş :"+fisno #FF6D00 14 left 2', 'durumack #D01E4E 14 center 2.5', 'tarih #00994C 14 right 1.5'],
       ['carikodu black 12 left 2', 'sube+"/"+depo black 12 center 2.5', 'turuack black 12 right 1.5'],
@@ -69,8 +76,8 @@ export const Scf2530 = defineList({
     ),
   },
   record: behind(records.delivery, '_key_scf_teslimat_fisi'),
-  add: [],
-  menu: [copy, view, ...conversions('_key_scf_teslimat_fisi'), rowDesign],
+  addMenu: [],
+  rowMenu: [copyAction, viewAction, ...conversions('_key_scf_teslimat_fisi'), designAction],
   reports: [
     reportOn('scf2521a', 'Teslimat', 'scf.scf2520.00', { key: '_key_scf_teslimat_fisi' }),
     reportOn('scf2530b', 'Teslimat Kalemi', 'scf.scf2520.00', { field: 'kartaciklama' }),

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { files, five, usual } from '@/framework/list/entries';
+import { defaultMenu, filesAction, standardRights } from '@/framework/list/entries';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
@@ -14,11 +14,11 @@ export const Scf2210 = defineList({
   code: 'Scf2210',
   title: 'İrsaliye Listesi',
   ...tradeDocuments('IRS'),
-  rights: five('scf.scf2210'),
+  rights: standardRights('scf.scf2210'),
   row: {
-    name: 'fisno',
-    ground: originGround,
-    words: { __fatura: { F: 'Faturalandı', '-': '' }, iptal: cancelledWords },
+    nameField: 'fisno',
+    backgroundColor: originGround,
+    valueTexts: { __fatura: { F: 'Faturalandı', '-': '' }, iptal: cancelledWords },
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"İrs.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
       [
@@ -35,13 +35,13 @@ export const Scf2210 = defineList({
     ),
   },
   record: records.dispatchNote,
-  menu: (_row, c) =>
-    usual(
+  rowMenu: (_row, list) =>
+    defaultMenu(
       convert('faturala', 'Faturala', 'scf.scf2210.07', invoiceOfNote),
-      ...(c.rights.change ? [cancelEntry(cancelling.dispatchNote)] : []),
+      ...(list.rights.change ? [cancelEntry(cancelling.dispatchNote)] : []),
       linkedLines('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
       linkedLines('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
-      files('scf2210'),
+      filesAction('scf2210'),
       linkedTasks('scf2210'),
       newShelfSlip('IRS'),
     ),

@@ -1,6 +1,13 @@
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, report, rowDesign, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  filesAction,
+  reportAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip, payments } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
@@ -14,10 +21,10 @@ export const Scf2220 = defineList({
   code: 'Scf2220',
   title: 'Fatura Listesi',
   ...tradeDocuments('FAT'),
-  rights: five('scf.scf2220'),
+  rights: standardRights('scf.scf2220'),
   row: {
-    name: 'belgeno2',
-    words: { iptal: cancelledWords },
+    nameField: 'belgeno2',
+    valueTexts: { iptal: cancelledWords },
     design: design(
       [
         '"Fiş: "+fisno #FF6D00 14 left 1.1',
@@ -38,31 +45,31 @@ export const Scf2220 = defineList({
     ),
   },
   record: records.invoice,
-  menu: (_row, c) => [
-    { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, c, outside) },
-    copy,
-    view,
-    ...(c.rights.change ? [cancelEntry(cancelling.invoice)] : []),
+  rowMenu: (_row, list) => [
+    { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, list, appServices) },
+    copyAction,
+    viewAction,
+    ...(list.rights.change ? [cancelEntry(cancelling.invoice)] : []),
     payments,
     linkedLines('Scf2280', 'IRS', 'FAT', 'scf.scf2210.00'),
     linkedLines('Scf2270', 'SIP', 'FAT', 'scf.scf2200.00'),
-    files('scf2220'),
+    filesAction('scf2220'),
     linkedTasks('scf2220'),
     newShelfSlip('FAT'),
-    rowDesign,
+    designAction,
   ],
   reports: [
     invoiceEntry(),
-    report('scf4301a', 'Fatura Taksitleri', () => ({}), 'scf.scf4300.00'),
+    reportAction('scf4301a', 'Fatura Taksitleri', () => ({}), 'scf.scf4300.00'),
     {
-      ...report(
+      ...reportAction(
         'scf4320a',
         'Taksitli Satış Sözleşmesi',
         row => ({ belgeno: { _key: row._key, belgeno: row.fisno }, listeturu: 'fat' }),
         'scf.scf4300.00',
       ),
       // The entry leads to the invoice's total, so it needs the right to this report.
-      report: 'scf2201c',
+      reportCode: 'scf2201c',
     },
   ],
 });

@@ -7,10 +7,10 @@ test.each<[notes: string, invoice: string, sent: object[]]>([
   ['Sil', 'Vazgeç', []],
   ['Vazgeç', 'Sil', []],
 ])('an invoice is removed: its dispatch notes %s, itself %s', async (notes, invoice, sent) => {
-  const io = testIo({
+  const app = testIo({
     answers: { 'Bağlı İrsaliyeler Silinecek!': notes, 'Fatura Silinecek!': invoice },
   });
-  const send = jest.fn();
-  await deleteInvoice({ _key: 7, belgeno2: 'YLD1' }, { send, about: () => '' }, io);
-  expect(send.mock.calls.map(([, , args]) => args)).toEqual(sent);
+  const sendRowChange = jest.fn();
+  await deleteInvoice({ _key: 7, belgeno2: 'YLD1' }, { sendRowChange, describeRow: () => '' }, app);
+  expect(sendRowChange.mock.calls.map(([, , args]) => args)).toEqual(sent);
 });

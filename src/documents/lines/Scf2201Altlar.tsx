@@ -3,7 +3,7 @@ import { useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
-import { OpenItem } from '@/framework/session/openItem';
+import { LineEditor } from '@/framework/session/openItem';
 import type { OpenDocument } from '../page/openDocument';
 import { footerLook } from './footers';
 import { placeOf } from './lineSteps';
@@ -18,21 +18,21 @@ interface Props {
 const pageIn = ({ pages }: OpenDocument) => pages.find(one => one.tagname === 'm_altlar');
 
 /** Puts one of them into its editor. */
-export function footerEditor({ componentId, document, item }: Props): OpenItem {
+export function footerEditor({ componentId, document, item }: Props): LineEditor {
   const { session, settings } = document;
   const page = pageIn(document);
   const edit = session.editFooter(item && placeOf(item));
-  const open = new OpenItem(componentId, {
+  const open = new LineEditor(componentId, {
     document,
     edit,
     pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
-    locked: document.footersLocked,
-    look: now => footerLook(now, settings.mainCurrency),
+    isReadOnly: document.footersLocked,
+    fieldStates: now => footerLook(now, settings.mainCurrency),
     // A discount's card is none of a charge.
-    also: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
+    followUpChange: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
   });
   const place = () => ({ footer: edit.item && session.footers.indexOf(edit.item) });
-  document.halfItem.follow(place, componentId, open.form);
+  document.pendingLineEdits.watchEditor(place, componentId, open.form);
   return open;
 }
 

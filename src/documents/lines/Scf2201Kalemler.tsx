@@ -4,8 +4,8 @@ import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { LotLines, SerialLines, VariantLines } from '@/framework/session/DetailLines';
 import type { LineId } from '@/framework/session/editingSession';
-import { cardOf } from '@/framework/session/lineCard';
-import type { OpenItem } from '@/framework/session/openItem';
+import { stockOrServiceOf } from '@/framework/session/lineCard';
+import type { LineEditor } from '@/framework/session/openItem';
 import { type Entry, mayChangePrices, maySeeAmounts } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 import { lineEditor } from './lineEditor';
@@ -24,9 +24,9 @@ const variantPrices = (of: Entry) =>
 export function Scf2201Kalemler({ componentId, document, id }: Props) {
   const { of, session } = document;
   const make = () => {
-    const item: OpenItem = lineEditor(componentId, document, id, {
+    const item: LineEditor = lineEditor(componentId, document, id, {
       m_seriler: () =>
-        cardOf(session.lineOf(id) ?? {}).takip === 'L' ? (
+        stockOrServiceOf(session.lineOf(id) ?? {}).takip === 'L' ? (
           <LotLines document={document} id={id} open={item} />
         ) : (
           <SerialLines document={document} id={id} open={item} />
@@ -40,5 +40,5 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
   const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
   const own = translate._(lineTitle(pagename));
   const title = of.sub ? `${translate._(of.sub.name)} - ${own}` : own;
-  return <ItemScreen open={open} title={title} onNextCode={document.addNext} />;
+  return <ItemScreen open={open} title={title} onNextCode={document.addBarcode} />;
 }

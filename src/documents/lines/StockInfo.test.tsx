@@ -15,7 +15,7 @@ test('a screw for 0,0375 can be priced as it is scanned', async () => {
   const { _key } = there.find('scf_stokkart', 'takip', '');
   await document.session.addLines([{ kalem_turu: 'MLZM', key: _key, miktar: '1' }]);
   const change = jest.fn(async () => ({ state: 'unknown' }));
-  const [id] = document.session.state.ids as [number];
+  const [id] = document.session.state.lineIds as [number];
   await render(<StockInfo document={document} id={id} edit={{ change } as any} close={() => {}} />);
   const price = screen.getByLabelText('Birim Fiyatı');
   await fireEvent(price, 'focus');

@@ -6,14 +6,14 @@ import { keyOf, sameKey } from '@/core/keys';
 import { decimalsFor, showPrice } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { valueName } from '@/framework/form/template';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { maySeePrices } from '@/framework/records/amounts';
 import { isMoney } from '@/framework/records/currencies';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ItemEdit } from '@/framework/session/itemEdit';
-import { cardOf, unitsOf } from '@/framework/session/lineCard';
-import { sayRefusal } from '@/framework/session/road';
-import { useSent } from '@/framework/session/useSent';
+import { lineUnits, stockOrServiceOf } from '@/framework/session/lineCard';
+import { showRefusal } from '@/framework/session/road';
+import { useServerValue } from '@/framework/session/useSent';
 import { useSession } from '@/framework/session/useSession';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
@@ -30,8 +30,8 @@ export async function showStockInfo(document: OpenDocument, id: LineId): Promise
     close => <StockInfo document={document} id={id} edit={edit} close={close} />,
     { question: true },
   );
-  const outcome = await (added ? edit.keep() : edit.undo());
-  sayRefusal(document.road.io, outcome);
+  const outcome = await (added ? edit.commit() : edit.undo());
+  showRefusal(document.context.app, outcome);
   return !!added;
 }
 
@@ -45,14 +45,14 @@ interface Props {
 /** The two prices of the line's unit that the company wants to see here. */
 function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unknown][] {
   const [card, setCard] = useState<Row>({});
-  const key = keyOf(cardOf(line));
+  const key = keyOf(stockOrServiceOf(line));
   useEffect(() => {
-    void outside.call('scf_stokkart_getir', { key }, { silent: true }).then(outcome => {
+    void appServices.callServer('scf_stokkart_getir', { key }, { silent: true }).then(outcome => {
       if (outcome.state === 'done') setCard(outcome.reply.result ?? {});
     });
   }, [key]);
-  const { chosen } = unitsOf(line);
-  const unit = card.m_birimler?.find((one: Row) => sameKey(one._key, chosen));
+  const { unitKey } = lineUnits(line);
+  const unit = card.m_birimler?.find((one: Row) => sameKey(one._key, unitKey));
   return [1, 2].flatMap(n => {
     const field = of.par(`scf.sif.stokbilgigostermodu.fiyat${n}`);
     return field && unit && maySeePrices(field, of.may)
@@ -65,16 +65,16 @@ function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unkno
 const FURTHER = ['indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
 export function StockInfo({ document, id, edit, close }: Props) {
-  const { of, road } = document;
+  const { of, context } = document;
   const { height } = useWindowDimensions();
   const line = useSession(document.session).lineOf(id) ?? {};
-  const card = cardOf(line);
+  const card = stockOrServiceOf(line);
   const prices = usePrices(document, line);
   const { looks } = lineLook(of, line, document.settings);
   // A screw costs 0,0375.
   const price = document.linePage?.alanlar.find(one => valueName(one.fieldname) === 'birimfiyati');
 
-  const field = (name: string, label: string, decimals: number, readonly = !!looks[name]?.lock) => (
+  const field = (name: string, label: string, decimals: number, readonly = !!looks[name]?.locked) => (
     <Changed
       key={name}
       Input={name === 'miktar' ? NuvQuantityInput : NuvNumberInput}
@@ -85,7 +85,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
       further={name === 'indirim1' ? FURTHER.map(one => value => void edit.change(one, value)) : undefined}
       readonly={readonly}
       value={line[name]}
-      onDone={value => edit.change(name, value).then(outcome => sayRefusal(road.io, outcome))}
+      onDone={value => edit.change(name, value).then(outcome => showRefusal(context.app, outcome))}
     />
   );
   return (
@@ -135,7 +135,7 @@ function Changed({
   value: unknown;
   onDone: (value: string) => Promise<unknown>;
 }) {
-  const { field } = useSent(value, onDone);
+  const { field } = useServerValue(value, onDone);
   return <Input {...p} {...field} beside />;
 }
 

@@ -2,7 +2,7 @@ import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { Big, over, amount as read, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
-import { mainUnitsIn } from '@/framework/session/lineCard';
+import { mainUnitsPerUnit } from '@/framework/session/lineCard';
 import { type Entry, isOff, isPlain } from '../entry';
 
 /**
@@ -78,7 +78,7 @@ export class KalemHesaplayici {
       net: line.kdvdurumu === 'H',
     };
     this.w = w;
-    const factor = mainUnitsIn(line.miktarBirimi);
+    const factor = mainUnitsPerUnit(line.miktarBirimi);
     const rest = () => {
       this.changeIndTutari();
       this.changeTevkifatOrani();
@@ -190,7 +190,7 @@ export class KalemHesaplayici {
   }
 
   private changeAnaMiktar = () =>
-    this.write('anamiktar', this.w.Q.times(mainUnitsIn(this.ObjKalem.miktarBirimi)));
+    this.write('anamiktar', this.w.Q.times(mainUnitsPerUnit(this.ObjKalem.miktarBirimi)));
   private changeBirimFiyati() {
     this.w.P = this.write('birimfiyati', over(over(this.w.A, this.w.Q), this.w.R));
   }

@@ -1,5 +1,5 @@
 import { keyOf, sameKey } from '@/core/keys';
-import type { Look, Looks } from '@/framework/form/types';
+import type { FieldState, FieldStates } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
 
 /** How an item acts on the document's total. */
@@ -22,9 +22,9 @@ export const footerKinds: Record<string, [key: string, text: string][]> = {
 export const footerKind = ({ kalemturu, turu }: Row): string | undefined =>
   footerKinds[kalemturu]?.find(([key]) => key === turu)?.[1];
 
-const CARDS: Record<string, Look> = {
-  MSRF: { title: 'Masraf Kartları', list: 'scf2840', code: 'masrafkodu' },
-  INDR: { title: 'İndirim Kartları', list: 'scf2820', code: 'indirimkodu' },
+const CARDS: Record<string, FieldState> = {
+  MSRF: { title: 'Masraf Kartları', lookupScreen: 'scf2840', lookupField: 'masrafkodu' },
+  INDR: { title: 'İndirim Kartları', lookupScreen: 'scf2820', lookupField: 'indirimkodu' },
 };
 
 const LOCKED: Record<string, string[]> = {
@@ -39,12 +39,12 @@ const LOCKED: Record<string, string[]> = {
 };
 
 /** What the fields of an item look like for its kind. */
-export function footerLook(item: Row, mainCurrency: unknown): Looks {
+export function footerLook(item: Row, mainCurrency: unknown): FieldStates {
   const kinds = footerKinds[item.kalemturu] ?? [];
   // A discount that becomes a charge is the first kind of those, also while the server is still being told.
   const turu = kinds.some(([kind]) => kind === item.turu) ? item.turu : kinds[0]?.[0];
   const locked = LOCKED[turu] ?? [];
-  const lock = (name: string): Look => ({ lock: locked.includes(name) });
+  const lock = (name: string): FieldState => ({ locked: locked.includes(name) });
   const own = sameKey(keyOf(item._key_sis_doviz), mainCurrency);
   return {
     turu: { choices: footerKinds[item.kalemturu] },
@@ -52,6 +52,6 @@ export function footerLook(item: Row, mainCurrency: unknown): Looks {
     _key_sis_doviz: lock('_key_sis_doviz'),
     kdv: lock('kdv'),
     tutar: lock('tutar'),
-    dovizkuru: { lock: own || locked.includes('dovizkuru') },
+    dovizkuru: { locked: own || locked.includes('dovizkuru') },
   };
 }

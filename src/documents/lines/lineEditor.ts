@@ -2,12 +2,12 @@ import { isSet } from '@/core/flags';
 import { decimalsOf, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Page, valueName } from '@/framework/form/template';
-import type { Looks, Sheet } from '@/framework/form/types';
+import type { FieldStates, FormBase } from '@/framework/form/types';
 import { currencyBeside } from '@/framework/records/currencies';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { unitsOf } from '@/framework/session/lineCard';
-import { OpenItem } from '@/framework/session/openItem';
-import { readAnew } from '@/framework/session/reads';
+import { lineUnits } from '@/framework/session/lineCard';
+import { LineEditor } from '@/framework/session/openItem';
+import { refreshScanLog } from '@/framework/session/reads';
 import { type Entry, isPlain, maySeeAmounts, sameRef, unitField } from '../entry';
 import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
@@ -31,17 +31,17 @@ function linePages(pages: Page[], of: Entry, line: Row): Page[] {
   ];
 }
 
-function choicesLook({ of, settings }: OpenDocument, line: Row): Looks {
+function choicesLook({ of, settings }: OpenDocument, line: Row): FieldStates {
   const choices = settings.warehouses;
   const depots = isPlain(of) ? ['_key_sis_depo'] : ['_key_sis_depo_source', '_key_sis_depo_dest'];
   return {
     ...Object.fromEntries(depots.map(name => [name, { choices }])),
-    [unitField(of)]: { choices: unitsOf(line).units },
+    [unitField(of)]: { choices: lineUnits(line).units },
   };
 }
 
 /** Its price keeps its number in another currency: 401,50 dollars become 401,50 lira. Both stand where that was chosen. */
-function priceLook(of: Entry, was: Row, now: Row): Looks {
+function priceLook(of: Entry, was: Row, now: Row): FieldStates {
   if (!maySeeAmounts(of) || sameRef(was._key_sis_doviz, now._key_sis_doviz)) return {};
   const price = (line: Row) => {
     const places = decimalsOf(line.birimfiyati, 4, 2);
@@ -55,41 +55,41 @@ export function lineEditor(
   componentId: string,
   document: OpenDocument,
   id: LineId,
-  parts: Sheet['parts'],
-): OpenItem {
-  const { of, session, settings, road } = document;
+  parts: FormBase['components'],
+): LineEditor {
+  const { of, session, settings, context } = document;
   const line = session.lineOf(id) ?? {};
   const { locked, reason } = lineLook(of, line, settings);
-  if (reason && !document.isViewed) road.io.say(reason, 'Warning');
+  if (reason && !document.isReadOnly) context.app.showMessage(reason, 'Warning');
   const pages = linePages(document.pages, of, line);
   const fixed = pages
     .flatMap(page => page.alanlar)
     .filter(field => isSet(field.ustIslem))
     .map(field => valueName(field.fieldname));
-  const item = new OpenItem(componentId, {
+  const item = new LineEditor(componentId, {
     document,
     edit: session.editLine(id),
     pages,
-    locked: (document.isViewed || locked) && !of.pricesOnly,
-    look: now =>
+    isReadOnly: (document.isReadOnly || locked) && !of.pricesOnly,
+    fieldStates: now =>
       merge(
         lineLook(of, now, settings).looks,
         choicesLook(document, now),
         priceLook(of, line, now),
-        Object.fromEntries(fixed.map(name => [name, { lock: true }])),
+        Object.fromEntries(fixed.map(name => [name, { locked: true }])),
         of.pricesOnly ? allLockedBut(pages, ['birimfiyati']) : {},
       ),
-    shown: now => ({ ...now, [unitField(of)]: unitsOf(now).chosen }),
+    formatItem: now => ({ ...now, [unitField(of)]: lineUnits(now).unitKey }),
     beforeChange: async (field, value, now) => {
       if (field !== 'miktar') return;
       for (const { text, loud } of quantityNotices(of, now, value))
-        if (loud) await road.io.ask('Hata!', text, ['Tamam'], 'Error');
-        else road.io.say(text, 'Warning');
+        if (loud) await context.app.askUser('Hata!', text, ['Tamam'], 'Error');
+        else context.app.showMessage(text, 'Warning');
     },
-    refusalOf: document.refusalOf,
-    onKept: () => readAnew(document, id),
+    findProblem: document.refusalOf,
+    onSaved: () => refreshScanLog(document, id),
     parts,
   });
-  document.halfItem.follow(() => ({ line: id }), componentId, item.form);
+  document.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, item.form);
   return item;
 }

@@ -1,16 +1,22 @@
 import { data, ownWarehouse } from '@/core/data';
 import { whileWaiting } from '@/core/info';
 import { keyOf } from '@/core/keys';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
-import { mayRemove } from '@/framework/io';
+import { confirmRemoval } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { cardName, cardOf, lotsLackedBy, unitOfNumbers, unitsOf } from '@/framework/session/lineCard';
+import {
+  lineName,
+  lineUnits,
+  mainUnitName,
+  quantityWithoutLot,
+  stockOrServiceOf,
+} from '@/framework/session/lineCard';
 import { depotField, promotionsApply, refText } from '../entry';
 import { lineLook } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
@@ -31,16 +37,16 @@ export const openLine = (document: OpenDocument, id: LineId) =>
   navigation.push('Scf2201Kalemler', { document, id });
 
 async function deleteAfterQuestion(document: OpenDocument, id: LineId, name: string) {
-  if (!(await mayRemove(document.road.io, name))) return;
-  if (await deleteLine(document.road, id)) document.marked.set(undefined);
+  if (!(await confirmRemoval(document.context.app, name))) return;
+  if (await deleteLine(document.context, id)) document.highlightedLine.set(undefined);
 }
 
 /** What the system knows about a line's stock or service. */
 function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[] {
-  const { of, session, road } = document;
-  const { _key, stokkartkodu, hizmetkartkodu, aciklama } = cardOf(line);
+  const { of, session, context } = document;
+  const { _key, stokkartkodu, hizmetkartkodu, aciklama } = stockOrServiceOf(line);
   const dataScreen = { _key: refText(_key), stokkartkodu, aciklama };
-  const birimadi = unitsOf(line).units[0]?.[1];
+  const birimadi = lineUnits(line).units[0]?.[1];
   const about = (
     key: string,
     text: string,
@@ -84,7 +90,7 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
             key: 'promosyonkaldir',
             text: 'Promosyon Kaldır',
             right: 'scf.scf2620.05',
-            run: () => removePromotion(road, id),
+            run: () => removePromotion(context, id),
           },
         ]
       : []),
@@ -122,21 +128,21 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
 function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undefined {
   const { of, session, linesLocked } = document;
   const line = session.lineOf(id);
-  const takip = line && cardOf(line).takip;
+  const takip = line && stockOrServiceOf(line).takip;
   if (!line || linesLocked || of.type === 'TLP' || (takip !== 'S' && takip !== 'L')) return undefined;
   const serial = takip === 'S';
   const name = serial ? 'Seri' : 'Lot';
   const tracked = async () => {
     // They lie in the warehouse, and another one may just have been chosen.
-    await whileWaiting(document.order.before(moment()));
+    await whileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
     const depot = keyOf(session.document?.[depotField(of)]);
     // What was read just before is in by now.
     const now = session.lineOf(id) ?? line;
-    const lots = { lacks: lotsLackedBy(now).toFixed(), unit: unitOfNumbers(now) };
-    return { type: of.type, turu: of.turu, stock: keyOf(cardOf(line)), depot, lots };
+    const lots = { lacks: quantityWithoutLot(now).toFixed(), unit: mainUnitName(now) };
+    return { type: of.type, turu: of.turu, stock: keyOf(stockOrServiceOf(line)), depot, lots };
   };
   const collect = async (rows?: Row[]) =>
-    document.gathering.collect(`Toplu ${name}`, { type: name, line: await tracked() }, id, rows);
+    document.bulkEntry.collectCodes(`Toplu ${name}`, { type: name, line: await tracked() }, id, rows);
   return [
     {
       key: `${name}Listesi`,
@@ -144,9 +150,10 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
       right: 'scf.scf2400.00',
       run: async () => {
         const rows = await pickSerials(name, await tracked());
-        const enter = () => document.enter('multi_serial', rows, id);
+        const enter = () => document.enterCodes('multi_serial', rows, id);
         // What didn't get through stays, to be sent again.
-        if (rows.length && (await document.order.change(moment(), enter)) !== true) await collect(rows);
+        if (rows.length && (await document.changeQueue.enqueue(nextTimestamp(), enter)) !== true)
+          await collect(rows);
       },
     },
     { key: `Toplu${name}`, text: `Toplu ${name}`, run: () => collect() },
@@ -155,7 +162,7 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
           {
             key: 'SeriAralik',
             text: 'Seri Aralık',
-            run: () => document.gathering.collect('Seri Aralık', { type: 'SeriAralik' }, id),
+            run: () => document.bulkEntry.collectCodes('Seri Aralık', { type: 'SeriAralik' }, id),
           },
         ]
       : []),
@@ -179,7 +186,7 @@ export async function openLineMenu(
   const { of, session, settings, linesLocked } = document;
   const line = session.lineOf(id);
   if (!line) return;
-  const name = cardName(line);
+  const name = lineName(line);
   const looks = linesLocked || lineLook(of, line, settings).locked;
   await showLineMenu({
     name,

@@ -1,25 +1,25 @@
 import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
-import { same } from '@/framework/delivery/same';
+import { isSameValue } from '@/framework/delivery/same';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, insist, questionsOf, removeLine, sayRefusal } from '@/framework/session/road';
-import type { Road } from '../documentRoad';
+import { callWithRetry, confirm, removeLine, serverQuestionsIn, showRefusal } from '@/framework/session/road';
+import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, withholds } from '../entry';
 
 /** Takes a line off the document, unless something else stands on it. */
-export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
-  const { of, session, io } = road;
+export async function deleteLine(context: DocumentContext, id: LineId): Promise<boolean> {
+  const { of, session, app } = context;
   const line = session.lineOf(id);
   if (!line) return false;
   if (hasRef(line._key_scf_promosyon)) {
-    io.say('Promosyon uygulanan satırlar silinemez, promosyonu kaldırmayı deneyin!', 'Warning');
+    app.showMessage('Promosyon uygulanan satırlar silinemez, promosyonu kaldırmayı deneyin!', 'Warning');
     return false;
   }
   const text =
     'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silinecek. Yine de satırı silmek istiyor musunuz?';
   const bound = of.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
-  if (bound && !(await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
-  return removeLine(road, id);
+  if (bound && !(await confirm(app, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
+  return removeLine(context, id);
 }
 
 /** What a user knows a discount or an expense by; what it comes to follows from the lines. */
@@ -27,19 +27,19 @@ const TYPED = ['kalemturu', 'turu', '_key_kalemturu', 'oran', 'aciklama'];
 
 /** Where it stands by now: one before it can be gone. */
 export const placeOf = (item: Row) => (footers: Row[]) =>
-  footers.findIndex(one => TYPED.every(name => same(one[name], item[name])));
+  footers.findIndex(one => TYPED.every(name => isSameValue(one[name], item[name])));
 
-export async function deleteFooter({ session, io }: Road, item: Row): Promise<void> {
+export async function deleteFooter({ session, app }: DocumentContext, item: Row): Promise<void> {
   const outcome = await session.deleteFooter(placeOf(item));
-  sayRefusal(io, outcome);
-  if (outcome.state === 'done') io.say('Altlar silindi.', 'Warning');
+  showRefusal(app, outcome);
+  if (outcome.state === 'done') app.showMessage('Altlar silindi.', 'Warning');
 }
 
 /** A charge begins without VAT. */
-export async function taxFooter({ session, io }: Road, item: Row, kdv: unknown): Promise<void> {
+export async function taxFooter({ session, app }: DocumentContext, item: Row, kdv: unknown): Promise<void> {
   const edit = session.editFooter(placeOf(item));
-  sayRefusal(io, await edit.change('kdv', kdv));
-  sayRefusal(io, await edit.keep());
+  showRefusal(app, await edit.change('kdv', kdv));
+  showRefusal(app, await edit.commit());
 }
 
 /** Before discounts and expenses; the server's total comes after them. */
@@ -49,7 +49,7 @@ export function subtotal(doc: Row): string {
 }
 
 /** Whoever buys from a producer, or from a private person, who charges no VAT, keeps the income tax back. */
-export function isTaxKept({ of, session }: Pick<Road, 'of' | 'session'>): boolean {
+export function isTaxKept({ of, session }: Pick<DocumentContext, 'of' | 'session'>): boolean {
   const { lines, document } = session;
   const isPrivate = () =>
     document?._key_scf_carikart?.carikayitturu === 'SHS' && lines.every(({ kdv }) => amount(kdv).eq(0));
@@ -62,18 +62,21 @@ export function isTaxKept({ of, session }: Pick<Road, 'of' | 'session'>): boolea
  * behind what was typed before, so that the rate which stands in the document is the newest one.
  */
 export async function offerWithholding(
-  road: Road,
+  context: DocumentContext,
   inTurn = (send: () => Promise<Outcome<any>>) => send(),
 ): Promise<boolean> {
-  const { of, session, io } = road;
+  const { of, session, app } = context;
   if ((of.type !== 'FAT' && of.type !== 'SIP') || !withholds(of)) return false;
   const outcome = await inTurn(() =>
-    session.change('stopajyuzde', session.document?.stopajyuzde ?? '0', {}, undefined, true),
+    session.changeHeader('stopajyuzde', session.document?.stopajyuzde ?? '0', {}, undefined, true),
   );
   if (outcome.state !== 'done' || !isUnsaved(of)) return false;
-  const question = questionsOf(outcome.reply).find(({ name }) => name === 'stopaj_uygula');
+  const question = serverQuestionsIn(outcome.reply).find(({ name }) => name === 'stopaj_uygula');
   if (!question) return false;
-  if (await confirm(io, question.text, 'Ön Tanımlı Stopaj Oranları uygulansın mı ?'))
-    sayRefusal(io, await insist(road, () => session.change('stopajyuzde', '0', { stopaj_uygula: true })));
+  if (await confirm(app, question.text, 'Ön Tanımlı Stopaj Oranları uygulansın mı ?'))
+    showRefusal(
+      app,
+      await callWithRetry(context, () => session.changeHeader('stopajyuzde', '0', { stopaj_uygula: true })),
+    );
   return true;
 }

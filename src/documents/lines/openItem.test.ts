@@ -1,8 +1,8 @@
 import { navigation } from '@/core/navigation';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { field, page } from '@/framework/form/template';
-import { OpenItem } from '@/framework/session/openItem';
-import { Order } from '@/framework/session/order';
+import { LineEditor } from '@/framework/session/openItem';
+import { ChangeQueue } from '@/framework/session/order';
 import { track } from '@/ui/lookup/lookup';
 import { testRoad } from '../testing';
 
@@ -11,35 +11,35 @@ async function openItem() {
   pop.mockClear();
   const lines = [{ _key: 5, _key_prj_proje: 0 }];
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
-  const { road, sent } = await testRoad(opened, { m_kalemler: lines });
-  const item = new OpenItem('item', {
+  const { context, sent } = await testRoad(opened, { m_kalemler: lines });
+  const item = new LineEditor('item', {
     document: {
-      road,
-      session: road.session,
-      order: new Order(new ScanQueue(async () => true)),
-      showHeader: () => {},
+      context,
+      session: context.session,
+      changeQueue: new ChangeQueue(new ScanQueue(async () => true)),
+      refreshHeader: () => {},
     },
-    edit: road.session.editLine(road.session.state.ids[0]!),
+    edit: context.session.editLine(context.session.state.lineIds[0]!),
     pages: [page('Kalem', [field('scf_fatura_kalemi._key_prj_proje', 'Proje', 'lookup')])],
-    locked: false,
-    look: () => ({}),
+    isReadOnly: false,
+    fieldStates: () => ({}),
   });
   await item.begin();
-  return { item, road, pop, steps: () => sent.map(([, args]) => args.deger ?? args.islem_tipi) };
+  return { item, context: context, pop, steps: () => sent.map(([, args]) => args.deger ?? args.islem_tipi) };
 }
 
 test('a code that is still being looked up is in the line before the line is kept', async () => {
   const { item, steps } = await openItem();
   const found = new Promise(done => setTimeout(done, 20));
-  void track(found.then(() => item.form.choose('_key_prj_proje', { _key: 7 })));
-  await item.accept();
+  void track(found.then(() => item.form.setAsUser('_key_prj_proje', { _key: 7 })));
+  await item.saveAndClose();
   expect(steps()).toEqual(['push_line', 7, 'pop_n_forget_line']);
 });
 
 test.each([[false], [true]])('leaving a line asks only after a change: %s', async isChanged => {
-  const { item, road, pop, steps } = await openItem();
-  const ask = jest.spyOn(road.io, 'ask').mockResolvedValue('Vazgeç');
-  if (isChanged) item.form.choose('_key_prj_proje', { _key: 7 });
+  const { item, context, pop, steps } = await openItem();
+  const ask = jest.spyOn(context.app, 'askUser').mockResolvedValue('Vazgeç');
+  if (isChanged) item.form.setAsUser('_key_prj_proje', { _key: 7 });
   await item.leave();
   expect(ask).toHaveBeenCalledTimes(isChanged ? 1 : 0);
   expect(pop).toHaveBeenCalledTimes(isChanged ? 0 : 1);
@@ -48,10 +48,10 @@ test.each([[false], [true]])('leaving a line asks only after a change: %s', asyn
 });
 
 test('who gives a line up gives up what was still to be sent, too: it isn’t changed after that', async () => {
-  const { item, road, steps } = await openItem();
-  jest.spyOn(road.io, 'ask').mockResolvedValue('Tamam');
+  const { item, context, steps } = await openItem();
+  jest.spyOn(context.app, 'askUser').mockResolvedValue('Tamam');
   // The second waits for the answer to the first.
-  for (const _key of [7, 8]) item.form.choose('_key_prj_proje', { _key });
+  for (const _key of [7, 8]) item.form.setAsUser('_key_prj_proje', { _key });
   await item.leave();
   await item.form.settle();
   expect(steps().at(-1)).toBe('pop_line');
@@ -74,34 +74,34 @@ test('of two serials that are deleted one right after the other those two are go
   };
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
   const answers = { tsifm_kalem_islem: () => ({ result: line() }), tsifm_kalem_detay_islem: delete_line };
-  const { road } = await testRoad(opened, { m_kalemler: [line()] }, { answers });
-  const item = new OpenItem('item', {
+  const { context } = await testRoad(opened, { m_kalemler: [line()] }, { answers });
+  const item = new LineEditor('item', {
     document: {
-      road,
-      session: road.session,
-      order: new Order(new ScanQueue(async () => true)),
-      showHeader: () => {},
+      context,
+      session: context.session,
+      changeQueue: new ChangeQueue(new ScanQueue(async () => true)),
+      refreshHeader: () => {},
     },
-    edit: road.session.editLine(road.session.state.ids[0]!),
+    edit: context.session.editLine(context.session.state.lineIds[0]!),
     pages: [],
-    locked: false,
-    look: () => ({}),
+    isReadOnly: false,
+    fieldStates: () => ({}),
   });
   await Promise.all(['S1', 'S2'].map(name => item.changeDetail({ list: 'm_seriler', name })));
   expect(m_seriler).toEqual([serial('S3')]);
 });
 
 test('a size without an answer can be sent again; else the line stays open: it would be kept as it was counted before', async () => {
-  const { item, road, pop } = await openItem();
-  const ask = jest.spyOn(road.io, 'ask');
-  jest.spyOn(item.edit, 'detail').mockResolvedValue({ state: 'unknown' });
+  const { item, context, pop } = await openItem();
+  const ask = jest.spyOn(context.app, 'askUser');
+  jest.spyOn(item.edit, 'changeDetail').mockResolvedValue({ state: 'unknown' });
   const counted = item.changeDetail({ list: 'm_varyantlar', name: 'M', value: { miktar: '2' } });
-  await Promise.all([counted, item.accept()]);
+  await Promise.all([counted, item.saveAndClose()]);
   expect(ask.mock.lastCall?.[2]).toContain('Tekrar Dene');
   expect([pop.mock.calls.length, item.problem.get()]).toEqual([
     0,
     expect.stringContaining('yanıt alınamadı'),
   ]);
-  await item.accept();
+  await item.saveAndClose();
   expect(pop).toHaveBeenCalledTimes(1);
 });

@@ -3,8 +3,8 @@ import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, insist, refusalIn, sayRefusal } from '@/framework/session/road';
-import type { Road } from '../documentRoad';
+import { callWithRetry, confirm, refusalReasons, showRefusal } from '@/framework/session/road';
+import type { DocumentContext } from '../documentRoad';
 import { type Entry, hasRef, isUnsaved, promotionsApply, sameRef } from '../entry';
 
 /** What a promotion gives, by its `hediyeturu`. */
@@ -28,9 +28,12 @@ export const mayApply = (of: Entry): boolean =>
   isUnsaved(of) && promotionsApply(of) && of.may('scf.scf2620.05');
 
 /** The promotions that fit the document; undefined where the server doesn't tell. */
-export async function listPromotions({ session, io }: Road, silent = false): Promise<Row[] | undefined> {
-  const outcome = await session.look(methods.tsifmPromosyonListele, {}, silent);
-  if (!silent) sayRefusal(io, outcome);
+export async function listPromotions(
+  { session, app }: DocumentContext,
+  silent = false,
+): Promise<Row[] | undefined> {
+  const outcome = await session.query(methods.tsifmPromosyonListele, {}, silent);
+  if (!silent) showRefusal(app, outcome);
   return rowsOf(outcome);
 }
 
@@ -68,16 +71,16 @@ const TITLE = 'Promosyon Uygula';
 
 /** Once, also when the answer gets lost: gifts would be given twice. False: it isn't applied. */
 export async function applyPromotion(
-  road: Road,
+  context: DocumentContext,
   promotion: Row,
   typed: Record<string, string>,
 ): Promise<boolean> {
-  const { session, io } = road;
+  const { session, app } = context;
   const kind = Number(promotion.hediyeturu);
   if (!(kind >= 0 && kind <= 11)) return false;
   // The promotions come back, and would hide what the bar says.
   const refuse = async (text: string) => {
-    await io.ask(TITLE, text, ['Tamam'], 'Warning');
+    await app.askUser(TITLE, text, ['Tamam'], 'Warning');
     return false;
   };
   const promosyon: Row = { promosyon_key: promotion._key };
@@ -89,25 +92,25 @@ export async function applyPromotion(
   // Nobody knows whether a server counts the goods that have earned it before once more.
   const isGiven = session.lines.some(line => sameRef(line._key_scf_promosyon, promotion));
   const question = 'Bu promosyon bu belgede uygulandı. Yeni satırlar için bir daha uygulansın mı?';
-  if (isGiven && !(await confirm(io, TITLE, question))) return false;
-  const send = () => session.run(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
-  const outcome = await insist(road, send, session.wasDone);
-  const reasons = refusalIn(outcome);
+  if (isGiven && !(await confirm(app, TITLE, question))) return false;
+  const send = () => session.callMethod(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
+  const outcome = await callWithRetry(context, send, session.wasCarriedOut);
+  const reasons = refusalReasons(outcome);
   return reasons ? refuse(reasons.join('\n')) : outcome.state === 'done';
 }
 
-export async function removePromotion(road: Road, line: LineId): Promise<void> {
-  const { of, session, io } = road;
+export async function removePromotion(context: DocumentContext, line: LineId): Promise<void> {
+  const { of, session, app } = context;
   if (!promotionsApply(of)) return;
   const fieldsAt = (kalem_index: number) => ({ promosyon: { kalem_index } });
-  const send = () => session.runOn(line, methods.tsifmPromosyonKaldir, fieldsAt, 'lists');
-  sayRefusal(io, await insist(road, send, session.wasDone));
+  const send = () => session.callMethodOnLine(line, methods.tsifmPromosyonKaldir, fieldsAt, 'lists');
+  showRefusal(app, await callWithRetry(context, send, session.wasCarriedOut));
 }
 
 /** What a copy's source was given isn't this one's: whatever fits it is offered anew. */
-export async function leavePromotions(road: Road): Promise<void> {
-  const { of, session } = road;
+export async function leavePromotions(context: DocumentContext): Promise<void> {
+  const { of, session } = context;
   if (!mayApply(of)) return;
   const given = (id: LineId) => session.lineOf(id)?._key_scf_promosyon;
-  for (const id of session.state.ids) if (hasRef(given(id))) await removePromotion(road, id);
+  for (const id of session.state.lineIds) if (hasRef(given(id))) await removePromotion(context, id);
 }

@@ -1,7 +1,7 @@
 import { documentKinds } from '@/core/documentKinds';
 import { registerScreens } from '@/core/registry';
-import { allowed } from '@/framework/list/entries';
-import type { Ctx, ListDef } from '@/framework/list/types';
+import { allowedActions } from '@/framework/list/entries';
+import type { ListContext, ListDefinition } from '@/framework/list/types';
 import { hiddenAmounts } from '@/framework/records/amounts';
 import { fieldsOf, linesOf, SLOTS } from '@/framework/rows/design';
 import { Scf2210 } from '../dispatchNotes/Scf2210';
@@ -31,7 +31,7 @@ test.each(lists)('%s names the unit of each quantity', (_, { row }) => {
   expect(bare).toEqual([]);
 });
 
-test.each<[string, ListDef, printed: number]>([
+test.each<[string, ListDefinition, printed: number]>([
   ['invoices', Scf2220.def, 0],
   ['lines of invoices', lines.Scf2290.def, 0],
   ['variants on invoices', variants.Scf6610.def, 0],
@@ -39,9 +39,9 @@ test.each<[string, ListDef, printed: number]>([
 ])('whoever sees no amounts prints none: %s', (_, { reports }, printed) => {
   registerScreens({ Rpr2101: async () => () => null });
   const { amounts } = documentKinds.FAT;
-  const seen = (can: Ctx['can']) =>
-    allowed(reports, { _key: 1 }, { can, rights: {} } as Ctx).filter(
-      ({ report = '' }) => report !== 'scf4301a',
+  const seen = (hasRight: ListContext['hasRight']) =>
+    allowedActions(reports, { _key: 1 }, { hasRight, rights: {} } as ListContext).filter(
+      ({ reportCode = '' }) => reportCode !== 'scf4301a',
     );
   expect(seen(right => right !== amounts)).toHaveLength(printed);
   expect(seen(() => true).length).toBeGreaterThan(0);

@@ -9,14 +9,14 @@ async function run(how: keyof typeof cancelling, row: Row, answers: (string | un
   const told: string[] = [];
   const next = async () => answers.shift();
   const c = {
-    send: async (_row: Row, _method: string, args: Row) => sent.push(args.kart) > 0,
-    about: () => '',
+    sendRowChange: async (_row: Row, _method: string, args: Row) => sent.push(args.kart) > 0,
+    describeRow: () => '',
   };
   const io = {
-    ask: next,
-    enter: next,
-    say: (text: any) => told.push(text),
-    session: () => ({ par: () => reason }),
+    askUser: next,
+    askForText: next,
+    showMessage: (text: any) => told.push(text),
+    userSettings: () => ({ parameter: () => reason }),
   };
   await cancel(cancelling[how], { ...open, ...row }, c, io as never);
   return sent[0] ?? told[0] ?? 'nothing';

@@ -1,7 +1,7 @@
 import { isSet } from '@/core/flags';
 import { translate } from '@/core/translate';
-import { type Io, inPeriod, outside } from '@/framework/io';
-import type { Action, Ctx, Row } from '@/framework/list/types';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
+import type { ListAction, ListContext, Row } from '@/framework/list/types';
 
 interface Cancelling {
   right: string;
@@ -42,14 +42,14 @@ export const cancelling = { invoice, dispatchNote };
 export async function cancel(
   how: Cancelling,
   row: Row,
-  c: Pick<Ctx, 'send' | 'about'>,
-  io: Io,
+  c: Pick<ListContext, 'sendRowChange' | 'describeRow'>,
+  app: AppServices,
 ): Promise<void> {
   const refusal = how.refusals.find(([field, value]) => row[field] === value);
-  if (refusal) return io.say(refusal[2], 'Error');
-  const ask = (title: string, text: string) => io.ask(title, text, ['Evet', 'Hayır'], 'Warning');
+  if (refusal) return app.showMessage(refusal[2], 'Error');
+  const ask = (title: string, text: string) => app.askUser(title, text, ['Evet', 'Hayır'], 'Warning');
   const text = translate._(how.question, { r: [row.fisno ?? ''], d: ['<u>', '</u>', '<b>', '</b>'] });
-  const whose = c.about(row);
+  const whose = c.describeRow(row);
   if ((await ask(how.title, `${text}\n${whose}`)) !== 'Evet') return;
   const kart: Row = { _key: row._key, iptal: 'X' };
   if (how.notes) {
@@ -57,18 +57,18 @@ export async function cancel(
     if (!notes) return;
     kart.irsaliyeiptal = notes === 'Evet';
   }
-  if (isSet(io.session().par('scf.irsfat.iptalnedeni'))) {
-    const reason = await io.enter({ title: 'İptal Nedeni' });
+  if (isSet(app.userSettings().parameter('scf.irsfat.iptalnedeni'))) {
+    const reason = await app.askForText({ title: 'İptal Nedeni' });
     if (reason === undefined) return;
     kart.iptalnedeni = reason || null;
   }
-  await c.send(row, how.method, { kart }, undefined, `${whose}: ${translate._('iptal edildi')}`);
+  await c.sendRowChange(row, how.method, { kart }, undefined, `${whose}: ${translate._('iptal edildi')}`);
 }
 
 /** The entry of a list's menu that does it. */
-export const cancelEntry = (how: Cancelling): Action => ({
+export const cancelEntry = (how: Cancelling): ListAction => ({
   key: 'iptalet',
   text: 'İptal Et',
   right: how.right,
-  run: (row, c) => cancel(how, row, c, inPeriod(outside, c.period)),
+  run: (row, list) => cancel(how, row, list, servicesForPeriod(appServices, list.fiscalPeriod)),
 });

@@ -18,11 +18,11 @@ const sent = { ...note, eirsaliye_durum_txt: 'Gönderildi', eirs_cevap_key: '0' 
 async function become(how: Conversion, row: Row, answer?: string, faturalama = 'H'): Promise<string> {
   let told = '';
   const io = {
-    ask: answering(async () => answer),
-    say: (text: string | readonly string[]) => {
+    askUser: answering(async () => answer),
+    showMessage: (text: string | readonly string[]) => {
       told = String(text);
     },
-    session: () => ({ par: () => faturalama }) as never,
+    userSettings: () => ({ parameter: () => faturalama }) as never,
   };
   return (await kindOfNew(how, row, io)) ?? told;
 }

@@ -2,7 +2,7 @@ import { acceptedApproval, type SifType } from '@/core/documentKinds';
 import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import type { Ctx, Row } from '@/framework/list/types';
+import type { ListContext, Row } from '@/framework/list/types';
 import { type Conversion, type KindQuestion, saleKinds } from '@/framework/records/conversion';
 
 const GIVEN = '1';
@@ -30,7 +30,7 @@ const hasSlips = (row: Row) => hasKey(row.bagliteslimatfisleri);
 
 /** In lists that a document takes its lines from: why nothing of this one can be taken over. */
 export const takenOver = (refuse: (row: Row) => string | undefined) => ({
-  refuse: (row: Row, c: Ctx) => (c.opening.props.isTransfer ? refuse(row) : undefined),
+  refuse: (row: Row, list: ListContext) => (list.screenParams.props.isTransfer ? refuse(row) : undefined),
 });
 export const goesOnBySlips = (row: Row) => (hasSlips(row) ? 'scf03647' : undefined);
 const CANCELLED = 'scf02334';

@@ -1,9 +1,9 @@
 import { accessTo } from '@/framework/list/open';
-import type { ListDef, RecordForm, Row } from '@/framework/list/types';
+import type { ListDefinition, RecordForm, Row } from '@/framework/list/types';
 import { Scf2270, Scf2510 } from './lines';
 import { Scf6630, Scf6640 } from './variants';
 
-test.each<[string, ListDef, Row, looks: boolean, message: string]>([
+test.each<[string, ListDefinition, Row, looks: boolean, message: string]>([
   ['an order', Scf2270.functional.def, { onay: 'TEKLIF' }, false, ''],
   ['an accepted order', Scf2270.functional.def, { onay: 'KABUL' }, true, ''],
   ['an accepted order in variants', Scf6630.def, { onay: 'KABUL' }, true, ''],

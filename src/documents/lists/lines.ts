@@ -1,10 +1,10 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { decimalsFor } from '@/core/parameters';
-import { inPeriod, outside } from '@/framework/io';
+import { appServices, servicesForPeriod } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
+import { copyAction, designAction, standardRights, viewAction, viewOnTap } from '@/framework/list/entries';
 import { branches, movementBranches, movementWarehouses } from '@/framework/list/options';
-import type { Ctx, Part, RecordForm, Row } from '@/framework/list/types';
+import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 
@@ -27,30 +27,38 @@ const offerLine = [
 function linesOf(
   type: SifType,
   record: RecordForm,
-  where: (c: Ctx) => Part = () => ({ filters: [['durum', '=', 'A']] }),
+  where: (list: ListContext) => RequestPart = () => ({ filters: [['durum', '=', 'A']] }),
 ) {
   const { tag } = documentKinds[type];
   return {
     method: `${tag}_listele_ayrintili`,
     record: behind(record, `_key_${tag}`),
     options: [movementBranches(branchField({ type }))],
-    load: async (c: Ctx) => ({ linked: await linkedTo(type, c, inPeriod(outside, c.opening.period).call) }),
-    base: (c: Ctx<{ linked?: Part }>): Part => {
-      const { filters = [], ...part } = where(c);
-      const { linked } = c.loaded;
+    load: async (list: ListContext) => ({
+      linked: await linkedTo(
+        type,
+        list,
+        servicesForPeriod(appServices, list.screenParams.fiscalPeriod).callServer,
+      ),
+    }),
+    baseRequest: (list: ListContext<{ linked?: RequestPart }>): RequestPart => {
+      const { filters = [], ...part } = where(list);
+      const { linked } = list.loaded;
       return { ...part, ...linked, filters: [...filters, ...(linked?.filters ?? [])] };
     },
-    add: [],
+    addMenu: [],
     pick: {
       ...takenOver(goesOnBySlips),
-      count: (row: Row, c: Ctx) => (goesBack(c) ? startOf(row, decimalsFor('miktar')) : undefined),
-      answer: (rows: Row[], c: Ctx) => (goesBack(c) && rows.map(refusalOf).find(Boolean)) || rows,
+      count: (row: Row, list: ListContext) =>
+        goesBack(list) ? startOf(row, decimalsFor('miktar')) : undefined,
+      answer: (rows: Row[], list: ListContext) =>
+        (goesBack(list) && rows.map(refusalOf).find(Boolean)) || rows,
     },
   };
 }
 
 /** Lines are picked for a return document: each with as much of it as goes back. */
-const goesBack = ({ opening }: Ctx) => Boolean(opening.parameters?.isIade);
+const goesBack = ({ screenParams }: ListContext) => Boolean(screenParams.parameters?.isIade);
 
 const BLUE = '#1F6FB2';
 
@@ -94,10 +102,10 @@ export const Scf2260 = defineList({
   title: 'Talep Listesi (Ayrıntılı)',
   ...linesOf('TLP', records.request),
   rights: { list: 'scf.scf2260' },
-  search: ['fisno', 'belgeno'],
+  searchFields: ['fisno', 'belgeno'],
   row: {
-    name: 'fisno',
-    words: approvalWords,
+    nameField: 'fisno',
+    valueTexts: approvalWords,
     design: design(
       ['onay #FF6D00 13 left 1', 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'belgeno #00994C 14 right 1'],
@@ -111,13 +119,13 @@ export const Scf2260 = defineList({
       ],
     ),
   },
-  tap: look,
-  menu: [rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [designAction],
   functional: {
-    rights: five('scf.scf2250'),
+    rights: standardRights('scf.scf2250'),
     row: {
-      name: 'fisno',
-      words: approvalWords,
+      nameField: 'fisno',
+      valueTexts: approvalWords,
       design: twin(
         ['depo', 'ihtiyactarihi', 'onay'],
         ['stokkartkodu', 'stokaciklama', 'talepbirimi'],
@@ -125,8 +133,8 @@ export const Scf2260 = defineList({
         `onaylananmiktar ${BLUE} 14 bold right 2 miktar`,
       ),
     },
-    tap: undefined,
-    menu: [view, rowDesign],
+    tapAction: undefined,
+    rowMenu: [viewAction, designAction],
     reports: [reportOn('scf2251a', 'Talep', 'scf.scf2250.00', { key: '_key_scf_talep' })],
   },
 });
@@ -136,10 +144,10 @@ export const Scf2270 = defineList({
   title: 'Sipariş Listesi (Ayrıntılı)',
   ...linesOf('SIP', { ...records.order, locks: [acceptedLine] }, movementWarehouses('_key_sis_depo_source')),
   rights: { list: 'scf.scf2220.00' },
-  search: ['firmaadi', 'fisno', 'tarih'],
+  searchFields: ['firmaadi', 'fisno', 'tarih'],
   row: {
-    name: 'fisno',
-    words: { ...approvalWords, turu: { 1: 'Verilen', 2: 'Alınan' } },
+    nameField: 'fisno',
+    valueTexts: { ...approvalWords, turu: { 1: 'Verilen', 2: 'Alınan' } },
     design: design(
       ['fisno+turu #FF6D00 14 left 1', 'tarih black 14 right 1'],
       ['carikodu+unvan black 14 left 5', 'orijin black 14 right 1'],
@@ -150,21 +158,21 @@ export const Scf2270 = defineList({
       ['onay #1E8CCC 14 left 1', 'toplamtutar black 14 right 1'],
     ),
   },
-  tap: look,
-  menu: [rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [designAction],
   functional: {
-    rights: five('scf.scf2200'),
-    search: ['fisno', 'belgeno'],
+    rights: standardRights('scf.scf2200'),
+    searchFields: ['fisno', 'belgeno'],
     row: {
-      name: 'fisno',
+      nameField: 'fisno',
       design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama', 'sipbirimi']),
     },
-    tap: undefined,
-    menu: [
-      copy,
-      view,
+    tapAction: undefined,
+    rowMenu: [
+      copyAction,
+      viewAction,
       convert('faturala', 'Faturala', 'scf.scf2200.08', ofLine(invoiceOfOrderLine, '_key_scf_siparis')),
-      rowDesign,
+      designAction,
     ],
     reports: [
       reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { key: '_key_scf_siparis' }),
@@ -178,9 +186,9 @@ export const Scf2280 = defineList({
   title: 'İrsaliye Listesi (Ayrıntılı)',
   ...linesOf('IRS', records.dispatchNote),
   rights: { list: 'scf.scf2210.00', view: 'scf.scf2210.01' },
-  search: ['turu', 'aciklama', 'fisno'],
+  searchFields: ['turu', 'aciklama', 'fisno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: detailed(
       '"İrs.: "+belgeno',
       'bilgi red 10 bold italic right 1',
@@ -188,20 +196,20 @@ export const Scf2280 = defineList({
       ['birim', 'doviz'],
     ),
   },
-  tap: look,
-  menu: [view, rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [viewAction, designAction],
   functional: {
-    rights: five('scf.scf2210'),
-    search: ['fisno', 'belgeno'],
+    rights: standardRights('scf.scf2210'),
+    searchFields: ['fisno', 'belgeno'],
     row: {
-      name: 'fisno',
+      nameField: 'fisno',
       design: twin(['carikodu', 'turuack', 'cariunvan'], ['stokkartkodu', 'stokaciklama', 'birim'], 'doviz'),
     },
-    menu: [
-      copy,
-      view,
+    rowMenu: [
+      copyAction,
+      viewAction,
       convert('faturala', 'Faturala', 'scf.scf2210.07', ofLine(invoiceOfNote, '_key_scf_irsaliye')),
-      rowDesign,
+      designAction,
     ],
     reports: [reportOn('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
   },
@@ -211,10 +219,10 @@ export const Scf2290 = defineList({
   code: 'Scf2290',
   title: 'Fatura Listesi (Ayrıntılı)',
   ...linesOf('FAT', records.invoice, movementWarehouses('_key_sis_depo_source')),
-  rights: five('scf.scf2220'),
-  search: ['siparisno', 'fisno', 'kartkodu'],
+  rights: standardRights('scf.scf2220'),
+  searchFields: ['siparisno', 'fisno', 'kartkodu'],
   row: {
-    name: 'belgeno2',
+    nameField: 'belgeno2',
     design: detailed(
       '"Ft.: "+belgeno2',
       'vadegun+""+ortalamavade black 10 italic right 1 sayi',
@@ -222,8 +230,8 @@ export const Scf2290 = defineList({
       ['fatbirimi', 'kalemdovizi'],
     ),
   },
-  add: addDocuments('FAT'),
-  menu: [view, rowDesign],
+  addMenu: addDocuments('FAT'),
+  rowMenu: [viewAction, designAction],
   reports: [invoiceEntry('_key_scf_fatura')],
 });
 
@@ -232,22 +240,22 @@ export const Scf2510 = defineList({
   title: 'Teklif Listesi (Ayrıntılı)',
   ...linesOf('TEK', { ...records.offer, locks: offerLine }),
   rights: { list: 'scf.scf2500.00', view: 'scf.scf2500.01' },
-  search: ['tipi', 'fisno', 'carikodu'],
+  searchFields: ['tipi', 'fisno', 'carikodu'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: detailed('"Tek.: "+belgeno', 'yok', ['kartkodu', 'aciklama'], ['tekbirimi', 'doviz']),
   },
-  tap: look,
-  menu: [view, rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [viewAction, designAction],
   functional: {
-    rights: five('scf.scf2500'),
-    search: ['fisno', 'belgeno'],
+    rights: standardRights('scf.scf2500'),
+    searchFields: ['fisno', 'belgeno'],
     row: {
-      name: 'fisno',
+      nameField: 'fisno',
       design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama', 'tekbirimi']),
     },
-    tap: undefined,
-    menu: [copy, view, rowDesign],
+    tapAction: undefined,
+    rowMenu: [copyAction, viewAction, designAction],
     reports: [reportOn('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
   },
 });
@@ -257,10 +265,10 @@ export const Scf2710 = defineList({
   title: 'Malzeme Fişleri Listesi (Ayrıntılı)',
   ...linesOf('MAL', records.materialSlip),
   options: [branches('_key_sis_sube', { none: true })],
-  rights: five('scf.scf2700'),
-  search: ['fisno', 'belgeno'],
+  rights: standardRights('scf.scf2700'),
+  searchFields: ['fisno', 'belgeno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: twin(
       ['carikodu', 'turuack', 'cariunvan'],
       ['stokkodu', 'aciklama', 'birim'],
@@ -268,5 +276,5 @@ export const Scf2710 = defineList({
       'toplam black 16 bold right 2 yerelpara',
     ),
   },
-  menu: [view, rowDesign],
+  rowMenu: [viewAction, designAction],
 });

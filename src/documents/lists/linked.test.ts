@@ -1,12 +1,14 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { sum } from '@/framework/list/request';
-import { type Ctx, type Row, Unread } from '@/framework/list/types';
+import { type ListContext, ListNotLoaded, type Row } from '@/framework/list/types';
 import { company } from '../../../demo-server/testing.ts';
 import { linkedTo } from './linked';
 
 const KEY = 9223365439785137001n;
 const opened = (sifType?: string, defaultParam: unknown = 5n) =>
-  ({ opening: { props: { defaultParam, parameters: { sifType, sifTur: '2' } } } }) as unknown as Ctx;
+  ({
+    screenParams: { props: { defaultParam, parameters: { sifType, sifTur: '2' } } },
+  }) as unknown as ListContext;
 const lines: Row[] = [
   { _key: KEY, _key_scf_teklif_kalemi: { _key: 7n, _key_scf_teklif: 3n } },
   { _key: KEY + 1n, _key_scf_teklif_kalemi: { _key: 7n } },
@@ -14,7 +16,7 @@ const lines: Row[] = [
 ];
 const answer = async () => ({ state: 'done', reply: { result: { m_kalemler: lines } } }) as never;
 
-test.each<[string, SifType, Ctx, condition: unknown]>([
+test.each<[string, SifType, ListContext, condition: unknown]>([
   [
     'order lines made from an offer',
     'SIP',
@@ -26,14 +28,16 @@ test.each<[string, SifType, Ctx, condition: unknown]>([
   ['offer lines of a request', 'TEK', opened('TLP'), ['_key_scf_talep', '=', 5n]],
   ['opened from the menu', 'SIP', opened(undefined, undefined), undefined],
   ['opened to pick returned lines', 'FAT', opened('IRS', { __tumdonemler: true }), undefined],
-])('%s', async (_, own, c, condition) => {
-  expect(await linkedTo(own, c, answer)).toEqual(condition ? { filters: [condition] } : {});
+])('%s', async (_, own, list, condition) => {
+  expect(await linkedTo(own, list, answer)).toEqual(condition ? { filters: [condition] } : {});
 });
 
 test('a document that can’t be opened has no lines; without an answer the user can try again', async () => {
   const refused = async () => ({ state: 'refused', reply: { code: 400 }, reasons: [] }) as never;
   expect(await linkedTo('TEK', opened('SIP'), refused)).toEqual({ filters: [['_key', '=', '0']] });
-  await expect(linkedTo('TEK', opened('SIP'), async () => ({ state: 'unknown' }))).rejects.toThrow(Unread);
+  await expect(linkedTo('TEK', opened('SIP'), async () => ({ state: 'unknown' }))).rejects.toThrow(
+    ListNotLoaded,
+  );
 });
 
 test.each<[string, from: SifType, fisno: string, own: SifType, linked: string]>([
@@ -44,8 +48,10 @@ test.each<[string, from: SifType, fisno: string, own: SifType, linked: string]>(
   const there = company();
   const { tag } = documentKinds[from];
   const { _key, turu: sifTur } = there.find(tag, 'fisno', fisno);
-  const c = { opening: { props: { defaultParam: _key, parameters: { sifType: from, sifTur } } } };
-  const part = await linkedTo(own, c as unknown as Ctx, async (method, args) => there.send(method, args));
+  const c = { screenParams: { props: { defaultParam: _key, parameters: { sifType: from, sifTur } } } };
+  const part = await linkedTo(own, c as unknown as ListContext, async (method, args) =>
+    there.send(method, args),
+  );
   const rows: Row[] = there.result(`${documentKinds[own].tag}_listele_ayrintili`, sum([part], 'class'));
   expect([...new Set(rows.map(row => row.fisno))]).toEqual([linked]);
 });

@@ -2,24 +2,24 @@ import { documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { listArgs } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { loaded } from '@/framework/list/service';
-import type { Cond, Ctx, Part, Row } from '@/framework/list/types';
+import type { Condition, ListContext, RequestPart, Row } from '@/framework/list/types';
 
 /** In the order in which one becomes the next. */
 const ROAD: SifType[] = ['TLP', 'TEK', 'SIP', 'TSL', 'IRS', 'FAT'];
-const NONE: Cond[] = [['_key', '=', '0']];
+const NONE: Condition[] = [['_key', '=', '0']];
 
 const linkOf = (type: SifType) => `_key_${documentKinds[type].tag}_kalemi`;
 
-const among = (field: string, keys: unknown[]): Cond[] =>
+const among = (field: string, keys: unknown[]): Condition[] =>
   keys.length ? [[field, 'IN', keys.map(keyText).join(',')]] : [];
 
 const keysIn = (lines: Row[], field: string): unknown[] =>
   lines.map(line => keyOf(line[field])).filter(hasKey);
 
 /** Lines of dispatch notes: by way of them most orders become invoices. */
-async function notesWith(condition: Cond[], call: Io['call']): Promise<Row[]> {
+async function notesWith(condition: Condition[], call: AppServices['callServer']): Promise<Row[]> {
   const [[field, operator, value] = []] = condition;
   if (!field) return [];
   const query = listArgs({ filters: [{ field, operator, value }], limit: 500 });
@@ -31,8 +31,12 @@ async function notesWith(condition: Cond[], call: Io['call']): Promise<Row[]> {
  * one comes earlier on the road, and those that they came from, where it comes later. A document without such lines has none,
  * not all.
  */
-export async function linkedTo(own: SifType, c: Ctx, call: Io['call']): Promise<Part> {
-  const { defaultParam: key, parameters } = c.opening.props;
+export async function linkedTo(
+  own: SifType,
+  list: ListContext,
+  call: AppServices['callServer'],
+): Promise<RequestPart> {
+  const { defaultParam: key, parameters } = list.screenParams.props;
   const from: SifType | undefined = parameters?.sifType;
   if (!from || from === own || !hasKey(key) || typeof key === 'object') return {};
   if (from === 'TLP' && own === 'TEK') return { filters: [['_key_scf_talep', '=', key]] };
@@ -45,7 +49,7 @@ export async function linkedTo(own: SifType, c: Ctx, call: Io['call']): Promise<
     const made = among(linkOf(from), keysIn(lines, '_key'));
     const notes = from === 'SIP' && own === 'FAT' ? await notesWith(made, call) : [];
     const either = [...made, ...among(note, keysIn(notes, '_key'))];
-    if (either.length > 1) return { where: [{ OR: either.map(condition => ({ AND: [condition] })) }] };
+    if (either.length > 1) return { searches: [{ OR: either.map(condition => ({ AND: [condition] })) }] };
     return { filters: either.length ? either : NONE };
   }
   const notes =

@@ -1,10 +1,10 @@
 import { isSet } from '@/core/flags';
-import { type Io, inPeriod, outside } from '@/framework/io';
-import type { Action, Ctx, Row } from '@/framework/list/types';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
+import type { ListAction, ListContext, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
 import { type Picture, showPicture } from '@/framework/records/picture';
 
-type Company = Pick<Io, 'session'>;
+type Company = Pick<AppServices, 'userSettings'>;
 
 const INVOICE = 'scf2201c';
 
@@ -19,9 +19,9 @@ const INVOICE_KINDS = ['1', '2', '3', '5', '6', '10', '15'];
 const NOTE_KINDS = ['2', '3', '5', '6', '13'];
 
 /** What the company prints in place of the invoice's report, if anything. */
-function pictureOfInvoice(row: Row, { session }: Company): Picture | undefined {
+function pictureOfInvoice(row: Row, { userSettings }: Company): Picture | undefined {
   const found = INVOICES.find(([word]) => begins(row, 'efaturasenaryosu_txt', word));
-  if (!found || !INVOICE_KINDS.includes(String(row.turu)) || !isSet(session().par(found[1])))
+  if (!found || !INVOICE_KINDS.includes(String(row.turu)) || !isSet(userSettings().parameter(found[1])))
     return undefined;
   const params = { faturano: row.belgeno2, type: found[2], format_type: 'pdf' };
   return {
@@ -34,8 +34,8 @@ function pictureOfInvoice(row: Row, { session }: Company): Picture | undefined {
   };
 }
 
-function pictureOfNote(row: Row, { session }: Company): Picture | undefined {
-  if (!isSet(session().par('scf.irsaliye.eirsaliyexsltyazdirma'))) return undefined;
+function pictureOfNote(row: Row, { userSettings }: Company): Picture | undefined {
+  if (!isSet(userSettings().parameter('scf.irsaliye.eirsaliyexsltyazdirma'))) return undefined;
   if (!begins(row, 'eirsaliyesenaryosu_txt', 'E İrsaliye') || !NOTE_KINDS.includes(String(row.turu)))
     return undefined;
   const params = { irsaliyeno: row.belgeno2, type: 'eirsaliye', format_type: 'pdf' };
@@ -49,32 +49,32 @@ function pictureOfNote(row: Row, { session }: Company): Picture | undefined {
   };
 }
 
-async function printInvoice(row: Row, c: Ctx, key: string): Promise<void> {
-  const io = inPeriod(outside, c.period);
-  const picture = pictureOfInvoice(row, io);
+async function printInvoice(row: Row, list: ListContext, key: string): Promise<void> {
+  const app = servicesForPeriod(appServices, list.fiscalPeriod);
+  const picture = pictureOfInvoice(row, app);
   if (picture) {
-    if (!(await showPicture(picture, row, io)))
-      io.say('E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', 'Error');
+    if (!(await showPicture(picture, row, app)))
+      app.showMessage('E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', 'Error');
     return;
   }
-  if ((row.efaturasenaryosu_txt ?? '-') !== '-') io.say('scf02427', 'Warning');
-  reportOn(INVOICE, 'Fatura', true, { field: 'belgeno2', key }).run(row, c);
+  if ((row.efaturasenaryosu_txt ?? '-') !== '-') app.showMessage('scf02427', 'Warning');
+  reportOn(INVOICE, 'Fatura', true, { field: 'belgeno2', key }).run(row, list);
 }
 
 /** `key`: where the row keeps the invoice's key. */
-export const invoiceEntry = (key = '_key'): Action => ({
+export const invoiceEntry = (key = '_key'): ListAction => ({
   key: 'fatura',
   text: 'Fatura',
   right: 'scf.scf2220.01',
-  report: INVOICE,
-  run: (row, c) => printInvoice(row, c, key),
+  reportCode: INVOICE,
+  run: (row, list) => printInvoice(row, list, key),
 });
 
 /** Where the picture can't be had, the report is still better than nothing. */
-export async function printNote(row: Row, c: Ctx): Promise<void> {
-  const io = inPeriod(outside, c.period);
-  const picture = pictureOfNote(row, io);
-  if (picture && (await showPicture(picture, row, io))) return;
-  if (picture || (row.eirsaliyesenaryosu_txt ?? '-') !== '-') io.say('scf03105', 'Error');
-  reportOn('scf2201a', 'İrsaliye', true).run(row, c);
+export async function printNote(row: Row, list: ListContext): Promise<void> {
+  const app = servicesForPeriod(appServices, list.fiscalPeriod);
+  const picture = pictureOfNote(row, app);
+  if (picture && (await showPicture(picture, row, app))) return;
+  if (picture || (row.eirsaliyesenaryosu_txt ?? '-') !== '-') app.showMessage('scf03105', 'Error');
+  reportOn('scf2201a', 'İrsaliye', true).run(row, list);
 }

@@ -1,9 +1,9 @@
 import { acceptedApproval, documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { defineList, type ListScreen } from '@/framework/list/define';
-import { five, rowDesign, view } from '@/framework/list/entries';
+import { designAction, standardRights, viewAction } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
-import type { Action, Cond, RecordForm } from '@/framework/list/types';
+import type { Condition, ListAction, RecordForm } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 
 import { reportOn } from '@/framework/records/entries';
@@ -20,7 +20,7 @@ interface Variants {
   rights: string;
   /** Columns: code and name of the stock, its quantity, the currency, and what stands last. */
   columns: [code: string, name: string, amount: string, currency: string, last: 'turuack' | 'onay'];
-  reports: Action[];
+  reports: ListAction[];
 }
 
 /** Document lines with the values of their variants, one row for each variant. */
@@ -32,15 +32,15 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
     code,
     title: `${title} Listesi (Ayrıntılı-Varyantlı)`,
     method: `${tag}_listele_ayrintili_varyantli`,
-    rights: five(rights),
-    base: { filters: [['durum', '=', 'A'] satisfies Cond] },
+    rights: standardRights(rights),
+    baseRequest: { filters: [['durum', '=', 'A'] satisfies Condition] },
     options: [branches(branchField({ type }), { none: true })],
-    search: ['belgeno', 'fisno'],
+    searchFields: ['belgeno', 'fisno'],
     row: {
-      name: 'fisno',
-      words: approvalWords,
+      nameField: 'fisno',
+      valueTexts: approvalWords,
       // All variants of a line carry the line's key.
-      same: row => [row._key, row.vdegeri1, row.vdegeri2].map(String).join(' '),
+      identityOf: row => [row._key, row.vdegeri1, row.vdegeri2].map(String).join(' '),
       design: design(
         [
           `${type === 'FAT' ? '"Fat :"+belgeno2' : '"Fiş :"+fisno'} #FF6D00 14 left 2`,
@@ -66,8 +66,8 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
     },
     record: behind(record, `_key_${tag}`),
     // Only requests have no kinds to choose from.
-    add: type === 'TLP' ? undefined : [],
-    menu: [view, rowDesign],
+    addMenu: type === 'TLP' ? undefined : [],
+    rowMenu: [viewAction, designAction],
     reports,
   });
 }

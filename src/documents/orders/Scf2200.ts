@@ -1,8 +1,16 @@
 import { acceptedApproval } from '@/core/documentKinds';
 import { infoPanel } from '@/core/info';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
-import type { Action, Ctx, Row } from '@/framework/list/types';
+import {
+  copyAction,
+  designAction,
+  filesAction,
+  removeAction,
+  screenAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
+import type { ListAction, ListContext, Row } from '@/framework/list/types';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
@@ -30,22 +38,26 @@ const approval = (rest: (row: Row) => string) =>
 const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
 
 /** Who wants to correct the prices of what has left taps the order. */
-const look: Action = {
-  ...view,
-  run: (row, c) => c.open('View', row, { birimFiyatGosterProps: 'H' }),
+const look: ListAction = {
+  ...viewAction,
+  run: (row, list) => list.openRecord('View', row, { birimFiyatGosterProps: 'H' }),
 };
 
-const menu = (row: Row, c: Ctx, change = approval(() => 'Değiştirme yapılamaz.')): Action[] => [
-  remove,
-  copy,
+const rowMenu = (
+  row: Row,
+  list: ListContext,
+  change = approval(() => 'Değiştirme yapılamaz.'),
+): ListAction[] => [
+  removeAction,
+  copyAction,
   look,
   convert('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
   convert('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
   convert('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),
   convert('konsinye', 'Konsinye', 'scf.scf2200.07', order.consign),
   convert('karsisiparis', 'Karşı Sipariş Oluştur', 'add', order.counterOrder),
-  ...(c.rights.change ? [change] : []),
-  to(
+  ...(list.rights.change ? [change] : []),
+  screenAction(
     'Scf2280Functional',
     'Bağlı İrsaliye Kalemleri',
     one => ({
@@ -55,7 +67,7 @@ const menu = (row: Row, c: Ctx, change = approval(() => 'Değiştirme yapılamaz
     }),
     { key: 'bagliirsaliyeler', right: 'scf.scf2210.00' },
   ),
-  to(
+  screenAction(
     'Scf2510Functional',
     'Bağlı Teklif Kalemleri',
     one => ({
@@ -71,26 +83,26 @@ const menu = (row: Row, c: Ctx, change = approval(() => 'Değiştirme yapılamaz
   ...meetingNotes('SIP'),
   ...onMap(row),
   newShelfSlip('SIP'),
-  files('scf2200'),
-  rowDesign,
+  filesAction('scf2200'),
+  designAction,
 ];
 
 const ofNumber = approval(({ fisno }) => `Fiş No(${fisno})onay durumu değiştirilemez.`);
 
 const slip = reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } });
-const contract: Action = {
+const contract: ListAction = {
   ...reportOn('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
     field: 'belgeno',
     more: { listeturu: 'sip' },
   }),
   // It names the order's total.
-  report: 'scf2201b',
+  reportCode: 'scf2201b',
 };
 /** On paper an order looks agreed: before it is, only who could accept it prints it. */
-const acceptedSlip: Action = {
+const acceptedSlip: ListAction = {
   ...slip,
-  run(row, c) {
-    if (row.onay === acceptedApproval || c.can(APPROVE)) slip.run(row, c);
+  run(row, list) {
+    if (row.onay === acceptedApproval || list.hasRight(APPROVE)) slip.run(row, list);
     else infoPanel.updatePanel('sis00845', 'Error');
   },
 };
@@ -99,11 +111,11 @@ export const Scf2200 = defineList({
   code: 'Scf2200',
   title: 'Sipariş Listesi',
   ...tradeDocuments('SIP'),
-  rights: five('scf.scf2200'),
+  rights: standardRights('scf.scf2200'),
   row: {
-    name: 'fisno',
-    ground: originGround,
-    words: { ...approvalWords, vadegun: { 0: '' } },
+    nameField: 'fisno',
+    backgroundColor: originGround,
+    valueTexts: { ...approvalWords, vadegun: { 0: '' } },
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
       ['turuuzun black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
@@ -112,15 +124,19 @@ export const Scf2200 = defineList({
     ),
   },
   record: records.order,
-  menu,
+  rowMenu,
   pick: takenOver(goesOnBySlips),
   remove: { method: 'scf_siparis_sil', entity: 'Sipariş' },
   reports: [slip, contract],
   functional: {
     // A tap changes what is still to be shipped; "Düzenle" all that hasn't left as a whole.
     record: { ...records.order, locks: shippedLocks },
-    tap: { key: 'ac', text: 'Aç', run: (row, c) => c.open(isPending(row) ? 'Modify' : 'View', row) },
-    menu: (row, c) => [...menu(row, c, ofNumber), payments],
+    tapAction: {
+      key: 'ac',
+      text: 'Aç',
+      run: (row, list) => list.openRecord(isPending(row) ? 'Modify' : 'View', row),
+    },
+    rowMenu: (row, list) => [...rowMenu(row, list, ofNumber), payments],
     reports: [acceptedSlip, contract],
   },
 });

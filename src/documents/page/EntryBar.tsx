@@ -2,7 +2,7 @@ import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
-import { lotsLackedBy } from '@/framework/session/lineCard';
+import { quantityWithoutLot } from '@/framework/session/lineCard';
 import { depotField, isFull, usualCode } from '../entry';
 import type { OpenDocument } from './openDocument';
 
@@ -16,11 +16,11 @@ const many = (fieldname: string, targetresultkey: string) => ({
 export async function pickStocks(document: OpenDocument): Promise<void> {
   const { of, form, session } = document;
   const warehouse = depotField(of);
-  await document.gathering.pick('Scf2300', {
+  await document.bulkEntry.selectGoods('Scf2300', {
     ...many('_key_stoklar', 'stokkartkodu'),
     TSIFSifType: of.type,
     // The one just chosen counts before the server has answered.
-    key_sis_depo: keyOf(form?.v[warehouse] ?? session.document?.[warehouse]),
+    key_sis_depo: keyOf(form?.values[warehouse] ?? session.document?.[warehouse]),
     showStokAddButton: true,
   });
 }
@@ -28,7 +28,7 @@ export async function pickStocks(document: OpenDocument): Promise<void> {
 async function pickServices(document: OpenDocument): Promise<void> {
   const { type, turu } = document.of;
   const value = serviceCardKind(type, turu);
-  await document.gathering.pick('Scf2800', {
+  await document.bulkEntry.selectGoods('Scf2800', {
     ...many('_key_hizmetler', 'hizmetkartkodu'),
     listFilter: type === 'TLP' ? [] : [{ field: 'hizmetkartturu', operator: '=', value }],
   });
@@ -42,8 +42,8 @@ function buttonsOf(document: OpenDocument): BarButton[] {
     text: `Toplu ${type}`,
     modes,
     onPress: () => {
-      const lacks = type === 'Lot' && session.lines.some(line => lotsLackedBy(line).gt(0));
-      void document.gathering.collect(`Toplu ${type}`, { type, lacks });
+      const lacks = type === 'Lot' && session.lines.some(line => quantityWithoutLot(line).gt(0));
+      void document.bulkEntry.collectCodes(`Toplu ${type}`, { type, lacks });
     },
   });
   const list = (text: string, open: typeof pickStocks, always?: boolean): BarButton => ({
@@ -68,7 +68,7 @@ const ON_LINE = ['123S', '123L'];
 
 /** How lines come into the document: by code, in bulk, or out of the lists. */
 export function EntryBar({ document }: { document: OpenDocument }) {
-  const { of, session, scans } = document;
+  const { of, session, scanQueue } = document;
   const refuseMode = (key = '') =>
     of.sub?.serialsOnLine && ON_LINE.includes(key)
       ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'
@@ -77,7 +77,7 @@ export function EntryBar({ document }: { document: OpenDocument }) {
   const start = MODES.find(({ key }) => key === `123${usual}`)?.key ?? usual;
   return (
     <BarcodeBar
-      queue={scans}
+      queue={scanQueue}
       start={refuseMode(start) ? undefined : start}
       modes={of.sub?.serialsOnLine ? MODES.map(mode => mode.key).filter(key => key !== '123SA') : undefined}
       codes={!isServiceOnly(of.type, of.turu)}

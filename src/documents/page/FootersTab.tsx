@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { AddLine } from '@/framework/form/LineTab';
 import { cardColumns, useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
-import { mayRemove } from '@/framework/io';
+import { confirmRemoval } from '@/framework/io';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { design as designOf } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
@@ -26,7 +26,7 @@ const shown = (item: Row): Row => ({ ...item, turu: translate._(footerKind(item)
 
 /** Discounts and expenses of the whole document. */
 export function FootersTab({ document }: { document: OpenDocument }) {
-  const { session, road, footersLocked } = document;
+  const { session, context, footersLocked } = document;
   const { footers } = useSession(session);
   const open = (item?: Row) => navigation.push('Scf2201Altlar', { document, item });
   const { types, titles } = cardColumns(document.pages.find(page => page.tagname === 'm_altlar')!);
@@ -45,7 +45,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
       looks: footersLocked,
       remove: footersLocked
         ? undefined
-        : async () => (await mayRemove(road.io, name)) && deleteFooter(road, item),
+        : async () => (await confirmRemoval(context.app, name)) && deleteFooter(context, item),
       design: () => layOut(shown(item)),
     });
   };

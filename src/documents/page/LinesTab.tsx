@@ -9,7 +9,7 @@ import { withoutPrices } from '@/framework/records/amounts';
 import { design as designOf } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
 import { SessionLines } from '@/framework/session/SessionLines';
-import { lineColumns, shownLine } from '@/framework/session/shownLine';
+import { lineCardColumns, toCardRow } from '@/framework/session/shownLine';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { maySeeAmounts } from '../entry';
@@ -46,10 +46,10 @@ const END: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
 /** The barcode bar and the lines that came through it. */
 export function LinesTab({ document }: { document: OpenDocument }) {
   const { of, linesLocked } = document;
-  const { lines, busy } = useSession(document.session);
-  const marked = useCell(document.marked);
+  const { lines, pendingCalls } = useSession(document.session);
+  const marked = useCell(document.highlightedLine);
   const seesAmounts = maySeeAmounts(of);
-  const { types, titles } = lineColumns(document.linePage!);
+  const { types, titles } = lineCardColumns(document.linePage!);
   const columns = {
     types: { ...types, satirtutari: 'numeric' },
     titles: { ...titles, satirtutari: 'Satır Tutarı' },
@@ -57,7 +57,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   const standard = seesAmounts ? withAmounts : withoutAmounts;
   const [design, layOut] = useCards(document, `Scf2201m_kalemler${END[of.type] ?? ''}`, standard, columns);
   const shown = (line: Row): Row => {
-    const card = { ...shownLine(line), satirtutari: lineTotal(line) };
+    const card = { ...toCardRow(line), satirtutari: lineTotal(line) };
     return seesAmounts ? card : withoutPrices(card);
   };
 
@@ -65,7 +65,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
       <Overview document={document} />
-      {lines.length || busy ? null : (
+      {lines.length || pendingCalls ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
           {linesLocked
@@ -78,8 +78,8 @@ export function LinesTab({ document }: { document: OpenDocument }) {
         session={document.session}
         design={design}
         types={columns.types}
-        marked={marked}
-        shown={shown}
+        highlightedLine={marked}
+        toCardRow={shown}
         onPress={id => void pressLine(document, id)}
         onMenu={id => void openLineMenu(document, id, line => layOut(shown(line)))}
       />

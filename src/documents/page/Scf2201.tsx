@@ -34,23 +34,23 @@ export function Scf2201(props: DocumentProps) {
     return opened;
   };
   const document = useOpened(props.componentId, make, opened => void opened.load());
-  useEffect(() => () => document.vanish(), [document]);
+  useEffect(() => () => document.onScreenRemoved(), [document]);
   const stage = useCell(document.stage);
-  const sent = useCell(document.sent);
+  const sent = useCell(document.unconfirmedSave);
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // A browser has the editor of the lines by the time the line may be bad.
     if (isReady) import('../lines/Scf2201Kalemler').catch(() => {});
   }, [isReady]);
-  useNewDay(() => void document.newDay());
+  useNewDay(() => void document.onNewDay());
   const leave = useWayOut(() => document.leave());
-  useLeaveWarning(document.warning);
+  useLeaveWarning(document.leaveWarning);
 
   return (
     <View style={styles.screen}>
       <NuvNavbar title={document.title} onBack={leave}>
         {isReady ? <Busy document={document} /> : null}
-        {isReady && !document.isViewed ? <Menu document={document} /> : null}
+        {isReady && !document.isReadOnly ? <Menu document={document} /> : null}
       </NuvNavbar>
       {stage.at === 'loading' ? <Loading title={document.title} /> : null}
       {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void document.load()} /> : null}
@@ -63,8 +63,8 @@ export function Scf2201(props: DocumentProps) {
             !document.linesLocked && !isServiceOnly(document.of.type, document.of.turu) && 'm_kalemler'
           }
           overdue={<SessionOverdue session={document.session} />}
-          onCheck={sent && document.list ? () => document.check() : undefined}
-          isUnsaved={() => document.isTouched}
+          onCheck={sent && document.listScreen ? () => document.openList() : undefined}
+          isUnsaved={() => document.hasUnsavedChanges}
           saveText="Kaydet"
           onSave={() => void document.save()}
         />
@@ -75,8 +75,8 @@ export function Scf2201(props: DocumentProps) {
 
 /** The server is working on the document; typing and scanning go on meanwhile. */
 function Busy({ document }: { document: OpenDocument }) {
-  const { busy } = useSession(document.session);
-  return busy ? (
+  const { pendingCalls } = useSession(document.session);
+  return pendingCalls ? (
     <ActivityIndicator
       color={colors.TEXTLIGHT}
       accessibilityLabel={translate._('Yükleniyor')}

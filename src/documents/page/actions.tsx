@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { whileWaiting } from '@/core/info';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { showNumber } from '@/core/numbers';
 import { showPrice } from '@/core/parameters';
 import { turkishToUpperCase } from '@/core/text';
@@ -36,29 +36,29 @@ import {
 
 /** What the document's own menu does. */
 export async function runAction(document: OpenDocument, key: ActionKey): Promise<void> {
-  const { road, of, session } = document;
+  const { context, of, session } = document;
   if (key === 'kumulatiftoplamlar')
     return void (await show('Birim Toplamları', close => <UnitTotals lines={session.lines} close={close} />));
   if (key === 'promosyonuygula') return offerPromotions(document);
   // What is taken over has to be the customer's, and his code may just have been typed.
-  const customer = () => whileWaiting(document.order.before(moment()));
+  const customer = () => whileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
   if (key === 'iadeurunleri') await document.takeReturns();
   else if (key === 'irsaliyeno_gir') {
     const number = await askText({ title: 'İrsaliye Numarası' });
-    if (number) await enterDispatchNumber(road, number);
+    if (number) await enterDispatchNumber(context, number);
   } else if (key === 'siparisbarkod') {
     const above = (write: (text: string) => void) => <CodeCamera onCode={write} />;
-    const number = await road.io.enter({ title: orderNumberTitle(of), above });
+    const number = await context.app.askForText({ title: orderNumberTitle(of), above });
     if (!number) return;
     await customer();
-    document.madeFrom('SIP', await transferByNumber(road, number, document.taken));
+    document.madeFrom('SIP', await transferByNumber(context, number, document.taken));
   } else {
     await customer();
-    const taken = await document.order.change(moment(), () => transferFrom(road, key));
+    const taken = await document.changeQueue.enqueue(nextTimestamp(), () => transferFrom(context, key));
     const [type, are] = SOURCES[key] ?? [];
     document.madeFrom(type, taken, are);
   }
-  document.showHeader();
+  document.refreshHeader();
 }
 
 function UnitTotals({ lines, close }: { lines: Row[]; close: () => void }) {
@@ -87,14 +87,14 @@ interface Chosen {
 
 /** Lists what fits the document and applies one; a refused choice of gifts is offered again. */
 export async function offerPromotions(document: OpenDocument): Promise<void> {
-  const { road, overview } = document;
-  const { io, of } = road;
-  if (!mayApply(of)) return io.say('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
-  await whileWaiting(document.entered());
-  const promotions = await listPromotions(road);
+  const { context, overview } = document;
+  const { app, of } = context;
+  if (!mayApply(of)) return app.showMessage('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
+  await whileWaiting(document.waitForEntries());
+  const promotions = await listPromotions(context);
   if (!promotions) return;
   overview.promotions.set(promotions);
-  if (!promotions.length) return io.say('Uygun promosyon yok.', 'Info');
+  if (!promotions.length) return app.showMessage('Uygun promosyon yok.', 'Info');
   let typed: Chosen['typed'] = {};
   for (;;) {
     const chosen = await show<Chosen>('Promosyon Uygula', close => (
@@ -102,9 +102,9 @@ export async function offerPromotions(document: OpenDocument): Promise<void> {
     ));
     if (!chosen) return;
     typed = chosen.typed;
-    if (await applyPromotion(road, chosen.promotion, typed)) break;
+    if (await applyPromotion(context, chosen.promotion, typed)) break;
   }
-  io.say('Promosyon uygulandı.', 'Success');
+  app.showMessage('Promosyon uygulandı.', 'Success');
   // What else fits is asked for anew.
   overview.promotions.set([]);
 }

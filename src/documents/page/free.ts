@@ -2,20 +2,20 @@ import { isSet } from '@/core/flags';
 import { amount, showNumber } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { type Said, unusual } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { cardName, cardOf, unitsOf } from '@/framework/session/lineCard';
+import { lineName, lineUnits, stockOrServiceOf } from '@/framework/session/lineCard';
 import { askAmount } from '@/ui/dialogs/askAmount';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, maySeeAmounts } from '../entry';
 import { addLines, isPlainStock } from '../scan/scan';
 import { takeBack } from '../scan/takenOut';
 
 /** How much of a line is free, only its user knows. The rest comes in at its price. */
-async function part(document: Road, id: LineId, line: Row): Promise<void> {
+async function part(document: DocumentContext, id: LineId, line: Row): Promise<void> {
   const miktar = amount(line.miktar).toFixed();
   const typed = await askAmount({
-    title: cardName(line),
+    title: lineName(line),
     text: 'Ücretsiz miktar',
     value: miktar,
     limit: miktar,
@@ -23,38 +23,40 @@ async function part(document: Road, id: LineId, line: Row): Promise<void> {
   });
   const rest = amount(miktar).minus(typed ?? miktar);
   if (rest.lte(0)) return;
-  const paid = { kalem_turu: 'MLZM', key: cardOf(line)._key, birim_key: unitsOf(line).chosen };
+  const paid = { kalem_turu: 'MLZM', key: stockOrServiceOf(line)._key, birim_key: lineUnits(line).unitKey };
   const added = await addLines(document, [{ ...paid, miktar: rest.toFixed() }]);
   if (!added.length) return;
-  const { session, io } = document;
-  await takeBack(document, { id, line, added: rest });
+  const { session, app } = document;
+  await takeBack(document, { id, line, addedQuantity: rest });
   if (!amount(session.lineOf(id)?.miktar).eq(miktar)) return;
   // All of it is still free: what is to be paid would be there twice.
   for (const one of added) await takeBack(document, one);
   const left = added.find(one => session.lineOf(one.id));
-  const text = left && translate._('%s fazladan eklendi, son kalemi silin.', { r: [cardName(left.line)] });
-  if (text) await io.ask('Uyarı!', text, ['Tamam'], 'Error');
+  const text = left && translate._('%s fazladan eklendi, son kalemi silin.', { r: [lineName(left.line)] });
+  if (text) await app.askUser('Uyarı!', text, ['Tamam'], 'Error');
 }
 
 /**
  * What goes for nothing. Goods that are scanned once more come into the line that they have: behind a piece that was replaced for
  * nothing the next customer's would be free, too. What an order brings has lines of its own.
  */
-export function free(document: Road): Said {
+export function free(document: DocumentContext): RuleAnswer {
   const { of, session } = document;
   if (!maySeeAmounts(of)) return undefined;
   const isTyped = (id: LineId) =>
-    session.whole.steps.some(({ line, fields }) => line === id && fields.veri_key === 'birimfiyati');
+    session.editLogWithUnanswered.steps.some(
+      ({ line, fields }) => line === id && fields.veri_key === 'birimfiyati',
+    );
   const isFree = (id: LineId, line: Row) =>
     amount(line.indirimtoplam).gte(100) || (amount(line.birimfiyati).eq(0) && (of.copy || isTyped(id)));
   const facts = [...session.linesById()].map(([id, line]) => {
     if (isSet(line.hediye) || !isFree(id, line)) return undefined;
-    const much = `${showNumber(line.miktar)} ${unitsOf(line).unit}`;
-    const text = `${translate._('Ücretsiz')}: ${much} ${cardName(line)}`;
+    const much = `${showNumber(line.miktar)} ${lineUnits(line).unitName}`;
+    const text = `${translate._('Ücretsiz')}: ${much} ${lineName(line)}`;
     const isOrdered = ['siparis', 'irsaliye', 'teklif'].some(one => hasRef(line[`_key_scf_${one}_kalemi`]));
     if (!isUnsaved(of) || isOrdered || amount(line.miktar).eq(1)) return text;
     const run = () => part(document, id, line);
-    return unusual(text, isPlainStock(line) ? { text: 'Ücretsiz Miktar', run } : undefined);
+    return warning(text, isPlainStock(line) ? { text: 'Ücretsiz Miktar', run } : undefined);
   });
   return facts.flatMap(fact => fact ?? []);
 }

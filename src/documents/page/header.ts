@@ -1,16 +1,16 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { type Outcome, resultOf } from '@/core/webservice';
-import { same } from '@/framework/delivery/same';
+import { isSameValue } from '@/framework/delivery/same';
 import type { Row } from '@/framework/session/editingSession';
 import {
-  answerTo,
-  insist,
+  askServerQuestion,
+  callWithRetry,
   keyOrZero,
-  questionsOf,
   type ServerQuestion,
-  sayRefusal,
+  serverQuestionsIn,
+  showRefusal,
 } from '@/framework/session/road';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, returnLink, sameRef } from '../entry';
 import { isAccountBound } from './looks';
 import { wantsPlanPrices } from './planPrices';
@@ -25,12 +25,16 @@ const BRANCH = '_key_sis_sube_source';
 const BOX = '_key_scf_kasa';
 const ACCOUNT = '_key_scf_carikart';
 
-async function headerAnswer(road: Road, field: string, question: ServerQuestion): Promise<boolean> {
-  const { io } = road;
-  if (question.name === 'indirim_odeme_plani') return !!(await wantsPlanPrices(road, question.value));
-  if (question.name === 'indirim') return answerTo(io, question, 'İndirim!');
+async function headerAnswer(
+  context: DocumentContext,
+  field: string,
+  question: ServerQuestion,
+): Promise<boolean> {
+  const { app } = context;
+  if (question.name === 'indirim_odeme_plani') return !!(await wantsPlanPrices(context, question.value));
+  if (question.name === 'indirim') return askServerQuestion(app, question, 'İndirim!');
   const lines = field.startsWith('_key_sis_depo') || field.startsWith('_key_sis_sube');
-  return answerTo(io, question, lines ? 'Kalemlerin Depoları Değişecek!' : 'Cari Kart');
+  return askServerQuestion(app, question, lines ? 'Kalemlerin Depoları Değişecek!' : 'Cari Kart');
 }
 
 /**
@@ -38,27 +42,27 @@ async function headerAnswer(road: Road, field: string, question: ServerQuestion)
  * about prices and discounts with the plan that they hang on, also when another field brought it along.
  */
 export async function changeHeader(
-  road: Road,
+  context: DocumentContext,
   field: string,
   value: unknown,
   params: Row = {},
   isOvertaken = async () => false,
 ): Promise<Outcome<any>> {
-  const { session, io } = road;
-  let outcome = await insist(road, () => session.change(field, value, params));
+  const { session, app } = context;
+  let outcome = await callWithRetry(context, () => session.changeHeader(field, value, params));
   // Who has typed a withholding rate wants that one, and not the usual one.
   const answered = new Set(field === 'stopajyuzde' ? ['stopaj_uygula'] : []);
   for (;;) {
-    sayRefusal(io, outcome);
+    showRefusal(app, outcome);
     // The newer value brings questions of its own.
     if (outcome.state !== 'done' || (await isOvertaken())) return outcome;
-    const questions = questionsOf(outcome.reply).filter(({ name }) => !answered.has(name));
+    const questions = serverQuestionsIn(outcome.reply).filter(({ name }) => !answered.has(name));
     const answers: Row = {};
     let plan: unknown;
     for (const question of questions) {
       answered.add(question.name);
-      const yes = await headerAnswer(road, field, question);
-      if (question.notice) continue;
+      const yes = await headerAnswer(context, field, question);
+      if (question.isNotice) continue;
       answers[question.name] = yes;
       if (question.name === 'indirim_odeme_plani') plan = question.value;
       if (question.name === 'indirim') plan ??= keyOrZero(keyOf(session.document![PLAN]));
@@ -68,29 +72,29 @@ export async function changeHeader(
       Object.values(answers).includes(false) &&
       (answers.indirim ?? answers.indirim_odeme_plani) !== undefined;
     const scope = declined ? { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true } : {};
-    outcome = await insist(road, () =>
+    outcome = await callWithRetry(context, () =>
       plan !== undefined && field !== PLAN
-        ? session.change(PLAN, plan, { ...scope, ...answers })
-        : session.change(field, value, { ...params, ...scope, ...answers }),
+        ? session.changeHeader(PLAN, plan, { ...scope, ...answers })
+        : session.changeHeader(field, value, { ...params, ...scope, ...answers }),
     );
   }
 }
 
 /** The sales person of the document, and on request of its lines. False: the question was left, nothing changed. */
-export async function changeSalesPerson(road: Road, key: unknown): Promise<boolean> {
-  const { io, session } = road;
+export async function changeSalesPerson(context: DocumentContext, key: unknown): Promise<boolean> {
+  const { app, session } = context;
   const change = async (scope: Scope) =>
-    (await changeHeader(road, PERSON, keyOrZero(key), { update_kalemler: scope })).state === 'done';
+    (await changeHeader(context, PERSON, keyOrZero(key), { update_kalemler: scope })).state === 'done';
   if (!session.lines.length) return change('tsifm_all');
   const title = 'Satış Elemanı Değişikliği!';
   const answer = hasKey(key)
-    ? await io.ask(
+    ? await app.askUser(
         title,
         'Tüm kalemlerin mi yoksa sadece satış elemanı olmayan kalemlerin mi satış elemanı değiştirilsin?',
         ['Hepsi', 'Olmayanlar', 'Vazgeç'],
         'WarningMulti',
       )
-    : await io.ask(title, 'Kalemlerin satış elemanı silinsin mi?', ['Tamam', 'Vazgeç'], 'Warning');
+    : await app.askUser(title, 'Kalemlerin satış elemanı silinsin mi?', ['Tamam', 'Vazgeç'], 'Warning');
   const scope = scopeOf(answer);
   return scope ? change(scope) : false;
 }
@@ -101,12 +105,12 @@ const scopeOf = (answer: string | undefined): Scope | undefined =>
   ];
 
 /** The payment plan of the document, with the prices it may bring and the lines that may follow. */
-export async function changePaymentPlan(road: Road, key: unknown): Promise<boolean> {
-  const { io, of, session } = road;
+export async function changePaymentPlan(context: DocumentContext, key: unknown): Promise<boolean> {
+  const { app, of, session } = context;
   const title = 'Ödeme Planı Değişikliği!';
   const clears = !hasKey(key);
   const send = async (params: Row) =>
-    (await changeHeader(road, PLAN, keyOrZero(key), params)).state === 'done';
+    (await changeHeader(context, PLAN, keyOrZero(key), params)).state === 'done';
 
   if (clears && session.footers.some(item => Number(item.tutar) > 0)) return send({});
   const planned = session.lines.some(line => hasRef(line[PLAN]));
@@ -116,14 +120,14 @@ export async function changePaymentPlan(road: Road, key: unknown): Promise<boole
   const question =
     'Tüm kalemlerin mi yoksa sadece ödeme planı olmayan kalemlerin mi ödeme planı değiştirilsin?';
   const answer = planned
-    ? await io.ask(title, question, ['Hepsi', 'Olmayanlar', 'Vazgeç'], 'WarningMulti')
+    ? await app.askUser(title, question, ['Hepsi', 'Olmayanlar', 'Vazgeç'], 'WarningMulti')
     : 'Hepsi';
   const scope = scopeOf(answer);
   if (!scope) return false;
   if (scope === 'tsifm_empty') return send({ update_kalemler: scope });
   if (answer !== 'Hepsi') return send({ update_kalemler: scope, mobilindirimPrm: !keepsPrices });
   // Who means all lines has said nothing yet about the prices that were agreed for them.
-  const mobilindirimPrm = keepsPrices ? false : await wantsPlanPrices(road, key);
+  const mobilindirimPrm = keepsPrices ? false : await wantsPlanPrices(context, key);
   return mobilindirimPrm === undefined ? false : send({ update_kalemler: scope, mobilindirimPrm });
 }
 
@@ -134,13 +138,15 @@ const FOLLOWERS: Record<string, string[]> = {
 };
 
 /** The money would be booked into the box of another branch. Whoever can't tell whose box it is has it chosen anew. */
-async function leaveBox(road: Road): Promise<void> {
-  const { session, io } = road;
+async function leaveBox(context: DocumentContext): Promise<void> {
+  const { session, app } = context;
   const { [BOX]: box, [BRANCH]: branch } = session.document!;
   if (!hasRef(box)) return;
-  const card = resultOf<Row>(await io.call('scf_kasakart_getir', { key: keyOf(box) }, { silent: true }));
+  const card = resultOf<Row>(
+    await app.callServer('scf_kasakart_getir', { key: keyOf(box) }, { silent: true }),
+  );
   const isOwn = card && (!hasRef(card._key_sis_sube) || sameRef(card._key_sis_sube, branch));
-  if (!isOwn) await insist(road, () => session.change(BOX, 0));
+  if (!isOwn) await callWithRetry(context, () => session.changeHeader(BOX, 0));
 }
 
 /**
@@ -148,39 +154,43 @@ async function leaveBox(road: Road): Promise<void> {
  * afterwards, so a change that was refused or left puts the old value back.
  */
 export async function headerChanged(
-  road: Road,
+  context: DocumentContext,
   field: string,
   value: unknown,
   row?: Row,
   isOvertaken = async () => false,
 ): Promise<void> {
-  const { session, of, io } = road;
+  const { session, of, app } = context;
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
-  const agreed = ratesIn(road);
+  const agreed = ratesIn(context);
   if (field === PERSON || field === PLAN) {
     // Who has left is asked nothing.
-    if (!(await isOvertaken()) && (await road.renewed()))
-      await (field === PERSON ? changeSalesPerson : changePaymentPlan)(road, key);
+    if (!(await isOvertaken()) && (await context.ensureSession()))
+      await (field === PERSON ? changeSalesPerson : changePaymentPlan)(context, key);
     return;
   }
   if (field === ACCOUNT) {
     // Its field is locked only once their lines are in.
-    await session.settled();
+    await session.waitForCalls();
     if (isAccountBound(of, session.lines))
-      return io.say('Kalemler başka bir belgeden aktarıldı: cari hesap o belgeninki kalır.', 'Warning');
+      return app.showMessage(
+        'Kalemler başka bir belgeden aktarıldı: cari hesap o belgeninki kalır.',
+        'Warning',
+      );
   }
   const branch = session.document?.[BRANCH];
-  const outcome = await changeHeader(road, field, key ?? '', {}, isOvertaken);
+  const outcome = await changeHeader(context, field, key ?? '', {}, isOvertaken);
   if (outcome.state !== 'done') return;
-  if (of.cash && isUnsaved(of) && !sameRef(branch, session.document![BRANCH])) await leaveBox(road);
+  if (of.cash && isUnsaved(of) && !sameRef(branch, session.document![BRANCH])) await leaveBox(context);
   const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
   // Also where there is none: the invoice would be mailed to the customer who was chosen before.
-  if (field === ACCOUNT && hasKey(key) && row && 'eposta' in row && !same(mail, row.eposta))
-    await insist(road, () => session.change('earsivgonderimeposta', row.eposta ?? ''));
+  if (field === ACCOUNT && hasKey(key) && row && 'eposta' in row && !isSameValue(mail, row.eposta))
+    await callWithRetry(context, () => session.changeHeader('earsivgonderimeposta', row.eposta ?? ''));
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])
-      if (session.document?.[follower]) await insist(road, () => session.change(follower, ''));
-  if (field === 'tarih') await followDay(road, agreed, true);
-  if (field === ACCOUNT) await askForCurrency(road, agreed);
-  if (field === '_key_sis_doviz' || field === ACCOUNT) await askForOwnRate(road, agreed);
+      if (session.document?.[follower])
+        await callWithRetry(context, () => session.changeHeader(follower, ''));
+  if (field === 'tarih') await followDay(context, agreed, true);
+  if (field === ACCOUNT) await askForCurrency(context, agreed);
+  if (field === '_key_sis_doviz' || field === ACCOUNT) await askForOwnRate(context, agreed);
 }

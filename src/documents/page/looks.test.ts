@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import type { Page } from '@/framework/form/template';
-import type { Look } from '@/framework/form/types';
+import type { FieldState } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
 import { type Entry, readEntry } from '../entry';
 import { documentPages, headerLook, lineLook, placesIn, quantityNotices, type Settings } from './looks';
@@ -26,7 +26,7 @@ const line = (more: Row = {}): Row => ({
 test('an invoice’s numbers are drawn among those of its branch and side', () => {
   const looks = headerLook(open('FAT', '3'), { _key_sis_sube_source: { _key: 7 } }, settings);
   for (const name of ['fisno', 'belgeno', 'belgeno2'])
-    expect(looks[name]!.series!.filters).toEqual([
+    expect(looks[name]!.numberSeries!.filters).toEqual([
       { field: '_key_sis_sube_source', operator: '=', value: 7 },
       { field: 'turu', operator: 'IN', value: '6,2,3,5,10' },
     ]);
@@ -36,34 +36,35 @@ test.each([
   ['SIP', 'scf.scf2200.05'],
   ['TEK', 'scf.scf2500.05'],
 ])('%s: whoever may not approve it from its list can’t in its form either', (type, right) => {
-  const lockFor = (...without: string[]) => headerLook(open(type, '1', { without }), {}, settings).onay?.lock;
+  const lockFor = (...without: string[]) =>
+    headerLook(open(type, '1', { without }), {}, settings).onay?.locked;
   expect([lockFor(right), lockFor()]).toEqual([true, undefined]);
 });
 
 // Which lock a right, a parameter or another document puts on a line's field.
-test.each<[string, Entry, Row, string, Look]>([
+test.each<[string, Entry, Row, string, FieldState]>([
   [
     'discounts need their right',
     open('FAT', '3', { without: ['gen.scf.scf3000.03'] }),
     line(),
     'indirim1',
-    { lock: true },
+    { locked: true },
   ],
-  ['and with it are free, VAT amount too', open('FAT', '3'), line(), 'kdvtutari', { lock: false }],
+  ['and with it are free, VAT amount too', open('FAT', '3'), line(), 'kdvtutari', { locked: false }],
   [
     'material slips know no discount right',
     open('MAL', '3', { without: ['gen.scf.scf2000.04'] }),
     line(),
     'indirim1',
-    { lock: false },
+    { locked: false },
   ],
   ...['birimfiyati', 'tutari', 'yerelbirimfiyati', 'anabirimfiyati', 'kdv', 'kdvtutari'].map(
-    (name): [string, Entry, Row, string, Look] => [
+    (name): [string, Entry, Row, string, FieldState] => [
       `without the right to prices and taxes there is no way round: ${name}`,
       open('FAT', '3', { without: ['gen.scf.scf2000.03'] }),
       line(),
       name,
-      { lock: true },
+      { locked: true },
     ],
   ),
   [
@@ -71,79 +72,79 @@ test.each<[string, Entry, Row, string, Look]>([
     open('FAT', '1', { without: ['gen.scf.scf2000.03'] }),
     line(),
     'dovizkuru',
-    { lock: false },
+    { locked: false },
   ],
   [
     'a sales return: price by side',
     open('FAT', '8', { without: ['gen.scf.scf2000.03'] }),
     line(),
     'birimfiyati',
-    { lock: true },
+    { locked: true },
   ],
   [
     'a sales return: taxes by group',
     open('FAT', '8', { without: ['gen.scf.scf2000.03'] }),
     line(),
     'kdv',
-    { lock: false },
+    { locked: false },
   ],
   [
     'delivery slips ask for no right',
     open('TSL', '2', { without: ['gen.scf.scf2000.03'] }),
     line(),
     'birimfiyati',
-    { lock: false },
+    { locked: false },
   ],
   [
     'the main currency has no rate',
     open('FAT', '3'),
     line({ _key_sis_doviz: 1 }),
     'dovizkuru',
-    { lock: true },
+    { locked: true },
   ],
   [
     'a price card can fix prices',
     open('FAT', '3'),
     line({ _key_scf_fiyatkart: { siffiyatdegistir: 't' } }),
     'kdv',
-    { lock: true },
+    { locked: true },
   ],
-  ['price differences have no quantity', open('FAT', '10'), line(), 'miktar', { show: false }],
-  ['reservation is for received orders', open('SIP', '1'), line(), 'rezervasyon', { show: false }],
+  ['price differences have no quantity', open('FAT', '10'), line(), 'miktar', { shown: false }],
+  ['reservation is for received orders', open('SIP', '1'), line(), 'rezervasyon', { shown: false }],
   [
     'a free field needs its parameter',
     open('FAT', '3', { par: { 'scf.sif.özelalan.2.kullan': 'E' } }),
     line(),
     'ozelalan2',
-    { show: true },
+    { shown: true },
   ],
   [
     'variants add up to the quantity',
     open('SIP', '2'),
     line({ m_varyantlar: [{}] }),
     'miktar',
-    { lock: true },
+    { locked: true },
   ],
   [
     'amounts are hidden without their right',
     open('IRS', '2', { without: ['gen.scf.scf2100.02'] }),
     line(),
     'tutari',
-    { show: false },
+    { shown: false },
   ],
   [
     'a service line looks among services',
     open('FAT', '3'),
     line({ kalemturu: 'HZMT' }),
     '_key_kalemturu',
-    { list: 'scf2800' },
+    { lookupScreen: 'scf2800' },
   ],
   [
     'goods that come back at the price of their sale stay those that were sold',
     open('FAT', '8'),
     line({ _key_scf_fatura_kalemi_iade: 7 }),
     '_key_kalemturu',
-    { lock: true },
+    { locked: true },
   ],
 ])('%s', (_name, of, row, field, look) => {
   expect(lineLook(of, row, settings).looks[field]).toMatchObject(look);
@@ -252,20 +253,20 @@ test('the account is bound to the document that the lines came from', () => {
   const doc = { m_kalemler: [{ _key_scf_irsaliye_kalemi: { _key: 9 } }] };
   const locked = (value: string) =>
     headerLook(open('FAT', '3', { par: { 'scf.fatura.irsaliye.carikilitleme': value } }), doc, settings)
-      ._key_scf_carikart?.lock;
+      ._key_scf_carikart?.locked;
   expect([locked('E'), locked('H')]).toEqual([true, undefined]);
 });
 
 test('what comes back is credited to whoever bought it', () => {
   const back = { _key_scf_fatura_kalemi_iade: { _key: 9 } };
   const locked = (...m_kalemler: Row[]) =>
-    headerLook(open('FAT', '7'), { m_kalemler }, settings)._key_scf_carikart?.lock;
+    headerLook(open('FAT', '7'), { m_kalemler }, settings)._key_scf_carikart?.locked;
   expect([locked({}, back), locked({})]).toEqual([true, undefined]);
 });
 
 test('only a transfer has to say which warehouse gets the goods', () => {
   const target = (turu: string) => headerLook(open('MAL', turu), {}, settings)._key_sis_depo_dest;
-  expect(['1', '3'].map(target)).toEqual([{ must: true }, { show: false }]);
+  expect(['1', '3'].map(target)).toEqual([{ required: true }, { shown: false }]);
 });
 
 test.each<[string, Row, own: string[] | undefined, targets: string[]]>([
@@ -280,7 +281,7 @@ test.each<[string, Row, own: string[] | undefined, targets: string[]]>([
   const widgetinit = '[[11, "Araç"], [21, "Araç"], [31, "Van Depo"]]';
   const page = { alanlar: [{ fieldname: 'scf_malzeme_fisi._key_sis_depo_dest', widgetinit }] };
   const looks = placesIn(open('MAL', '1'), [page as unknown as Page])(doc);
-  const names = (look?: Look) => look?.choices?.map(([, name]) => name);
+  const names = (look?: FieldState) => look?.choices?.map(([, name]) => name);
   expect([names(looks._key_sis_depo), names(looks._key_sis_depo_dest)]).toEqual([own, targets]);
 });
 

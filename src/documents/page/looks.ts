@@ -5,10 +5,10 @@ import { keyOf, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
-import type { Look, Looks } from '@/framework/form/types';
+import type { FieldState, FieldStates } from '@/framework/form/types';
 import { openDocuments } from '@/framework/records/records';
 import type { Row } from '@/framework/session/editingSession';
-import { cardOf } from '@/framework/session/lineCard';
+import { stockOrServiceOf } from '@/framework/session/lineCard';
 import {
   branchField,
   cardField,
@@ -31,14 +31,14 @@ import {
 } from '../entry';
 
 /** Several looks of the same fields as one; later ones win. */
-export function merge(...all: Looks[]): Looks {
-  const looks: Looks = {};
+export function merge(...all: FieldStates[]): FieldStates {
+  const looks: FieldStates = {};
   for (const one of all)
     for (const [name, look] of Object.entries(one)) looks[name] = { ...looks[name], ...look };
   return looks;
 }
 
-const each = (names: string, look: Look): Looks =>
+const each = (names: string, look: FieldState): FieldStates =>
   Object.fromEntries(names.split(' ').map(name => [name, look]));
 
 /** Defaults of the period and the company's main currency. */
@@ -89,7 +89,7 @@ export function documentPages(pages: Page[], of: Entry, { periodStart }: Setting
 
 /** Mailboxes of an e-document: those to choose from, and behind them the chosen one. */
 export const ALIASES = ['efatalias', 'eirsalias'];
-const mailboxes = (doc: Row): Looks =>
+const mailboxes = (doc: Row): FieldStates =>
   Object.fromEntries(
     ALIASES.filter(name => doc[name]?.length > 1).map(name => [name, { choices: doc[name].slice(0, -1) }]),
   );
@@ -116,7 +116,7 @@ export function isAccountBound(of: Entry, lines: Row[] = []): boolean {
 }
 
 /** How the document's numbers are drawn. Purchases carry the number that the supplier gave them. */
-function numberSeries(of: Entry, doc: Row): Looks {
+function numberSeries(of: Entry, doc: Row): FieldStates {
   const { type, sub, kind } = of;
   const subekey = keyOf(doc[branchField(of)]);
   const depokey = keyOf(doc[depotField(of)]);
@@ -127,8 +127,8 @@ function numberSeries(of: Entry, doc: Row): Looks {
   ];
   const letter = invoice === 'borc' ? 'S' : 'A';
   // Another branch has other numbers. But a field that draws none by itself holds a typed one, and what is stored keeps its own.
-  const series = (more?: Row): Look => ({
-    series: {
+  const series = (more?: Row): FieldState => ({
+    numberSeries: {
       subekey,
       depokey,
       ...(filters && { filters }),
@@ -155,7 +155,7 @@ function numberSeries(of: Entry, doc: Row): Looks {
  * The warehouses that its branches leave to choose from. Goods go to any that the form's description offers, also where the user
  * doesn't work himself: of those nobody knows the branch here.
  */
-export function placesIn(of: Entry, pages: Page[]): (doc: Row) => Looks {
+export function placesIn(of: Entry, pages: Page[]): (doc: Row) => FieldStates {
   const fields = pages.flatMap(page => (page.tagname ? [] : page.alanlar));
   const target = fields.find(({ fieldname }) => valueName(fieldname) === '_key_sis_depo_dest');
   const targets = toldApart(target ? choicesOf(target) : []);
@@ -171,64 +171,65 @@ export function placesIn(of: Entry, pages: Page[]): (doc: Row) => Looks {
 }
 
 /** What the header's fields look like for a document as it stands now. */
-export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Looks {
+export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): FieldStates {
   const { type, turu, sub, kind } = of;
   const invoiced = type === 'IRS' && of.row.__fatura === 'F';
   const numbers = numberSeries(of, doc);
-  const looks: Looks = {
+  const looks: FieldStates = {
     ...numbers,
-    fisno: { ...numbers.fisno, must: true },
-    ...each('tarih saat', { must: true, clear: false }),
-    sontarih: { clear: false },
-    turu: { lock: true },
-    karsifirma: { show: type === 'IRS' && ['2', '3', '13'].includes(turu) },
-    ...each(WITHHOLDING.join(' '), { show: (type === 'FAT' || type === 'SIP') && withholds(of) }),
-    dovizkuru: { lock: !mayChangeRate(of) || sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },
+    fisno: { ...numbers.fisno, required: true },
+    ...each('tarih saat', { required: true, clearable: false }),
+    sontarih: { clearable: false },
+    turu: { locked: true },
+    karsifirma: { shown: type === 'IRS' && ['2', '3', '13'].includes(turu) },
+    ...each(WITHHOLDING.join(' '), { shown: (type === 'FAT' || type === 'SIP') && withholds(of) }),
+    dovizkuru: { locked: !mayChangeRate(of) || sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },
   };
   if (type === 'FAT') {
     Object.assign(
       looks,
       of.cash
-        ? { _key_scf_kasa: { must: true, lock: of.mode === 'Modify' && !of.copy } }
+        ? { _key_scf_kasa: { required: true, locked: of.mode === 'Modify' && !of.copy } }
         : each('_key_scf_kasa _key_sis_ozelkod_kasafisi _key_sis_seviyekodu_kasafisi kasafisno', {
-            show: false,
+            shown: false,
           }),
     );
-    if (of.mode === 'New') Object.assign(looks, each(NEW_HIDDEN, { show: false }));
-    looks.efaturavergimuafiyetkodu = { ...looks.efaturavergimuafiyetkodu, list: 'sis9150i' };
+    if (of.mode === 'New') Object.assign(looks, each(NEW_HIDDEN, { shown: false }));
+    looks.efaturavergimuafiyetkodu = { ...looks.efaturavergimuafiyetkodu, lookupScreen: 'sis9150i' };
   }
   // Their list asks for the same right.
-  if ((type === 'SIP' || type === 'TEK') && !of.may(String(openDocuments[type].approve)))
-    looks.onay = { lock: true };
+  if ((type === 'SIP' || type === 'TEK') && !of.may(String(openDocuments[type].changeApprovedRight)))
+    looks.onay = { locked: true };
   if (type === 'MAL') {
-    if (turu === '1') looks._key_sis_depo_dest = { must: true };
-    else Object.assign(looks, each('_key_sis_sube_dest _key_sis_depo_dest', { show: false }));
-    if (isOpening(of)) Object.assign(looks, each('tarih saat', { lock: true, must: true, clear: false }));
+    if (turu === '1') looks._key_sis_depo_dest = { required: true };
+    else Object.assign(looks, each('_key_sis_sube_dest _key_sis_depo_dest', { shown: false }));
+    if (isOpening(of))
+      Object.assign(looks, each('tarih saat', { locked: true, required: true, clearable: false }));
   }
 
   const account = keyOf(doc._key_scf_carikart);
   const code = hasRef(account) ? doc._key_scf_carikart?.carikartkodu : undefined;
-  const ofAccount: Look = { filter: code ? [['carikartkodu', '=', code]] : [] };
+  const ofAccount: FieldState = { lookupFilter: code ? [['carikartkodu', '=', code]] : [] };
   looks._key_scf_carikart_adresleri = ofAccount;
   looks._key_scf_carikart_yetkili = ofAccount;
   looks._key_scf_carikart = {
-    lock: of.parameters.fromDagitim || isAccountBound(of, doc.m_kalemler) ? true : undefined,
+    locked: of.parameters.fromDagitim || isAccountBound(of, doc.m_kalemler) ? true : undefined,
   };
 
   Object.assign(looks, merge(looks, mailboxes(doc)));
 
   const codes = sub?.side && kind.codes?.[sub.side];
   if (codes)
-    for (let n = 1; n <= 10; n++) looks[`_key_sis_ozelkod${n}`] = { filter: [['turkodu', '=', codes]] };
+    for (let n = 1; n <= 10; n++) looks[`_key_sis_ozelkod${n}`] = { lookupFilter: [['turkodu', '=', codes]] };
   const potential = of.parameters.isPotansiyel && of.parameters.potansiyelData?.__carikodu;
-  if (potential) looks._key_miy_firsat = { filter: [['carikartkodu', '=', potential]] };
+  if (potential) looks._key_miy_firsat = { lookupFilter: [['carikartkodu', '=', potential]] };
 
-  if (invoiced) for (const name of INVOICED_LOCKED.split(' ')) looks[name] = { ...looks[name], lock: true };
+  if (invoiced) for (const name of INVOICED_LOCKED.split(' ')) looks[name] = { ...looks[name], locked: true };
   return looks;
 }
 
 interface LineState {
-  looks: Looks;
+  looks: FieldStates;
   /** The line can only be looked at. */
   locked: boolean;
   /** Why, where the user couldn't know. */
@@ -261,63 +262,64 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   const prices = mayChangePrices(of);
   const taxes = mayChangeFooters(of);
   const card = cardField(of);
-  const looks: Looks = {};
-  const put = (names: string, look: Look) => {
+  const looks: FieldStates = {};
+  const put = (names: string, look: FieldState) => {
     for (const name of names.split(' ')) looks[name] = { ...looks[name], ...look };
   };
 
-  put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { lock: true });
-  put('_key_kalemturu _key_scf_stokkart', { must: true, clear: false });
-  put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam', { lock: !discounts });
+  put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { locked: true });
+  put('_key_kalemturu _key_scf_stokkart', { required: true, clearable: false });
+  put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam', { locked: !discounts });
   // 75 000 off a price with its VAT would take 82 500 off.
   if (line.kdvdurumu === 'D') put('indirimtutari', { title: 'İndirim Tutarı (KDV hariç)' });
-  put('kdvtutari', { lock: !discounts || !taxes });
-  put('birimfiyati tutari', { lock: !prices });
+  put('kdvtutari', { locked: !discounts || !taxes });
+  put('birimfiyati tutari', { locked: !prices });
   // The same price in other words.
-  if (!prices) put('yerelbirimfiyati anabirimfiyati', { lock: true });
-  put('_key_sis_doviz', { lock: !taxes });
+  if (!prices) put('yerelbirimfiyati anabirimfiyati', { locked: true });
+  put('_key_sis_doviz', { locked: !taxes });
   put('dovizkuru', {
-    lock: !mayChangeRate(of) || sameKey(keyOf(line._key_sis_doviz), mainCurrency),
+    locked: !mayChangeRate(of) || sameKey(keyOf(line._key_sis_doviz), mainCurrency),
   });
-  if (['SIP', 'TEK', 'IRS', 'FAT'].includes(type)) put('kdvdurumu kdv', { lock: !taxes });
-  if (type === 'SIP' || type === 'TEK') put('kdvtevkifatorani', { lock: !taxes });
+  if (['SIP', 'TEK', 'IRS', 'FAT'].includes(type)) put('kdvdurumu kdv', { locked: !taxes });
+  if (type === 'SIP' || type === 'TEK') put('kdvtevkifatorani', { locked: !taxes });
   put('ovorantutari ovtutartutari ovtutartutari2 ovtoplamtutari ovkdvoran ovkdvtutar ovmanuel', {
-    lock: !taxes,
+    locked: !taxes,
   });
 
   for (let n = 1; n <= 5; n++)
-    put(`ozelalan${n}`, { show: !sub?.priceDifference && isSet(of.par(`scf.sif.özelalan.${n}.kullan`)) });
-  if (type === 'MAL' && (turu === '10' || turu === '11')) put('miktar', { show: false });
-  if (sub?.priceDifference) put('_key_scf_kalem_birimleri miktar birimfiyati', { show: false });
-  if (!(type === 'SIP' && sub?.side === 'S')) put('rezervasyon', { show: false });
+    put(`ozelalan${n}`, { shown: !sub?.priceDifference && isSet(of.par(`scf.sif.özelalan.${n}.kullan`)) });
+  if (type === 'MAL' && (turu === '10' || turu === '11')) put('miktar', { shown: false });
+  if (sub?.priceDifference) put('_key_scf_kalem_birimleri miktar birimfiyati', { shown: false });
+  if (!(type === 'SIP' && sub?.side === 'S')) put('rezervasyon', { shown: false });
   if (isSet(line._key_scf_fiyatkart?.siffiyatdegistir))
-    put('birimfiyati yerelbirimfiyati anabirimfiyati kdv kdvdurumu tutari', { lock: true });
+    put('birimfiyati yerelbirimfiyati anabirimfiyati kdv kdvdurumu tutari', { locked: true });
 
   const service = sub?.service || (!!line.kalemturu && line.kalemturu !== 'MLZM');
   put(
     card,
     service
-      ? { list: 'scf2800', code: 'hizmetkartkodu', title: 'Hizmet Kodu' }
-      : { list: 'scf2300', code: 'stokkartkodu', title: 'Stok Kodu' },
+      ? { lookupScreen: 'scf2800', lookupField: 'hizmetkartkodu', title: 'Hizmet Kodu' }
+      : { lookupScreen: 'scf2300', lookupField: 'stokkartkodu', title: 'Stok Kodu' },
   );
   const units = '_key_scf_kalem_birimleri';
-  if (line.m_seriler?.length) put(`${units} _key_kalemturu _key_scf_stokkart`, { lock: true });
-  else if (line.m_varyantlar?.length) put(`miktar ${units} _key_kalemturu _key_scf_stokkart`, { lock: true });
+  if (line.m_seriler?.length) put(`${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
+  else if (line.m_varyantlar?.length)
+    put(`miktar ${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
   // What comes back at the price of its sale is what was sold then.
   if ((type === 'SIP' && Number(line.sevkedilenmiktar) > 0) || hasRef(line[returnLink(of)]))
-    put('_key_kalemturu _key_scf_stokkart', { lock: true });
-  if (!maySeeAmounts(of)) put(lineAmounts.join(' '), { show: false });
+    put('_key_kalemturu _key_scf_stokkart', { locked: true });
+  if (!maySeeAmounts(of)) put(lineAmounts.join(' '), { shown: false });
 
   return { looks, ...(of.linesLocked ? { locked: true } : lockOf(of, line)) };
 }
 
 /** Laid over a template when only some fields may still be changed. */
-export const allLockedBut = (pages: Page[], free: string[]): Looks =>
+export const allLockedBut = (pages: Page[], free: string[]): FieldStates =>
   Object.fromEntries(
     pages
       .flatMap(page => page.alanlar)
       .map(({ fieldname }) => fieldname.slice(fieldname.indexOf('.') + 1))
-      .map(name => [name, { lock: !free.includes(name) }]),
+      .map(name => [name, { locked: !free.includes(name) }]),
   );
 
 interface QuantityNotice {
@@ -356,7 +358,7 @@ export function quantityNotices(of: Entry, line: Row, entered: unknown): Quantit
     if (!applies || (answer !== '2' && answer !== '3')) return [];
     return [
       {
-        text: `${translate._(text)}(${cardOf(line).aciklama ?? ''})`,
+        text: `${translate._(text)}(${stockOrServiceOf(line).aciklama ?? ''})`,
         loud: answer === '3' && loudKind !== '0',
       },
     ];

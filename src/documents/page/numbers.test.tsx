@@ -24,9 +24,9 @@ test.each([
   await render(<Fields form={form} names={['scf_fatura.belgeno']} />);
   const choose = (name: string, value: unknown) =>
     act(async () => {
-      form.choose(name, value);
+      form.setAsUser(name, value);
       await form.settle();
-      await document.session.settled();
+      await document.session.waitForCalls();
     });
   if (typed) await choose('belgeno', typed);
   calls.mockClear();

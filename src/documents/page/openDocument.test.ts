@@ -10,11 +10,11 @@ import { showNumber } from '@/core/numbers';
 import { type Outcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { FormModel } from '@/framework/form/model';
-import { outside } from '@/framework/io';
-import { cardName, detailName, unitsOf } from '@/framework/session/lineCard';
+import { appServices } from '@/framework/io';
+import { detailName, lineName, lineUnits } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
 import { layers } from '@/ui/dialogs/layers';
-import { searched, track } from '@/ui/lookup/lookup';
+import { track, waitForLookups } from '@/ui/lookup/lookup';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
@@ -33,10 +33,10 @@ jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/netwo
 test('all that a document of last year asks the server is about last year', async () => {
   const call = jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'unknown' });
   const parameters = { sifType: 'FAT', sifTur: '3' };
-  const { road } = new OpenDocument({ componentId: 'a', donem_kodu: 1, parameters }, () => ({}));
-  await road.session.open({ key: '0' });
+  const { context } = new OpenDocument({ componentId: 'a', donem_kodu: 1, parameters }, () => ({}));
+  await context.session.open({ key: '0' });
   // Whether it was stored after all is looked up in its list.
-  await road.io.call('scf_fatura_listele');
+  await context.app.callServer('scf_fatura_listele');
   expect(call.mock.calls.map(([, args]) => args)).toMatchObject([{ donem_kodu: 1 }, { donem_kodu: 1 }]);
 });
 
@@ -48,7 +48,7 @@ async function kept(any: boolean): Promise<void> {
 }
 
 /** Until the device has all of it. */
-const device = ({ draft }: any): Promise<void> => draft.settled();
+const device = ({ draft }: any): Promise<void> => draft.waitUntilWritten();
 
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
@@ -64,9 +64,9 @@ async function open(props: Partial<DocumentProps>, results: Row = {}) {
         : there.send(method, args),
     );
   jest.spyOn(navigation, 'pop').mockReturnValue();
-  const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
+  const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
   ask.mockClear();
-  jest.spyOn(outside, 'say').mockReturnValue();
+  jest.spyOn(appServices, 'showMessage').mockReturnValue();
   const document = new OpenDocument({ componentId: 'a', ...props }, () => ({}));
   await document.load();
   return { document, ask };
@@ -100,7 +100,7 @@ test('who may not date documents still says until when an offer holds, where the
   const form = document.form!;
   const isLocked = (name: string) => form.field(name).get().field.readonly;
   expect([isLocked('tarih'), isLocked('sontarih')]).toEqual([true, false]);
-  form.choose('sontarih', '2026-12-30');
+  form.setAsUser('sontarih', '2026-12-30');
   await form.settle();
   // A wrong one can be mended.
   expect([document.session.document!.sontarih, isLocked('sontarih')]).toEqual(['2026-12-30', false]);
@@ -159,14 +159,14 @@ test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: 
     parameters: { sifType: type, sifTur: source.turu },
   });
   const { session } = document;
-  if (!isOld) await session.change('tarih', outside.session().my.day);
-  await session.change('_key_sis_doviz', '1837');
-  await session.change('dovizkuru', '49.25');
-  for (const id of session.state.ids) await session.changeLine(id, '_key_sis_doviz', '1837');
+  if (!isOld) await session.changeHeader('tarih', appServices.userSettings().defaults.bookingDay);
+  await session.changeHeader('_key_sis_doviz', '1837');
+  await session.changeHeader('dovizkuru', '49.25');
+  for (const id of session.state.lineIds) await session.changeLine(id, '_key_sis_doviz', '1837');
   await session.save({});
   await document.leave();
 
-  const ask = jest.spyOn(outside, 'ask').mockResolvedValue(answer);
+  const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue(answer);
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: type, fisTur };
   // A list needn't tell the rate.
   const { dovizkuru: _rate, _key_sis_doviz: _currency, ...data } = found();
@@ -180,7 +180,7 @@ test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: 
 
 test('who has given up waiting for an order is asked nothing about it: by then he is in another document', async () => {
   there.reset();
-  const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Tekrar Dene');
+  const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tekrar Dene');
   jest.spyOn(navigation, 'pop').mockReturnValue();
   const data = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
@@ -200,13 +200,13 @@ test('who goes on with an order after the app was closed hears that its offer wa
   const offer = offers.find(
     row => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1',
   )!;
-  jest.spyOn(outside, 'open').mockResolvedValue([offer]);
+  jest.spyOn(appServices, 'openScreen').mockResolvedValue([offer]);
   const order = { mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } };
   const { document: left } = await open(order);
   await runAction(left, 'tekliffisi');
-  await (left as any).draft.settled();
+  await (left as any).draft.waitUntilWritten();
   const { document, ask } = await open(order);
-  await document.session.change('fisno', 'A-1');
+  await document.session.changeHeader('fisno', 'A-1');
   expect(document.session.lines).toHaveLength(left.session.lines.length);
   there.send('scf_teklif_guncelle', { kart: { _key: offer._key, onay: 'RED' } });
   ask.mockImplementation(async title => (title === ASKED ? 'Vazgeç' : 'Tamam'));
@@ -234,7 +234,7 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>
   const from = { aktarType: 'TEK', fisTur: 'tekliffisi' };
   // From the offer's menu, or chosen in the order's own one.
   const parameters = { sifType: 'SIP', sifTur: '2', ...(!taken && from) };
-  jest.spyOn(outside, 'open').mockResolvedValue([data]);
+  jest.spyOn(appServices, 'openScreen').mockResolvedValue([data]);
   const made = () => there.result('scf_siparis_listele', { limit: 1000 }).length;
   const before = made();
   const asked: string[] = [];
@@ -243,20 +243,23 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>
     const { document, ask } = await open({ mod: 'New', data: taken ? {} : data, parameters });
     if (taken) {
       await runAction(document, taken);
-      expect(outside.say).toHaveBeenLastCalledWith(expect.stringMatching(/^Eklendi: \d+ satır$/), 'Success');
+      expect(appServices.showMessage).toHaveBeenLastCalledWith(
+        expect.stringMatching(/^Eklendi: \d+ satır$/),
+        'Success',
+      );
     }
     ask.mockImplementation(async title => {
       asked.push(title);
       return title === ASKED ? answer : /^(Kaydet|Cari Kart)$/.test(title) ? 'Tamam' : 'Vazgeç';
     });
-    await document.session.change('fisno', fisno);
+    await document.session.changeHeader('fisno', fisno);
     both.push(document);
   }
   await both[0]!.save();
   expect([made() - before, asked.includes(ASKED)]).toEqual([1, false]);
   await both[1]!.save();
   expect([made() - before, asked.includes(ASKED)]).toEqual([orders, true]);
-  jest.mocked(outside.ask).mockResolvedValue('Tamam');
+  jest.mocked(appServices.askUser).mockResolvedValue('Tamam');
   await both[1]!.leave();
   await kept(false);
 });
@@ -274,9 +277,9 @@ test.each([
     const first = await open({ mod: 'New', data, parameters });
     const second = await open({ mod: 'New', data, parameters });
     const { session } = first.document;
-    await session.change('fisno', 'A-1');
-    await session.changeLine(session.state.ids[0]!, 'miktar', '1');
-    await second.document.session.change('fisno', 'A-2');
+    await session.changeHeader('fisno', 'A-1');
+    await session.changeLine(session.state.lineIds[0]!, 'miktar', '1');
+    await second.document.session.changeHeader('fisno', 'A-2');
     second.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
     const question = [ASKED, expect.anything(), expect.anything(), expect.anything()] as const;
     await first.document.save();
@@ -293,16 +296,16 @@ test.each(['for it', 'among the goods'])(
   'two people ship the order whose number they have read %s: the second is asked, or the goods leave twice',
   async how => {
     there.reset();
-    jest.spyOn(outside, 'enter').mockResolvedValue('SP000002');
+    jest.spyOn(appServices, 'askForText').mockResolvedValue('SP000002');
     const both: Awaited<ReturnType<typeof open>>[] = [];
     for (const fisno of ['A-1', 'A-2']) {
       const one = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
       one.ask.mockResolvedValue('Evet');
       if (how === 'for it') await runAction(one.document, 'siparisbarkod');
-      else one.document.addNext('SP000002');
-      await one.document.entered();
+      else one.document.addBarcode('SP000002');
+      await one.document.waitForEntries();
       expect(one.document.session.lines.length).toBeGreaterThan(0);
-      await one.document.session.change('fisno', fisno);
+      await one.document.session.changeHeader('fisno', fisno);
       both.push(one);
     }
     const [first, second] = both;
@@ -337,12 +340,12 @@ test.each([
   const sifTur = sifType === 'IRS' ? '3' : '2';
   const { document, ask } = await open({ mod: 'New', parameters: { sifType, sifTur } });
   ask.mockResolvedValue('Evet');
-  jest.spyOn(outside, 'enter').mockResolvedValue(fisno);
+  jest.spyOn(appServices, 'askForText').mockResolvedValue(fisno);
   if (how === 'typed') await runAction(document, 'siparisbarkod');
-  else document.addNext(fisno);
-  await document.entered();
+  else document.addBarcode(fisno);
+  await document.waitForEntries();
   expect(Math.min(1, document.session.lines.length)).toBe(count);
-  expect(jest.mocked(outside.say).mock.calls.some(([text]) => text === 'scf03647')).toBe(!count);
+  expect(jest.mocked(appServices.showMessage).mock.calls.some(([text]) => text === 'scf03647')).toBe(!count);
   ask.mockResolvedValue('Tamam');
   await document.leave();
 });
@@ -353,13 +356,13 @@ test('why a note was refused stands there until that is mended', async () => {
   const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
   const { document } = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
   const { session } = document;
-  await session.change('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
-  await session.change('fisno', 'A-1');
-  await session.scan('multi_barcode', [{ no: cheese.barkodu, miktar: '1' }]);
+  await session.changeHeader('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
+  await session.changeHeader('fisno', 'A-1');
+  await session.scanCodes('multi_barcode', [{ no: cheese.barkodu, miktar: '1' }]);
   await document.save();
   expect(document.problem.get()).toContain('lot numaraları eksik');
   const { numarasi: no } = there.find('scf_serilot', '_key_kalemturu', cheese._key);
-  await session.scan('multi_serial', [{ no, turu: 'L', miktar: '1' }], session.state.ids[0]);
+  await session.scanCodes('multi_serial', [{ no, turu: 'L', miktar: '1' }], session.state.lineIds[0]);
   expect(document.problem.get()).toBe('');
   await document.leave();
 });
@@ -378,19 +381,19 @@ test('two people take over the same line of an order at once: the second is aske
   const notes: OpenDocument[] = [];
   for (const taken of [line, line, other]) {
     const { document } = await open({ mod: 'New', data: {}, parameters: { sifType: 'IRS', sifTur: '3' } });
-    jest.spyOn(outside, 'open').mockResolvedValue([taken]);
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([taken]);
     await runAction(document, 'siparishareketi');
-    await document.session.change('fisno', `A-${notes.push(document)}`);
+    await document.session.changeHeader('fisno', `A-${notes.push(document)}`);
   }
   const asked: boolean[] = [];
   for (const document of notes) {
     const ask = jest.fn(async (title: string) => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
-    jest.spyOn(outside, 'ask').mockImplementation(ask as typeof outside.ask);
+    jest.spyOn(appServices, 'askUser').mockImplementation(ask as typeof appServices.askUser);
     await document.save();
     asked.push(ask.mock.calls.some(([title]) => title === ASKED));
   }
   expect(asked).toEqual([false, true, false]);
-  jest.mocked(outside.ask).mockResolvedValue('Tamam');
+  jest.mocked(appServices.askUser).mockResolvedValue('Tamam');
   await notes[1]!.leave();
   await kept(false);
 });
@@ -402,11 +405,11 @@ test('an order whose goods have left since its list was read is not changed with
   const from = { aktarType: 'SIP', fisTur: 'siparisfisi' };
   const note = await open({ mod: 'New', data, parameters: { sifType: 'IRS', sifTur: '3', ...from } });
   note.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
-  await note.document.session.change('fisno', 'A-1');
+  await note.document.session.changeHeader('fisno', 'A-1');
   await note.document.save();
 
   const { document, ask } = await open({ mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } });
-  await document.session.changeLine(document.session.state.ids[0]!, 'miktar', '1');
+  await document.session.changeLine(document.session.state.lineIds[0]!, 'miktar', '1');
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
   const read = changes.count();
   await document.save();
@@ -430,7 +433,7 @@ test('a dispatch note that is billed from the list of its lines isn’t said to 
     data: { ...line, _key: line._key_scf_irsaliye },
     parameters,
   });
-  await document.session.change('fisno', 'A-1');
+  await document.session.changeHeader('fisno', 'A-1');
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
   await document.save();
   expect(ask.mock.calls.map(([title]) => title)).not.toContain(ASKED);
@@ -449,7 +452,7 @@ test.each([
       colleague([['tsifm_degistir', { veri_key: '_key_sis_doviz', deger: currency }]]);
     orderIn('1837');
     const { document, ask } = await open(props);
-    await document.session.change('dovizkuru', '50');
+    await document.session.changeHeader('dovizkuru', '50');
     there.later();
     orderIn('1835');
     ask.mockImplementation(async title =>
@@ -477,12 +480,12 @@ test.each([
     const { data, props, colleague } = storedOrder();
     const { document, ask } = await open(props);
     const { session } = document;
-    const at = session.lines.findIndex(line => unitsOf(line).units.length > 1);
-    const id = session.state.ids[at]!;
+    const at = session.lines.findIndex(line => lineUnits(line).units.length > 1);
+    const id = session.state.lineIds[at]!;
     await session.changeLine(id, field, mine);
 
     there.later();
-    const box = unitsOf(session.lines[at]!).units.find(([, name]) => name === 'Koli')![0];
+    const box = lineUnits(session.lines[at]!).units.find(([, name]) => name === 'Koli')![0];
     colleague([
       ['tsifm_kalem_degistir', { kalem_index: at, veri_key: '_key_scf_kalem_birimleri', deger: box }],
       ['tsifm_kalem_degistir', { kalem_index: at, veri_key: 'miktar', deger: theirs }],
@@ -512,9 +515,9 @@ test('an offer that is rejected, or gets another price, while it is being ordere
     .find((row: Row) => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1');
   const parameters = { sifType: 'SIP', sifTur: '2', aktarType: 'TEK', fisTur: 'tekliffisi' };
   const { document, ask } = await open({ mod: 'New', data, parameters });
-  await document.session.change('fisno', 'A-1');
+  await document.session.changeHeader('fisno', 'A-1');
   const offer = await open({ mod: 'Modify', data, parameters: { sifType: 'TEK', sifTur: '1' } });
-  await offer.document.session.changeLine(offer.document.session.state.ids[0]!, 'birimfiyati', '1000');
+  await offer.document.session.changeLine(offer.document.session.state.lineIds[0]!, 'birimfiyati', '1000');
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
   await offer.document.save();
   there.result('scf_teklif_onayla', { params: { durum: 'RET' }, key: [data._key] });
@@ -534,7 +537,7 @@ test('a dispatch note that is cancelled while it is being invoiced: the question
   const data = there.find('scf_irsaliye', 'fisno', 'IR000001');
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'IRS', fisTur: 'irsaliye' };
   const { document, ask } = await open({ mod: 'New', data, parameters });
-  await document.session.change('fisno', 'A-1');
+  await document.session.changeHeader('fisno', 'A-1');
   there.result('scf_irsaliye_guncelle', { kart: { _key: data._key, iptal: 'X' } });
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
   await document.save();
@@ -551,7 +554,7 @@ test('whoever ships an order without seeing its amounts isn’t told that it has
   const parameters = { sifType: 'IRS', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
   // As his list shows it.
   const { document, ask } = await open({ mod: 'New', data: { ...order, net: '' }, parameters });
-  await document.session.change('fisno', 'A-1');
+  await document.session.changeHeader('fisno', 'A-1');
   await document.save();
   expect(ask.mock.calls.map(([title]) => title)).not.toContain(ASKED);
   expect(there.find('scf_irsaliye', 'fisno', 'A-1')).toBeDefined();
@@ -574,18 +577,18 @@ test('what is made from another document is offered again where it was begun, an
       parameters: { sifType: 'TEK', sifTur: '1', isPotansiyel: true, potansiyelData: offer },
     },
   ];
-  for (const road of roads) {
-    await (await open(road)).document.session.change('aciklama', 'Yarım kaldı');
+  for (const context of roads) {
+    await (await open(context)).document.session.changeHeader('aciklama', 'Yarım kaldı');
     await kept(true);
-    for (const other of [{ mod: 'New', parameters }, ...roads.filter(one => one !== road)]) {
+    for (const other of [{ mod: 'New', parameters }, ...roads.filter(one => one !== context)]) {
       const { document, ask } = await open(other);
       expect(ask).not.toHaveBeenCalled();
       await document.leave();
     }
-    const { document, ask } = await open(road);
+    const { document, ask } = await open(context);
     expect(ask.mock.calls[0]![1]).toMatch(/Kaydedilmemiş veriler getirilsin mi/);
     expect(document.session.document!.aciklama).toBe('Yarım kaldı');
-    expect(document.session.lines).toHaveLength(road.data!.kalemsayisi);
+    expect(document.session.lines).toHaveLength(context.data!.kalemsayisi);
     await document.leave();
     await kept(false);
   }
@@ -596,7 +599,7 @@ test('what was begun for one customer is offered for him and in the list, not at
   const order = (cariData?: Row) =>
     open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2', cariData } });
   for (const place of [one, undefined]) {
-    await (await order(one)).document.session.change('aciklama', 'Yarım kaldı');
+    await (await order(one)).document.session.changeHeader('aciklama', 'Yarım kaldı');
     await kept(true);
     const next = await order(other);
     expect(next.ask).not.toHaveBeenCalled();
@@ -621,7 +624,7 @@ test.each([
     );
     const parameters = { sifType: 'FAT', sifTur: turu };
     const { document } = await open({ mod: 'Modify', data: { _key }, parameters });
-    expect(document.isViewed).toBe(isViewed);
+    expect(document.isReadOnly).toBe(isViewed);
     await document.leave();
   },
 );
@@ -631,9 +634,9 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   const props = { mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '3' } };
   const { document, ask } = await open(props);
   const { session } = document;
-  const edit = session.editLine(session.state.ids[0]!);
+  const edit = session.editLine(session.state.lineIds[0]!);
   await edit.begin();
-  await edit.keep();
+  await edit.commit();
   await edit.change('miktar', '7');
   await kept(true);
   await edit.undo();
@@ -655,11 +658,11 @@ test('what is ordered in a customer’s second shop goes there', async () => {
   };
   const { document } = await visit(1);
   expect(document.session.document!.sevkadresi1).toBe('Çarşı içi');
-  expect(document.form!.v._key_scf_carikart_adresleri).toMatchObject({ adresadi: 'Şube' });
-  expect(document.isTouched).toBe(false);
+  expect(document.form!.values._key_scf_carikart_adresleri).toMatchObject({ adresadi: 'Şube' });
+  expect(document.hasUnsavedChanges).toBe(false);
 
   // What was left unfinished there is no matter of the first one.
-  await document.session.change('aciklama', 'Yarım kaldı');
+  await document.session.changeHeader('aciklama', 'Yarım kaldı');
   await kept(true);
   for (const [at, times] of [
     [0, 0],
@@ -676,16 +679,16 @@ test('an offer that was refused and has run out is open again, and at its new da
   const parameters = { sifType: 'TEK', sifTur: '1' };
   const offer = { data: there.find('scf_teklif', 'turu', '1'), mod: 'Modify', parameters };
   const old = await open(offer);
-  await old.document.session.change('onay', 'RET');
-  await old.document.session.change('sontarih', '2026-01-10');
-  await old.document.session.change('_key_sis_doviz', '1837');
-  await old.document.session.change('dovizkuru', '20.5');
+  await old.document.session.changeHeader('onay', 'RET');
+  await old.document.session.changeHeader('sontarih', '2026-01-10');
+  await old.document.session.changeHeader('_key_sis_doviz', '1837');
+  await old.document.session.changeHeader('dovizkuru', '20.5');
   await old.document.save();
   const { document } = await open({ ...offer, isDataCopy: true });
   expect(document.session.document).toMatchObject({ onay: 'TEKLIF', sontarih: '' });
-  expect(document.isTouched).toBe(false);
+  expect(document.hasUnsavedChanges).toBe(false);
   const { dovizkuru, tarih } = document.session.document!;
-  await document.session.change('tarih', tarih);
+  await document.session.changeHeader('tarih', tarih);
   expect([dovizkuru, Number(dovizkuru) > 21]).toEqual([document.session.document!.dovizkuru, true]);
   await document.leave();
 });
@@ -710,7 +713,7 @@ test.each<[string, Partial<DocumentProps>]>([
   data.donem_bitis_tarihi = '2025-12-31';
   const { document } = await open({ ...props, parameters: { sifType: 'FAT', sifTur: '3' } });
   data.donem_bitis_tarihi = donem_bitis_tarihi;
-  expect([document.session.document!.tarih, document.isTouched]).toEqual(['2025-12-31', false]);
+  expect([document.session.document!.tarih, document.hasUnsavedChanges]).toEqual(['2025-12-31', false]);
   await document.leave();
 });
 
@@ -727,11 +730,11 @@ test.each<[how: string, typed: [string, string] | undefined, hour: string]>([
     (await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } })).document;
   itIs('2026-12-28 17:50:00');
   const evening = await invoice();
-  if (typed) await evening.session.change(...typed);
-  if (typed) await (evening as any).draft.settled();
+  if (typed) await evening.session.changeHeader(...typed);
+  if (typed) await (evening as any).draft.waitUntilWritten();
   itIs('2026-12-29 08:10:00');
   const document = typed ? await invoice() : evening;
-  await document.newDay();
+  await document.onNewDay();
   const { tarih, saat } = document.session.document!;
   expect([tarih, saat.slice(0, 5)]).toEqual(['2026-12-29', hour]);
   await document.leave();
@@ -740,44 +743,50 @@ test.each<[how: string, typed: [string, string] | undefined, hour: string]>([
 });
 
 test('an invoice that is left ready for days is of the present one, also if it was built up anew on another', async () => {
-  const { my, ...session } = outside.session();
-  const itIs = (day: string) => {
-    there.at(`${day} 08:00`);
-    jest.spyOn(outside, 'session').mockReturnValue({ ...session, my: { ...my, day } });
+  const { defaults, ...session } = appServices.userSettings();
+  const itIs = (bookingDay: string) => {
+    there.at(`${bookingDay} 08:00`);
+    jest
+      .spyOn(appServices, 'userSettings')
+      .mockReturnValue({ ...session, defaults: { ...defaults, bookingDay } });
   };
   itIs('2026-12-27');
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   itIs('2026-12-28');
   there.fault({ kind: 'lost', method: 'tsifm_getir' });
   await document.session.refresh();
-  await document.road.renewed();
+  await document.context.ensureSession();
   itIs('2026-12-29');
-  await document.newDay();
+  await document.onNewDay();
   expect(document.session.document!.tarih).toBe('2026-12-29');
   await document.leave();
   there.at('');
 });
 
 test('a rate that was typed stays when the app moves the day: the server gives a new one with it', async () => {
-  const { my, ...session } = outside.session();
-  const itIs = (day: string) =>
-    jest.spyOn(outside, 'session').mockReturnValue({ ...session, my: { ...my, day } });
+  const { defaults, ...session } = appServices.userSettings();
+  const itIs = (bookingDay: string) =>
+    jest
+      .spyOn(appServices, 'userSettings')
+      .mockReturnValue({ ...session, defaults: { ...defaults, bookingDay } });
   itIs('2026-12-27');
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const rates = () =>
     [document.session.document!, ...document.session.lines].map(({ dovizkuru }) => Number(dovizkuru));
-  document.form!.choose('_key_sis_doviz', '1837');
-  document.scans.add('multi_barcode', { no: there.find('scf_stokkart', 'stokkartkodu', 'KRT-001').barkodu });
-  await document.entered();
-  await document.session.changeLine(document.session.state.ids[0]!, '_key_sis_doviz', '1837');
+  document.form!.setAsUser('_key_sis_doviz', '1837');
+  document.scanQueue.add('multi_barcode', {
+    no: there.find('scf_stokkart', 'stokkartkodu', 'KRT-001').barkodu,
+  });
+  await document.waitForEntries();
+  await document.session.changeLine(document.session.state.lineIds[0]!, '_key_sis_doviz', '1837');
   const usual = rates();
   itIs('2026-12-28');
-  await document.newDay();
+  await document.onNewDay();
   for (const [at, rate] of rates().entries()) expect(rate).not.toBe(usual[at]);
-  document.form!.choose('dovizkuru', '50.25');
+  document.form!.setAsUser('dovizkuru', '50.25');
   await document.form!.settle();
   itIs('2026-12-29');
-  await document.newDay();
+  await document.onNewDay();
   expect([document.session.document!.tarih, ...rates()]).toEqual(['2026-12-29', 50.25, 50.25]);
   await document.leave();
 });
@@ -786,7 +795,7 @@ test('a customer whom the server doesn’t take brings nothing back: what is off
   const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '8' } });
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
   there.fault({ kind: 'refused', method: 'tsifm_degistir' });
-  document.form!.choose('_key_scf_carikart', account, account);
+  document.form!.setAsUser('_key_scf_carikart', account, account);
   await document.form!.settle();
   expect(ask).not.toHaveBeenCalled();
   await document.leave();
@@ -797,8 +806,10 @@ test('goods that are scanned after their sale was picked are named before they a
   const sold = there
     .result('scf_fatura_listele_ayrintili')
     .find((row: any) => row.stokkartkodu?.startsWith('KRT') && Number(row.iadekalanmiktar) > 0);
-  await document.session.change('_key_scf_carikart', sold._key_scf_carikart);
-  jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
+  await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
+  jest
+    .spyOn(appServices, 'openScreen')
+    .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
   await document.takeReturns();
   const { barkod } = there.result('scf_stokkart_getir', { key: keyOf(sold._key_kalemturu) }).m_birimler[0]
     .m_barkodlar[0];
@@ -808,8 +819,8 @@ test('goods that are scanned after their sale was picked are named before they a
     return ask.mock.calls.map(([, text]) => text).join();
   };
   expect(await asked()).not.toContain('İki kez');
-  await document.session.scan('multi_barcode', [{ no: barkod, miktar: '1' }]);
-  expect(await asked()).toContain(`İki kez iade ediliyor olabilir: ${cardName(document.session.lines[0]!)}`);
+  await document.session.scanCodes('multi_barcode', [{ no: barkod, miktar: '1' }]);
+  expect(await asked()).toContain(`İki kez iade ediliyor olabilir: ${lineName(document.session.lines[0]!)}`);
   ask.mockResolvedValue('Tamam');
   await document.leave();
 });
@@ -820,8 +831,10 @@ test('of what goes back no more than was sold is taken, also after the app was c
     .result('scf_fatura_listele_ayrintili')
     .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 0);
   const { document } = await open({ mod: 'New', parameters });
-  await document.session.change('_key_scf_carikart', sold._key_scf_carikart);
-  jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
+  await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
+  jest
+    .spyOn(appServices, 'openScreen')
+    .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
   await document.takeReturns();
   await kept(true);
 
@@ -839,8 +852,8 @@ test('how much of what was sold goes back is there again after the app was close
     .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 1);
   const row = { ...sold, selectedBirim: 'satir', selectedMiktar: '1' };
   const { document } = await open({ mod: 'New', parameters });
-  await document.session.change('_key_scf_carikart', sold._key_scf_carikart);
-  const list = jest.spyOn(outside, 'open').mockImplementation((_, { rows }: Row = {}) => {
+  await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
+  const list = jest.spyOn(appServices, 'openScreen').mockImplementation((_, { rows }: Row = {}) => {
     rows?.set([row]);
     return new Promise(() => {});
   });
@@ -849,8 +862,8 @@ test('how much of what was sold goes back is there again after the app was close
 
   list.mockClear().mockImplementation(async (_, { rows }: Row = {}) => rows.get());
   const { document: again } = await open({ mod: 'New', parameters });
-  await again.session.shown.until(({ ids }) => ids.length > 0);
-  await again.order.before(Number.POSITIVE_INFINITY);
+  await again.session.stateCell.until(({ lineIds }) => lineIds.length > 0);
+  await again.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
   expect(list.mock.calls.map(([screen]) => screen)).toEqual(['Scf2290']);
   expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([1]);
   await again.leave();
@@ -866,7 +879,7 @@ test('goods that come back at the dollar rate of their sale bring it into the he
       _key_sis_doviz: dollar,
       dovizkuru: rate,
     }))
-      await document.session.change(name, value);
+      await document.session.changeHeader(name, value);
     return { document, ask };
   };
   const { document: sale } = await inDollars('3', '40');
@@ -879,11 +892,13 @@ test('goods that come back at the dollar rate of their sale bring it into the he
     .find((row: Row) => String(row._key_scf_fatura) === String(reply.key));
 
   const { document, ask } = await inDollars('8', '43');
-  document.showHeader();
-  jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
+  document.refreshHeader();
+  jest
+    .spyOn(appServices, 'openScreen')
+    .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
   ask.mockResolvedValue('İlk Belgedeki');
   await document.takeReturns();
-  expect(Number(document.form!.v.dovizkuru)).toBe(40);
+  expect(Number(document.form!.values.dovizkuru)).toBe(40);
   await document.leave();
 });
 
@@ -894,16 +909,16 @@ test('more of a size than was sold is refused also by who presses on before the 
     .find((row: any) => row.turu === '3' && row.varyantlistok && Number(row.iadekalanmiktar) > 0);
   const { document } = await open({ mod: 'New', parameters });
   const { session } = document;
-  await session.change('_key_scf_carikart', sold._key_scf_carikart);
+  await session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
   jest
-    .spyOn(outside, 'open')
+    .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: sold.miktar }]);
   await document.takeReturns();
-  const item = lineEditor('line', document, session.state.ids[0]!, {});
+  const item = lineEditor('line', document, session.state.lineIds[0]!, {});
   await item.begin();
   const name = detailName(session.lines[0]!.m_varyantlar[0]);
   const counted = item.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '99' } });
-  await item.accept();
+  await item.saveAndClose();
   expect(item.problem.get()).toMatch(/en fazla/);
   await counted;
   await document.leave();
@@ -922,9 +937,9 @@ test('a withholding rate that was just typed stands also after a look at another
   form.leave('stopajyuzde');
   // The rate is on its way, and its answer still out.
   await wait(20);
-  form.fire('tab:Stopaj');
+  form.emit('tab:Stopaj');
   await form.settle();
-  await document.session.settled();
+  await document.session.waitForCalls();
   expect(Number(document.session.document!.stopajyuzde)).toBe(10);
   await document.leave();
 });
@@ -938,7 +953,7 @@ test('a withholding rate that was typed before the usual one is agreed to doesn�
     .mockImplementation((method, args) => wait(50).then(() => there.send(method, args)));
   ask.mockImplementation(() => wait(150).then(() => 'Tamam'));
   const form = document.form!;
-  form.fire('tab:Stopaj');
+  form.emit('tab:Stopaj');
   form.type('stopajyuzde', '10');
   form.leave('stopajyuzde');
   await wait(600);
@@ -961,15 +976,15 @@ test('while the server adds up, no older total stands where it is read out', asy
   const after = async (work: Promise<unknown>) => {
     await work;
     await new Promise(setImmediate);
-    const { net, aratoplam } = document.form!.v;
+    const { net, aratoplam } = document.form!.values;
     return [net, aratoplam].map(value => value && Number(value));
   };
-  const scan = () => session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  const scan = () => session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   await scan();
-  const one = await after(session.sum());
+  const one = await after(session.refreshTotals());
   expect(one).toEqual([expect.any(Number), expect.any(Number)]);
   expect(await after(scan())).toEqual([null, null]);
-  expect(await after(session.sum())).toEqual(one.map(value => 2 * value));
+  expect(await after(session.refreshTotals())).toEqual(one.map(value => 2 * value));
   await document.leave();
 });
 
@@ -987,10 +1002,10 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
   const search = new Promise<void>(go => (found = go));
   void track(search.then(() => isFound(form, account)));
-  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await new Promise(setImmediate);
   found();
-  await document.scans.settled();
+  await document.scanQueue.waitUntilSent();
   const [line] = document.session.lines;
   expect(line!._key_scf_satiselemani).toMatchObject({ _key: account._key_scf_satiselemani });
   await document.leave();
@@ -1004,8 +1019,8 @@ test('a currency is chosen also where it stands already, if that of the customer
   expect(keyOf(account._key_sis_doviz)).not.toBe(lira);
   form.seek('_key_scf_carikart', { text: '120.007', over: undefined });
   void track(new Promise(setImmediate).then(() => isFound(form, account)));
-  form.choose('_key_sis_doviz', lira);
-  await searched();
+  form.setAsUser('_key_sis_doviz', lira);
+  await waitForLookups();
   await form.settle();
   const { _key_sis_doviz, _key_scf_carikart } = document.session.document!;
   expect([keyOf(_key_sis_doviz), _key_scf_carikart.carikartkodu]).toEqual([lira, '120.007']);
@@ -1014,9 +1029,9 @@ test('a currency is chosen also where it stands already, if that of the customer
 
 test('who corrects the goods of a line chooses among their units, not those of the goods before', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
-  document.scans.add('multi_barcode', { no: '2100042000049', miktar: '1' });
-  await document.scans.settled();
-  const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
+  document.scanQueue.add('multi_barcode', { no: '2100042000049', miktar: '1' });
+  await document.scanQueue.waitUntilSent();
+  const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
   const units = () =>
     form.field('scf_siparis_kalemi._key_scf_kalem_birimleri').get().field.widgetinit as unknown as Row[];
   const before = units();
@@ -1024,7 +1039,7 @@ test('who corrects the goods of a line chooses among their units, not those of t
   const other = there.find('scf_stokkart', 'stokkartkodu', 'KRT-008');
   form.seek('_key_kalemturu', { text: 'KRT-008', over: undefined });
   expect(units()).toEqual([]);
-  form.choose('_key_kalemturu', other, other);
+  form.setAsUser('_key_kalemturu', other, other);
   expect(units()).toEqual([]);
   await form.settle();
   expect(units()).toHaveLength(2);
@@ -1035,11 +1050,11 @@ test('who corrects the goods of a line chooses among their units, not those of t
 test('addresses and orders are offered of the customer who has just been typed in, goods of the warehouse just chosen', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const form = document.form!;
-  const pick = jest.spyOn(document.io, 'open').mockResolvedValue(undefined);
+  const pick = jest.spyOn(document.app, 'openScreen').mockResolvedValue(undefined);
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
   form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
   void track(new Promise(setImmediate).then(() => isFound(form, account)));
-  await searched();
+  await waitForLookups();
   // The server hasn't heard of him yet.
   const { filter } = form.field('scf_fatura._key_scf_carikart_adresleri').get().field;
   expect(filter).toEqual([{ field: 'carikartkodu', operator: '=', value: '120.003' }]);
@@ -1048,7 +1063,7 @@ test('addresses and orders are offered of the customer who has just been typed i
   expect(filterScreenParameter).toContainEqual({ field: '__carikodu', operator: '=', value: '120.003' });
 
   const { _key: van } = there.find('sis_depo', 'depoadi', 'Mağaza');
-  form.choose('_key_sis_depo_source', van);
+  form.setAsUser('_key_sis_depo_source', van);
   await pickStocks(document);
   expect(pick).toHaveBeenCalledWith('Scf2300', expect.objectContaining({ key_sis_depo: van }));
   await document.leave();
@@ -1061,7 +1076,7 @@ test('what is printed after the save is this invoice, also where a colleague was
   document.form!.receive('fisno', 'FT000777');
   document.form!.receive('belgeno2', 'YLD2026000000777');
   await document.form!.settle();
-  await session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   const theirs = there.another();
   const [sold] = there.result('scf_fatura_listele', {
     filters: [{ field: 'turu', operator: '=', value: '3' }],
@@ -1099,14 +1114,14 @@ test('what the network has sent twice is taken back once, also when the document
   ask.mockImplementation(async (_, text) => (/1 gönderildi, 2 eklendi/.test(text) ? asked : 'Devam Et'));
   const quantity = () => session.lines.map(({ miktar }) => Number(miktar));
   there.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
-  await session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   expect(quantity()).toEqual([2]);
   there.fault({ kind: 'lost', method: 'tsifm_degistir' });
-  await session.change('aciklama', 'Acele');
-  await document.road.renewed();
+  await session.changeHeader('aciklama', 'Acele');
+  await document.context.ensureSession();
   correct('Düzelt');
   await new Promise(setImmediate);
-  await session.settled();
+  await session.waitForCalls();
   expect(quantity()).toEqual([1]);
   ask.mockResolvedValue('Tamam');
   await document.leave();
@@ -1114,26 +1129,26 @@ test('what the network has sent twice is taken back once, also when the document
 
 test('a quantity that is corrected keeps what comes into its line meanwhile, also over a bad connection', async () => {
   const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { session, scans } = document;
+  const { session, scanQueue } = document;
   const code = (miktar: string) => [{ no: '2000042000011', miktar }];
   const quantity = async () => {
-    await scans.settled();
+    await scanQueue.waitUntilSent();
     await new Promise(setImmediate);
-    await session.settled();
+    await session.waitForCalls();
     return session.lines.map(({ miktar }) => Number(miktar));
   };
-  scans.add('multi_barcode', code('1')[0]!);
-  await scans.settled();
-  void session.scan('multi_barcode', code('5'));
+  scanQueue.add('multi_barcode', code('1')[0]!);
+  await scanQueue.waitUntilSent();
+  void session.scanCodes('multi_barcode', code('5'));
   there.fault({ kind: 'cut', method: 'tsifm_kalem_degistir' });
-  for (const amount of ['4', '3']) scans.correct(scans.last!, amount);
+  for (const amount of ['4', '3']) scanQueue.correct(scanQueue.last!, amount);
   expect(await quantity()).toEqual([8]);
 
   // What the network has doubled goes, too.
   ask.mockResolvedValue('Düzelt');
   there.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
   there.fault({ kind: 'silent', method: 'tsifm_kalem_degistir' });
-  scans.add('multi_barcode', code('2')[0]!);
+  scanQueue.add('multi_barcode', code('2')[0]!);
   expect(await quantity()).toEqual([10]);
   ask.mockResolvedValue('Tamam');
   await document.leave();
@@ -1147,8 +1162,8 @@ test.each<[string, string[], string, number]>([
   const { document, ask } = await open(props);
   const { session } = document;
   const rows = [{ no: '2000042000011', miktar: '1' }];
-  await session.scan('multi_barcode', rows);
-  const id = session.state.ids.at(-1)!;
+  await session.scanCodes('multi_barcode', rows);
+  const id = session.state.lineIds.at(-1)!;
   for (const many of typed) await session.changeLine(id, 'miktar', many);
   if (!typed.length) await session.deleteLine(id);
 
@@ -1164,28 +1179,29 @@ test.each<[string, string[], string, number]>([
 
 test('a line that is tapped after the phone has slept, its login gone, opens without an error and can be kept', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  await document.session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
-  const item = lineEditor('line', document, document.session.state.ids[0]!, {});
+  await document.session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  const item = lineEditor('line', document, document.session.state.lineIds[0]!, {});
   there.fault({ kind: 'lost', method: 'tsifm_kalem_islem' });
   await item.begin();
   expect(item.problem.get()).toBe('');
-  await item.accept();
+  await item.saveAndClose();
   expect(navigation.pop).toHaveBeenCalledWith('line');
   await document.leave();
 });
 
 test('a quantity that was typed into its line is corrected from there: 36 and once more 36 are 36', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { session, scans } = document;
-  for (let times = 0; times < 2; times++) scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
-  await scans.settled();
-  const item = lineEditor('line', document, session.state.ids[0]!, {});
+  const { session, scanQueue } = document;
+  for (let times = 0; times < 2; times++)
+    scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await scanQueue.waitUntilSent();
+  const item = lineEditor('line', document, session.state.lineIds[0]!, {});
   await item.begin();
-  item.form.choose('miktar', '36');
-  await item.accept();
+  item.form.setAsUser('miktar', '36');
+  await item.saveAndClose();
   for (const amount of ['36', '40', '36']) {
-    scans.correct(scans.last!, amount);
-    await scans.settled();
+    scanQueue.correct(scanQueue.last!, amount);
+    await scanQueue.waitUntilSent();
     expect(Number(session.lines[0]!.miktar)).toBe(Number(amount));
   }
   await document.leave();
@@ -1193,34 +1209,34 @@ test('a quantity that was typed into its line is corrected from there: 36 and on
 
 test('a quantity that is typed for goods that bring others along is theirs, not that of what came with them', async () => {
   const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { session, scans } = document;
+  const { session, scanQueue } = document;
   ask.mockResolvedValue('Evet');
-  scans.add('multi_barcode', { no: 'OZL-EK', miktar: '1' });
-  scans.correct(scans.last!, '3');
-  await scans.settled();
-  expect(session.lines.map(line => [cardName(line), Number(line.miktar)])).toEqual([
+  scanQueue.add('multi_barcode', { no: 'OZL-EK', miktar: '1' });
+  scanQueue.correct(scanQueue.last!, '3');
+  await scanQueue.waitUntilSent();
+  expect(session.lines.map(line => [lineName(line), Number(line.miktar)])).toEqual([
     ['Hediye Sepeti', 3],
     ['Taşıma Poşeti', 1],
   ]);
-  expect(scans.last).toMatchObject({ name: 'Hediye Sepeti', amount: '3' });
+  expect(scanQueue.last).toMatchObject({ name: 'Hediye Sepeti', amount: '3' });
   ask.mockResolvedValue('Tamam');
   await document.leave();
 });
 
 test('a quantity that is typed for a size or a lot is its own, whatever else stands in its line', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { session, scans } = document;
+  const { session, scanQueue } = document;
   const [cheese, shirt] = ['OZL-LOT', 'OZL-VARYANT'].map(code =>
     there.find('scf_stokkart', 'stokkartkodu', code),
   ) as [Row, Row];
   const { numarasi } = there.find('scf_serilot', '_key_kalemturu', cheese._key);
   const [small, large] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
   const read = async (kind: BatchKind, code: Row, typed?: string) => {
-    scans.add(kind, code);
-    await scans.settled();
-    if (typed) scans.type(typed);
-    await scans.settled();
-    expect(scans.failed).toEqual([]);
+    scanQueue.add(kind, code);
+    await scanQueue.waitUntilSent();
+    if (typed) scanQueue.type(typed);
+    await scanQueue.waitUntilSent();
+    expect(scanQueue.failed).toEqual([]);
   };
   await read('multi_barcode', { no: cheese.barkodu, miktar: '10' });
   await read('multi_serial', { no: numarasi, turu: 'L' }, '6');
@@ -1233,20 +1249,20 @@ test('a quantity that is typed for a size or a lot is its own, whatever else sta
 
 test('whoever is quicker than the server has typed ten cheeses, and six of their lot', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { session, scans } = document;
+  const { session, scanQueue } = document;
   const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
   const read = (kind: BatchKind, code: Row, typed?: string) => {
-    scans.add(kind, code);
+    scanQueue.add(kind, code);
     if (!typed) return;
-    expect(scans.isCounted).toBe(true);
-    scans.type(typed);
+    expect(scanQueue.isCounted).toBe(true);
+    scanQueue.type(typed);
   };
   read('multi_barcode', { no: barkodu, miktar: '1' }, '10');
   read('multi_serial', { no: 'PEY-3', turu: 'L' });
-  await scans.settled();
-  expect([scans.failed, Number(session.lines[0]!.miktar)]).toEqual([[], 10]);
+  await scanQueue.waitUntilSent();
+  expect([scanQueue.failed, Number(session.lines[0]!.miktar)]).toEqual([[], 10]);
   read('multi_serial', { no: 'PEY-4', turu: 'L' }, '6');
-  await scans.settled();
+  await scanQueue.waitUntilSent();
   const lots: Row[] = session.lines[0]!.m_seriler;
   expect(lots.map(lot => [detailName(lot), Number(lot.miktar)])).toEqual([
     ['PEY-3', 10],
@@ -1258,8 +1274,8 @@ test('whoever is quicker than the server has typed ten cheeses, and six of their
 test('a lot that is collected with others takes what these leave of its line', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
-  await document.enter('multi_barcode', [{ no: barkodu, miktar: '10' }]);
-  await document.enter('multi_serial', [
+  await document.enterCodes('multi_barcode', [{ no: barkodu, miktar: '10' }]);
+  await document.enterCodes('multi_serial', [
     { no: 'PEY-3', turu: 'L' },
     { no: 'PEY-4', turu: 'L', miktar: '6' },
   ]);
@@ -1276,14 +1292,16 @@ test('sizes are as they were entered when their document was built up again', as
   const { session } = document;
   const shirt = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
   const sizes: Row[] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar.slice(0, 2);
-  await document.addRows([{ ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) }]);
-  const edit = session.editLine(session.state.ids[0]!);
+  await document.addSelectedRows([
+    { ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) },
+  ]);
+  const edit = session.editLine(session.state.lineIds[0]!);
   const name = detailName(session.lines[0]!.m_varyantlar[1]);
-  await edit.detail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
-  await edit.keep();
+  await edit.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
+  await edit.commit();
   there.fault({ kind: 'lost', method: 'tsifm_degistir' });
-  await session.change('aciklama', 'Acele');
-  await document.road.renewed();
+  await session.changeHeader('aciklama', 'Acele');
+  await document.context.ensureSession();
   expect(session.lines[0]!.m_varyantlar.map(({ miktar }: Row) => Number(miktar))).toEqual([1, 5]);
   await document.leave();
 });
@@ -1292,10 +1310,10 @@ test('a serial that the browser has sent twice is in once, and not called refuse
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   for (const { numarasi } of there.result('scf_serilot_listele', { limit: 2 })) {
     there.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
-    document.scans.add('multi_serial', { no: numarasi, miktar: '1', turu: 'S' });
-    await document.scans.settled();
+    document.scanQueue.add('multi_serial', { no: numarasi, miktar: '1', turu: 'S' });
+    await document.scanQueue.waitUntilSent();
   }
-  expect(document.scans.failed).toEqual([]);
+  expect(document.scanQueue.failed).toEqual([]);
   expect(document.session.lines.map(({ miktar }) => Number(miktar))).toEqual([2]);
   await document.leave();
 });
@@ -1306,7 +1324,7 @@ test('what can’t be brought back because its field was taken out of the form i
   const result = structuredClone(document.pages);
   for (const page of result)
     page.alanlar = page.alanlar.filter(({ fieldname }) => !fieldname.endsWith('.aciklama'));
-  await document.session.change('aciklama', 'Acele');
+  await document.session.changeHeader('aciklama', 'Acele');
   await device(document);
   there.fault({ kind: 'refused', about: 'Acele' });
   const { document: again, ask } = await open(props, { sis_dinamik_ekran_getir: result });
@@ -1317,14 +1335,16 @@ test('what can’t be brought back because its field was taken out of the form i
 test('a number that its field couldn’t take isn’t entered by itself after the app was killed: it is named', async () => {
   const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
   const { document } = await open(props);
-  await document.session.change('aciklama', 'Acele');
+  await document.session.changeHeader('aciklama', 'Acele');
   document.form!.type('aciklama', '2000');
   document.form!.refuse('aciklama', 'En fazla 480,00');
   await device(document);
   const { document: again } = await open(props);
-  await again.entered();
+  await again.waitForEntries();
   expect(again.session.document!.aciklama).toBe('Acele');
-  expect(jest.mocked(outside.say).mock.calls.flat(2)).toContain('Açıklama 2 000: En fazla 480,00');
+  expect(jest.mocked(appServices.showMessage).mock.calls.flat(2)).toContain(
+    'Açıklama 2 000: En fazla 480,00',
+  );
   await again.leave();
 });
 
@@ -1340,18 +1360,18 @@ test('codes that are read while somebody is asked about a document that was buil
     return new Promise<never>(() => {});
   });
   there.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
-  await session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   await kept(true);
   there.fault({ kind: 'lost', method: 'tsifm_degistir' });
-  await session.change('aciklama', 'Acele');
+  await session.changeHeader('aciklama', 'Acele');
   await asked;
   const written = () => new Promise(resolve => setTimeout(resolve, 300));
   await written();
-  document.scans.add('multi_barcode', { no: '2000042000028', miktar: '1' });
+  document.scanQueue.add('multi_barcode', { no: '2000042000028', miktar: '1' });
   await written();
 
   const { document: again } = await open(props);
-  await again.scans.settled();
+  await again.scanQueue.waitUntilSent();
   expect(again.session.lines).toHaveLength(2);
   await again.leave();
 });
@@ -1368,7 +1388,7 @@ test('orders that are still on their way into a document belong to it when it is
     ['SP000030', '1 970,00'],
     ['SP000031', '3 940,00'],
   ]) {
-    jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_siparis', 'fisno', fisno)]);
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', fisno)]);
     const taken = runAction(document, 'siparisfisi');
     await document.save();
     expect(ask.mock.calls.at(-1)![1]).toContain(`Genel Toplam: ${total}`);
@@ -1380,11 +1400,11 @@ test('orders that are still on their way into a document belong to it when it is
 
 test('goods that come into a document are a change, so what kept it from being saved is no longer the last word', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { edited } = document.form!;
-  const before = edited.get();
-  document.scans.add('multi_barcode', { no: '2000042000028', miktar: '1' });
-  await document.scans.settled();
-  expect(edited.get()).not.toBe(before);
+  const { editCount } = document.form!;
+  const before = editCount.get();
+  document.scanQueue.add('multi_barcode', { no: '2000042000028', miktar: '1' });
+  await document.scanQueue.waitUntilSent();
+  expect(editCount.get()).not.toBe(before);
   await document.leave();
 });
 
@@ -1398,7 +1418,7 @@ test.each([
   const [data] = there.result('scf_fatura_listele', { filters });
   const now = () => there.find('scf_fatura', '_key', data._key);
   const { document } = await open({ mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '3' } });
-  await document.session.change('aciklama', 'Sonradan');
+  await document.session.changeHeader('aciklama', 'Sonradan');
   there.colleague('scf_fatura_guncelle', { kart: { _key: data._key, ...state } });
   expect(now()).toMatchObject(state);
   await document.save();
@@ -1424,13 +1444,13 @@ describe('who goes on before answers come: what was done first is applied first,
     });
     const choose = (code: string) => {
       const row = customer(code);
-      document.form!.choose('_key_scf_carikart', row, row);
+      document.form!.setAsUser('_key_scf_carikart', row, row);
     };
-    const scan = (no: string) => document.scans.add('multi_barcode', { no, miktar: '1' });
+    const scan = (no: string) => document.scanQueue.add('multi_barcode', { no, miktar: '1' });
     const done = async () => {
       await document.form!.settle();
-      await document.scans.settled();
-      await document.session.settled();
+      await document.scanQueue.waitUntilSent();
+      await document.session.waitForCalls();
     };
     const leave = async () => {
       ms = 0;
@@ -1459,7 +1479,7 @@ describe('who goes on before answers come: what was done first is applied first,
     await done();
     const before = document.session.lines.map(line => Number(line.birimfiyati));
     choose('120.003');
-    const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
+    const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.type('birimfiyati', '25');
     form.leave('birimfiyati');
     await form.settle();
@@ -1491,16 +1511,16 @@ describe('who goes on before answers come: what was done first is applied first,
     const depot = (at: number) => there.result('sis_depo_listele')[at]._key;
     const { _key_scf_odeme_plani: chosen } = plan('05');
     for (const at of [1, 0]) {
-      form.choose('_key_sis_depo_source', depot(at));
+      form.setAsUser('_key_sis_depo_source', depot(at));
       await new Promise(setImmediate);
-      form.choose('_key_sis_depo_source', depot(at));
+      form.setAsUser('_key_sis_depo_source', depot(at));
       await done();
       expect(document.session.lines[0]!._key_sis_depo_source).toMatchObject({ _key: depot(at) });
     }
-    form.choose('aciklama', 'Salı');
-    form.choose('_key_scf_odeme_plani', chosen, {});
+    form.setAsUser('aciklama', 'Salı');
+    form.setAsUser('_key_scf_odeme_plani', chosen, {});
     form.seek('_key_scf_odeme_plani', { text: '0', over: chosen });
-    await document.session.settled();
+    await document.session.waitForCalls();
     form.seek('_key_scf_odeme_plani');
     await done();
     expect(ask).toHaveBeenLastCalledWith(expect.anything(), PRICES, expect.anything(), expect.anything());
@@ -1513,10 +1533,10 @@ describe('who goes on before answers come: what was done first is applied first,
     scan(CODES[0]!);
     await done();
     const [person] = there.result('scf_satiselemani_listele');
-    document.form!.choose('aciklama', 'Salı');
-    document.form!.choose('_key_scf_satiselemani', person, person);
+    document.form!.setAsUser('aciklama', 'Salı');
+    document.form!.setAsUser('_key_scf_satiselemani', person, person);
     await document.leave();
-    await document.session.settled();
+    await document.session.waitForCalls();
     expect(ask).toHaveBeenCalledTimes(1);
   });
 
@@ -1525,14 +1545,14 @@ describe('who goes on before answers come: what was done first is applied first,
     let draw = () => {};
     void track(new Promise<void>(drawn => (draw = drawn)), Number.POSITIVE_INFINITY);
     scan(CODES[0]!);
-    await document.scans.settled();
+    await document.scanQueue.waitUntilSent();
     for (const code of [...CODES, ...CODES]) scan(code);
-    document.form!.choose('aciklama', 'Salı');
-    const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
-    form.choose('birimfiyati', '25');
+    document.form!.setAsUser('aciklama', 'Salı');
+    const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
+    form.setAsUser('birimfiyati', '25');
     await form.settle();
     expect(Number(document.session.lines[0]!.birimfiyati)).toBe(25);
-    expect(document.scans.scans.get().length).toBeGreaterThan(1);
+    expect(document.scanQueue.codes.get().length).toBeGreaterThan(1);
     draw();
     await done();
     await leave();
@@ -1550,15 +1570,20 @@ describe('who goes on before answers come: what was done first is applied first,
     });
     choose('120.003');
     jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
-    const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
-    form.choose('birimfiyati', '25');
+    const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
+    form.setAsUser('birimfiyati', '25');
     await asked;
     await new Promise(resolve => setTimeout(resolve, 300));
 
     const { document: again } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
     await again.form!.settle();
-    await again.order.before(Number.POSITIVE_INFINITY);
-    expect(outside.ask).toHaveBeenCalledWith(expect.anything(), PRICES, expect.anything(), expect.anything());
+    await again.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
+    expect(appServices.askUser).toHaveBeenCalledWith(
+      expect.anything(),
+      PRICES,
+      expect.anything(),
+      expect.anything(),
+    );
     expect(Number(again.session.lines[0]!.birimfiyati)).toBe(25);
     await again.leave();
   });
@@ -1578,13 +1603,13 @@ describe('who goes on before answers come: what was done first is applied first,
       void item.begin();
       await new Promise(resolve => setTimeout(resolve, ms));
       silent();
-      item.form.choose('kalemturu', 'MSRF');
-      item.form.choose('oran', '50');
+      item.form.setAsUser('kalemturu', 'MSRF');
+      item.form.setAsUser('oran', '50');
       await new Promise(resolve => setTimeout(resolve, 300));
 
       jest.mocked(webservice.call).mockImplementation(answer);
       const { document: again } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
-      await again.order.before(Number.POSITIVE_INFINITY);
+      await again.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
       expect(again.session.footers).toMatchObject([
         { kalemturu: 'MSRF', oran: expect.stringMatching(/^50/) },
       ]);
@@ -1597,11 +1622,11 @@ describe('who goes on before answers come: what was done first is applied first,
     let find = () => {};
     void track(new Promise<void>(found => (find = found)));
     const [card] = there.result('scf_stokkart_listele', { limit: 1 });
-    void document.addRows([{ ...card, selectedMiktar: '2' }]);
+    void document.addSelectedRows([{ ...card, selectedMiktar: '2' }]);
     await infoPanel.state.until(({ msg }) => msg === 'Satırlar ekleniyor ...');
     expect(document.session.lines).toHaveLength(0);
     find();
-    await document.session.shown.until(({ ids }) => ids.length === 1);
+    await document.session.stateCell.until(({ lineIds }) => lineIds.length === 1);
     await done();
     expect(infoPanel.msg).toBe('');
     await leave();
@@ -1621,12 +1646,14 @@ describe('who goes on before answers come: what was done first is applied first,
     const sold = there
       .result('scf_fatura_listele_ayrintili')
       .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 0);
-    jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
-    await document.session.change('_key_scf_carikart', sold._key_scf_carikart);
+    jest
+      .spyOn(appServices, 'openScreen')
+      .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
+    await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
     const taken = document.takeReturns();
-    await document.session.shown.until(({ ids }) => ids.length > 0);
-    const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
-    form.choose('birimfiyati', '25');
+    await document.session.stateCell.until(({ lineIds }) => lineIds.length > 0);
+    const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
+    form.setAsUser('birimfiyati', '25');
     await taken;
     await form.settle();
     await done();
@@ -1640,7 +1667,7 @@ describe('who goes on before answers come: what was done first is applied first,
     await new Promise(setImmediate);
     choose('120.003');
     const entry = { no: '2000042000035', miktar: '1' };
-    document.scans.bring([{ kind: 'multi_barcode', entry, state: 'waiting' }]);
+    document.scanQueue.restore([{ kind: 'multi_barcode', entry, state: 'waiting' }]);
     await done();
     expect(document.session.lines.map(line => Number(line.indirim2))).toEqual([0, 10, 10]);
     await leave();
@@ -1650,13 +1677,13 @@ describe('who goes on before answers come: what was done first is applied first,
     const { document, scan, done, leave } = await slowly({ indirimorani: '10' });
     const form = document.form!;
     const entry = { no: CODES[0]!, miktar: '1' };
-    document.scans.bring([{ kind: 'multi_barcode', entry, state: 'failed' }]);
+    document.scanQueue.restore([{ kind: 'multi_barcode', entry, state: 'failed' }]);
     let found = () => {};
     form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
     void track(new Promise<void>(go => (found = go)).then(() => isFound(form, customer('120.003'))));
     scan(CODES[1]!);
     await new Promise(setImmediate);
-    document.scans.retryAll();
+    document.scanQueue.retryAll();
     found();
     await done();
     expect(document.session.lines.map(line => Number(line.indirim2))).toEqual([10, 10]);
@@ -1665,10 +1692,10 @@ describe('who goes on before answers come: what was done first is applied first,
 
   test('goods that were just scanned for the customer who was just entered earn their promotion', async () => {
     const { document, choose, leave } = await slowly();
-    const say = jest.spyOn(outside, 'say');
+    const say = jest.spyOn(appServices, 'showMessage');
     const { promotions } = document.overview;
     choose('120.004');
-    document.scans.add('multi_barcode', { no: CODES[0]!, miktar: '12' });
+    document.scanQueue.add('multi_barcode', { no: CODES[0]!, miktar: '12' });
     void runAction(document, 'promosyonuygula');
     await promotions.until(found => found.length > 0);
     expect(say).not.toHaveBeenCalledWith('Uygun promosyon yok.', 'Info');
@@ -1683,10 +1710,10 @@ describe('who goes on before answers come: what was done first is applied first,
       return there.send(method, args);
     });
     const form = document.form!;
-    const choose = (code: string) => form.choose('_key_scf_carikart', customer(code), customer(code));
+    const choose = (code: string) => form.setAsUser('_key_scf_carikart', customer(code), customer(code));
     choose('120.001');
     await form.settle();
-    jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_siparis', 'fisno', 'SP000028')]);
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'SP000028')]);
     const taken = runAction(document, 'siparisfisi');
     await new Promise(resolve => setTimeout(resolve, 10));
     choose('120.004');
@@ -1694,7 +1721,9 @@ describe('who goes on before answers come: what was done first is applied first,
     await form.settle();
     expect(document.session.lines.length).toBeGreaterThan(0);
     const ofOrder = { carikartkodu: '120.001' };
-    expect([document.session.document, form.v]).toMatchObject(Array(2).fill({ _key_scf_carikart: ofOrder }));
+    expect([document.session.document, form.values]).toMatchObject(
+      Array(2).fill({ _key_scf_carikart: ofOrder }),
+    );
     await document.leave();
   });
 
@@ -1707,7 +1736,7 @@ describe('who goes on before answers come: what was done first is applied first,
       return there.send(method, args);
     });
     // It is of 120.001.
-    jest.spyOn(outside, 'enter').mockResolvedValue('SP000028');
+    jest.spyOn(appServices, 'askForText').mockResolvedValue('SP000028');
     document.form!.seek('_key_scf_carikart', { text: '120.015', over: undefined });
     const found = track(
       new Promise(resolve => setTimeout(resolve, 30)).then(() =>
@@ -1723,7 +1752,9 @@ describe('who goes on before answers come: what was done first is applied first,
   test('what goes back is chosen among the goods of the account that was just entered, without a question', async () => {
     const { document, ask, choose, done, leave } = await slowly({}, {}, '8');
     ask.mockResolvedValue('Tamam');
-    const open = jest.spyOn(outside, 'open').mockImplementation(() => new Promise(done => setTimeout(done)));
+    const open = jest
+      .spyOn(appServices, 'openScreen')
+      .mockImplementation(() => new Promise(done => setTimeout(done)));
     choose('120.003');
     await done();
     open.mockClear();
@@ -1742,7 +1773,7 @@ describe('who goes on before answers come: what was done first is applied first,
     ask.mockResolvedValue('Tamam');
     const shirt = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
     const { m_varyantlar, m_birimler } = there.result('scf_stokkart_getir', { key: shirt._key });
-    jest.spyOn(outside, 'open').mockResolvedValue([{ _key: m_varyantlar[0]._key, miktar: '2' }]);
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([{ _key: m_varyantlar[0]._key, miktar: '2' }]);
     scan(CODES[0]!);
     await done();
     const { total } = document.overview;
@@ -1760,17 +1791,17 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;
-  await session.change('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
-  await session.change('fisno', 'FT-CUT');
-  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
-  await document.scans.settled();
+  await session.changeHeader('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
+  await session.changeHeader('fisno', 'FT-CUT');
+  document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await document.scanQueue.waitUntilSent();
   const discount = session.editFooter();
   await discount.begin();
   await discount.change('oran', '50');
-  await discount.keep();
+  await discount.commit();
   await session.refresh();
   there.fault({ kind: 'cut', method: 'tsifm_alt_islem' });
-  await deleteFooter(document.road, session.footers[0]!);
+  await deleteFooter(document.context, session.footers[0]!);
   await document.save();
   const { net } = there.find('scf_fatura', 'fisno', 'FT-CUT');
   const [, text] = ask.mock.calls.find(([title]) => title === 'Kaydet')!;
@@ -1780,19 +1811,19 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
 test('the discount that is tapped while one above it is being deleted is the one that changes', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { session, road } = document;
+  const { session, context } = document;
   for (const rate of ['10', '20', '30']) {
     const item = session.editFooter();
     await item.begin();
     await item.change('oran', rate);
-    await item.keep();
+    await item.commit();
   }
-  const gone = deleteFooter(road, session.footers[0]!);
+  const gone = deleteFooter(context, session.footers[0]!);
   const item = footerEditor({ componentId: 'b', document, item: session.footers[1] });
   void item.begin();
-  item.form.choose('oran', '25');
+  item.form.setAsUser('oran', '25');
   await item.form.settle();
-  await Promise.all([gone, item.accept()]);
+  await Promise.all([gone, item.saveAndClose()]);
   expect(session.footers.map(({ oran }) => Number(oran))).toEqual([25, 30]);
   await document.leave();
 });
@@ -1801,8 +1832,8 @@ test('before goods are moved to another warehouse the question says from where t
   const depolar = ['Merkez Depo', 'Mağaza'].map(name => there.find('sis_depo', 'depoadi', name) as Depo);
   jest.replaceProperty(data, 'subeler', [{ _key: 1, subeadi: 'Merkez', depolar }]);
   const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'MAL', sifTur: '1' } });
-  document.form!.choose('_key_sis_depo_dest', depolar[1]!._key);
-  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  document.form!.setAsUser('_key_sis_depo_dest', depolar[1]!._key);
+  document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await document.save();
   const [, text] = ask.mock.calls.find(([title]) => title === 'Kaydet')!;
   expect(text).toContain('Merkez Depo → Mağaza');
@@ -1815,8 +1846,8 @@ test('whoever switches the stock information on sees it from the next code on, n
   for (const isOn of [false, true, false]) {
     data.isStokBilgiGöstermeModu = isOn;
     shown.mockClear();
-    document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
-    await document.scans.settled();
+    document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+    await document.scanQueue.waitUntilSent();
     expect(shown).toHaveBeenCalledTimes(isOn ? 1 : 0);
   }
   await document.leave();
@@ -1825,39 +1856,39 @@ test('whoever switches the stock information on sees it from the next code on, n
 test('a line that earns a promotion stays the line that somebody has opened meanwhile, also once it is taken back', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { session, road } = document;
-  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '12' });
-  await document.scans.settled();
-  const { ids } = session.state;
-  const { form } = lineEditor('line', document, ids[0]!, {});
-  const [promotion] = (await listPromotions(road)) as [Row];
-  await applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
+  const { session, context } = document;
+  document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '12' });
+  await document.scanQueue.waitUntilSent();
+  const { lineIds } = session.state;
+  const { form } = lineEditor('line', document, lineIds[0]!, {});
+  const [promotion] = (await listPromotions(context)) as [Row];
+  await applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
   expect(session.lines).toHaveLength(2);
-  form.choose('birimfiyati', '30');
+  form.setAsUser('birimfiyati', '30');
   await form.settle();
-  expect(Number(session.lineOf(ids[0]!)?.birimfiyati)).toBe(30);
-  await removePromotion(road, ids[0]!);
-  expect(session.state.ids).toEqual(ids);
+  expect(Number(session.lineOf(lineIds[0]!)?.birimfiyati)).toBe(30);
+  await removePromotion(context, lineIds[0]!);
+  expect(session.state.lineIds).toEqual(lineIds);
   await document.leave();
 });
 
 test('the promotion that is taken back while a line above it is being deleted is its own line’s', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { session, road } = document;
+  const { session, context } = document;
   for (const [no, miktar] of [
     ['2000042000028', '1'],
     ['2000042000011', '12'],
     ['2000042000035', '1'],
   ] as const)
-    document.scans.add('multi_barcode', { no, miktar });
-  await document.scans.settled();
-  const [first, second, third] = session.state.ids as [number, number, number];
-  const [promotion] = (await listPromotions(road)) as [Row];
-  await applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
+    document.scanQueue.add('multi_barcode', { no, miktar });
+  await document.scanQueue.waitUntilSent();
+  const [first, second, third] = session.state.lineIds as [number, number, number];
+  const [promotion] = (await listPromotions(context)) as [Row];
+  await applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
   expect(session.lines).toHaveLength(4);
-  await Promise.all([session.deleteLine(first), removePromotion(road, second)]);
-  expect(session.state.ids).toEqual([second, third]);
+  await Promise.all([session.deleteLine(first), removePromotion(context, second)]);
+  expect(session.state.lineIds).toEqual([second, third]);
   await document.leave();
 });
 
@@ -1866,8 +1897,8 @@ async function openTracked() {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
-  document.scans.add('multi_barcode', { no: barkodu, miktar: '1' });
-  await document.scans.settled();
+  document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
+  await document.scanQueue.waitUntilSent();
   jest.spyOn(layers, 'add').mockImplementation(({ draw }) => {
     const { entries, onChoose } = (draw() as any).props;
     onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
@@ -1880,7 +1911,7 @@ test('serials that were chosen without a connection are still there, to be sent 
   const { document, list } = await openTracked();
   list.mockClear().mockResolvedValueOnce([{ numarasi: 'BO20261001' }]);
   there.fault({ kind: 'silent', method: 'tsifm_barkod_islem' });
-  await pressLine(document, document.session.state.ids[0]!);
+  await pressLine(document, document.session.state.lineIds[0]!);
   const [screen, { rows }] = list.mock.lastCall as [string, Row];
   expect([screen, rows.get()]).toEqual([
     'Scf2201TopluKalemEkle',
@@ -1893,7 +1924,7 @@ test('sizes that were being counted when the app was closed are there again, and
   const parameters = { sifType: 'IRS', sifTur: '1' };
   const { _key, barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
   const [size] = there.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
-  const grid = jest.spyOn(outside, 'open').mockReturnValue(new Promise(() => {}));
+  const grid = jest.spyOn(appServices, 'openScreen').mockReturnValue(new Promise(() => {}));
   const opened = async () => {
     for (let turn = 0; turn < 100 && !grid.mock.calls.length; turn++) await new Promise(setImmediate);
     const [[screen, { counted }]] = grid.mock.calls as [[string, Row]];
@@ -1901,14 +1932,14 @@ test('sizes that were being counted when the app was closed are there again, and
     return counted;
   };
   const { document } = await open({ mod: 'New', parameters });
-  document.scans.add('multi_barcode', { no: barkodu, miktar: '1' });
+  document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
   (await opened()).set({ 'S|red': '12' });
   await new Promise(resolve => setTimeout(resolve, 300));
 
   grid.mockClear().mockResolvedValue([{ _key: size._key, miktar: 12 }]);
   const { document: again } = await open({ mod: 'New', parameters });
   expect((await opened()).get()).toEqual({ 'S|red': '12' });
-  await again.order.before(Number.POSITIVE_INFINITY);
+  await again.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
   expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([12]);
   await again.leave();
 });
@@ -1953,8 +1984,8 @@ test('goods that were being picked in their list when the app was closed are the
 test('serials are offered of the warehouse that has just been chosen', async () => {
   const { document, list } = await openTracked();
   const { _key: shop } = there.find('sis_depo', 'depoadi', 'Mağaza');
-  document.form!.choose('_key_sis_depo_source', shop);
-  await pressLine(document, document.session.state.ids[0]!);
+  document.form!.setAsUser('_key_sis_depo_source', shop);
+  await pressLine(document, document.session.state.lineIds[0]!);
   const { listFilter } = list.mock.calls[0]![1] as Row;
   expect(listFilter).toContainEqual({ field: '_key_sis_depo', operator: '=', value: shop });
   await document.leave();
@@ -1970,7 +2001,7 @@ test('an invoice that is paid from a cash box doesn’t keep the box of another 
   const form = document.form!;
   const box = () => document.session.document!._key_scf_kasa?.kasakartkodu;
   const choose = async (name: string, value: unknown) => {
-    form.choose(name, value);
+    form.setAsUser(name, value);
     await form.settle();
   };
   await choose('_key_sis_sube_source', main!._key_sis_sube);
@@ -1982,7 +2013,7 @@ test('an invoice that is paid from a cash box doesn’t keep the box of another 
   await choose('_key_scf_kasa', coast);
   await choose('_key_sis_sube_source', coast!._key_sis_sube);
   expect(box()).toBe('K02');
-  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await document.save();
   expect(ask.mock.calls.find(([title]) => title === 'Kaydet')![1]).toContain(`Kasa: ${coast!.aciklama}`);
   await document.leave();
@@ -1994,18 +2025,18 @@ test('an order of last year whose answer was lost is read and shown in its own b
   data.donem_kodu = 2;
   data.datalogin.user_name = 'demo';
   const { document } = await open(props);
-  await document.session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
-  await document.session.change('fisno', 'B-2026');
+  await document.session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await document.session.changeHeader('fisno', 'B-2026');
   there.fault({ kind: 'cut', method: 'tsifm_islem' });
   there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
   await document.save();
-  expect(document.sent.get()).toBeDefined();
-  document.vanish();
+  expect(document.unconfirmedSave.get()).toBeDefined();
+  document.onScreenRemoved();
 
   data.donem_kodu = 3;
   const again = open(props);
-  jest.spyOn(outside, 'ask').mockResolvedValue('Belgeyi Göster');
-  const shown = jest.spyOn(outside, 'open').mockResolvedValue(undefined);
+  jest.spyOn(appServices, 'askUser').mockResolvedValue('Belgeyi Göster');
+  const shown = jest.spyOn(appServices, 'openScreen').mockResolvedValue(undefined);
   jest.mocked(webservice.call).mockClear();
   await (await again).document.leave();
   const [, { data: found }]: any = shown.mock.calls[0];

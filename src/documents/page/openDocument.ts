@@ -4,34 +4,38 @@ import { clock, showMoment, timeOf } from '@/core/days';
 import { type SifType, unorderedRequest } from '@/core/documentKinds';
 import { whileSending, whileWaiting } from '@/core/info';
 import { hasKey, type Key, keyOf } from '@/core/keys';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { route, UNSAVED } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
-import { codeOf, type LoggedRead, type NotTaken } from '@/framework/barcode/queue';
-import { ioOf } from '@/framework/form/formSteps';
+import { codeOf, type ScanFailure, type ScanLogEntry } from '@/framework/barcode/queue';
+import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { type Page, valueName } from '@/framework/form/template';
-import type { Sheet, Values } from '@/framework/form/types';
+import type { FormBase, Values } from '@/framework/form/types';
 import { DATE_RIGHT, openingMoment } from '@/framework/form/vouchers';
-import { type Io, inPeriod, outside } from '@/framework/io';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
-import { type Fact, factsBy, linesOf } from '@/framework/question/rules';
-import { openDocuments } from '@/framework/records/records';
-import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
-import type { LineId, Missing, Row } from '@/framework/session/editingSession';
-import { LiveFields } from '@/framework/session/liveFields';
-import { confirm, sayWarnings, steady } from '@/framework/session/road';
 import {
-  type Opened,
+  type ConfirmationLine,
+  collectConfirmationLines,
+  confirmationTexts,
+} from '@/framework/question/rules';
+import { openDocuments } from '@/framework/records/records';
+import { callWaitingForLoginDecision } from '@/framework/session/awaitingLogin';
+import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
+import { ServerFields } from '@/framework/session/liveFields';
+import { callInLiveSession, confirm, showWarnings } from '@/framework/session/road';
+import {
+  type OpenFailure,
   type RecordProps,
   type SentRecord,
   SessionRecord,
 } from '@/framework/session/sessionRecord';
-import type { Counted, Road } from '../documentRoad';
+import type { Counted, DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import {
   defaultAuthority,
@@ -94,73 +98,82 @@ const settingsNow = (): Settings => ({
 /** One opened document: its header, its lines, and what is asked before it is stored. */
 export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKind> {
   readonly of;
-  readonly road: Road;
+  readonly context: DocumentContext;
   readonly settings = settingsNow();
   /** Orders that were transferred by their number. */
   readonly taken = new Set<string>();
   /** What it comes to, and which promotions fit it. */
   readonly overview: Overview;
   private readonly sources: Sources;
-  private live?: LiveFields;
+  private live?: ServerFields;
   private showsTotals = false;
   /** The usual withholding was proposed. */
   private isProposed = false;
-  protected readonly unopened = 'Belge yeniden açılamadı.';
-  readonly withoutCodes = 'Belgeye eklenemeyen kodlar var:';
-  protected readonly found = 'Yanıt gelmedi, ama belge kaydedilmiş:';
+  protected readonly cannotOpenText = 'Belge yeniden açılamadı.';
+  readonly missingCodesText = 'Belgeye eklenemeyen kodlar var:';
+  protected readonly recoveredText = 'Yanıt gelmedi, ama belge kaydedilmiş:';
 
   constructor(
     props: DocumentProps,
-    readonly parts: (document: OpenDocument) => Sheet['parts'],
-    io: Io = outside,
-    call = callAwaitingLogin,
+    readonly parts: (document: OpenDocument) => FormBase['components'],
+    app: AppServices = appServices,
+    call = callWaitingForLoginDecision,
   ) {
-    super(documentSession, props, io, call);
-    const { may, par } = io.session();
-    const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
-    this.of = readEntry(props, { may, par: text });
-    this.sources = new Sources(this.of, this.io);
+    super(documentSession, props, app, call);
+    const { hasRight, parameter } = app.userSettings();
+    const text = (key: string) => (parameter(key) === undefined ? undefined : String(parameter(key)));
+    this.of = readEntry(props, { may: hasRight, par: text });
+    this.sources = new Sources(this.of, this.app);
     this.madeFrom(this.storedKey ? this.of.type : (this.of.parameters.aktarType as SifType | undefined), [
       this.of.row,
     ]);
     const { title = this.of.kind.title } = props;
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
-    const { session, renewed } = this;
+    const { session, ensureSessionForEdit: ensureSession } = this;
     const counted = new Cell<Counted | undefined>(undefined);
     const checked = new Cell<Checked | undefined>(undefined);
     const payment = new Cell<unknown>(undefined);
-    this.road = { of: this.of, session, io: this.io, title: full, renewed, counted, checked, payment };
-    for (const cell of [counted, checked, payment]) cell.watch(this.keep);
-    this.overview = new Overview(this.road, () => this.page.get() === TOTALS);
-    session.shown.watch(() => {
+    this.context = {
+      of: this.of,
+      session,
+      app: this.app,
+      title: full,
+      ensureSession,
+      counted,
+      checked,
+      payment,
+    };
+    for (const cell of [counted, checked, payment]) cell.watch(this.saveDraft);
+    this.overview = new Overview(this.context, () => this.page.get() === TOTALS);
+    session.stateCell.watch(() => {
       if (!this.form) return;
       this.overview.follow();
-      if (session.isSummed !== this.showsTotals) this.showHeader();
+      if (session.areTotalsCurrent !== this.showsTotals) this.refreshHeader();
     });
   }
 
   get title(): string {
-    return this.road.title;
+    return this.context.title;
   }
-  get isViewed(): boolean {
+  get isReadOnly(): boolean {
     return this.of.mode === 'View';
   }
   get linesLocked(): boolean {
-    return this.isViewed || this.of.linesLocked || this.of.pricesOnly;
+    return this.isReadOnly || this.of.linesLocked || this.of.pricesOnly;
   }
   /** Discounts and expenses of the whole document change its total as prices do. */
   get footersLocked(): boolean {
     return this.linesLocked || !mayChangeFooters(this.of);
   }
-  protected get kind(): string {
+  protected get draftKind(): string {
     return draftKind(this.of);
   }
   protected get storedKey(): Key | undefined {
     return isUnsaved(this.of) ? undefined : openingFields(this.of).key;
   }
-  protected stampOf = stampOf;
-  protected override get source(): string | undefined {
+  protected versionStampOf = stampOf;
+  protected override get sourceId(): string | undefined {
     const { copy, row, parameters } = this.of;
     return copy || parameters.aktarType ? refText(row) || refText(parameters.dataScreen) : undefined;
   }
@@ -174,28 +187,28 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return this.of.parameters._key_scf_carikart_adresleri;
   }
   /** Whoever is at one customer, or in one of his shops, isn't offered what he has begun for another one. */
-  protected override isHere(head: KeptMore): boolean {
+  protected override isDraftFromHere(head: KeptMore): boolean {
     const { given, visited } = this;
     const isTheirs = !given || refText(given) === head.account;
-    return super.isHere(head) && isTheirs && (!visited || refText(visited) === head.address);
+    return super.isDraftFromHere(head) && isTheirs && (!visited || refText(visited) === head.address);
   }
 
   // ---- opening ------------------------------------------------------------------------------------
 
-  protected async open(): Promise<Opened> {
-    const { of, road, props } = this;
+  protected async openRecord(): Promise<OpenFailure> {
+    const { of, context, props } = this;
     if (of.mode === 'Modify' && props.isAuthView === false) {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${this.title}`;
-      await road.io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
+      await context.app.askUser('Yetki Hatası', text, ['Tamam'], 'Information');
       return 'left';
     }
     const [template, opened] = await Promise.all([
-      this.io.call('sis_dinamik_ekran_getir', {
+      this.app.callServer('sis_dinamik_ekran_getir', {
         screen_name: `scf2201.${of.kind.template}`,
         screen_type: '',
         params: { __belgeturufilter: of.turu },
       }),
-      this.begin(openingFields(of)),
+      this.openSession(openingFields(of)),
     ]);
     const failed = [template, opened].find(outcome => outcome.state !== 'done');
     if (failed || template.state !== 'done') {
@@ -214,37 +227,37 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const head = Object.fromEntries(Object.entries(document).map(([name, value]) => [name, keyOf(value)]));
     return accessTo(head, openDocuments[of.type], right => of.may(String(right)));
   }
-  protected override closedBy(now: Row): string | undefined {
+  protected override lockReason(now: Row): string | undefined {
     // Who has it open may have locked it by that.
-    const { look, messages } = this.accessBy({ ...now, kilitli: this.session.opened!.kilitli });
+    const { look, messages } = this.accessBy({ ...now, kilitli: this.session.documentAtOpen!.kilitli });
     return look && !this.of.pricesOnly ? messages.map(text => translate._(text)).join('\n') : undefined;
   }
 
   /** A list of lines opens documents of which it knows little. */
   private obeyLocks(): void {
-    const { of, session, io } = this;
-    if (!this.storedKey || this.isViewed || of.pricesOnly) return;
+    const { of, session, app } = this;
+    if (!this.storedKey || this.isReadOnly || of.pricesOnly) return;
     const { look, lines, messages } = this.accessBy(session.document!);
     if (!look && (lines || of.linesLocked)) return;
     if (look) of.mode = 'View';
     of.linesLocked = true;
-    if (messages.length) io.say(messages, 'Error');
+    if (messages.length) app.showMessage(messages, 'Error');
   }
 
   /** Whoever orders what was asked for isn't offered this request again. */
   private async tellOrdered(): Promise<void> {
-    const { of, io } = this;
+    const { of, app } = this;
     const { siparisbilgi } = of.row;
     const isOrdered = of.type === 'TLP' && siparisbilgi && siparisbilgi !== unorderedRequest;
     if (!isOrdered || !this.storedKey || this.linesLocked) return;
     const text =
       'Bu talebin siparişi verilmiş: şimdi eklenenler sipariş edilmez. Onlar için yeni talep açın.';
-    await io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+    await app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
   }
 
-  protected override async declined(): Promise<void> {
+  protected override async onDraftDeclined(): Promise<void> {
     const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
-    if (this.of.mode === 'New') await this.session.change('kilitli', 'f', params, undefined, true);
+    if (this.of.mode === 'New') await this.session.changeHeader('kilitli', 'f', params, undefined, true);
   }
 
   /**
@@ -252,45 +265,48 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
    * of the present day and hour as well, and an opening slip of its books' first one. What somebody has typed stays.
    */
   private async date(): Promise<void> {
-    const { of, session, road } = this;
+    const { of, session, context } = this;
     const { tarih, saat } = session.document!;
     const isTyped = (name: string) =>
-      session.whole.steps.some(step => step.fields.veri_key === name && !step.quiet);
+      session.editLogWithUnanswered.steps.some(step => step.fields.veri_key === name && !step.quiet);
     if (!isUnsaved(of) || isTyped('tarih')) return;
-    const company = road.io.session();
-    const { day } = company.my;
-    const isMoved = !String(tarih).startsWith(day);
-    const now = { tarih: day, ...(isMoved && !!saat && !isTyped('saat') && { saat: timeOf(clock()) }) };
-    const before = ratesIn(road);
+    const company = context.app.userSettings();
+    const { bookingDay } = company.defaults;
+    const isMoved = !String(tarih).startsWith(bookingDay);
+    const now = {
+      tarih: bookingDay,
+      ...(isMoved && !!saat && !isTyped('saat') && { saat: timeOf(clock()) }),
+    };
+    const before = ratesIn(context);
     for (const [name, value] of Object.entries(isOpening(of) ? openingMoment(company) : now))
       if (!String(session.document![name]).startsWith(value))
-        await steady(road, () => session.change(name, value, {}, undefined, true));
-    await followDay(road, before, false);
+        await callInLiveSession(context, () => session.changeHeader(name, value, {}, undefined, true));
+    await followDay(context, before, false);
   }
 
   /** A new day has begun, and nothing was entered before. */
-  newDay = async (): Promise<void> => {
-    if (!this.form || !this.isOfToday) return;
+  onNewDay = async (): Promise<void> => {
+    if (!this.form || !this.isBegunToday) return;
     await this.date();
-    this.showHeader();
+    this.refreshHeader();
   };
 
   /** Nobody has agreed to a copy yet, or refused it, and it holds longer than its source did. */
   private async renew(): Promise<void> {
-    const { of, session, road } = this;
+    const { of, session, context } = this;
     const { onay, sontarih, tarih } = session.document!;
     // The company says nothing of requests: somebody has to approve them.
     const usual = of.type === 'TLP' ? 'TEKLIF' : of.par(`scf.${of.kind.template}.onay.ontanimli`);
     if (onay && usual && onay !== usual)
-      await steady(road, () => session.change('onay', usual, {}, undefined, true));
+      await callInLiveSession(context, () => session.changeHeader('onay', usual, {}, undefined, true));
     if (sontarih && sontarih < tarih)
-      await steady(road, () => session.change('sontarih', '', {}, undefined, true));
-    await leavePromotions(road);
+      await callInLiveSession(context, () => session.changeHeader('sontarih', '', {}, undefined, true));
+    await leavePromotions(context);
   }
 
   /** What a new document starts with, beside the server's own defaults. */
-  protected async preset(): Promise<boolean> {
-    const { of, session, road } = this;
+  protected async setInitialValues(): Promise<boolean> {
+    const { of, session, context } = this;
     await this.date();
     if (of.copy) await this.renew();
     if (of.mode !== 'New') return true;
@@ -305,25 +321,27 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     ];
     for (const [field, key] of first)
       if (hasKey(key) && key && field in session.document!)
-        await steady(road, () => session.change(field, key, {}, undefined, true));
+        await callInLiveSession(context, () => session.changeHeader(field, key, {}, undefined, true));
     const { given, visited } = this;
-    if (hasKey(refText(given))) await headerChanged(road, '_key_scf_carikart', given, given);
+    if (hasKey(refText(given))) await headerChanged(context, '_key_scf_carikart', given, given);
     if (hasRef(visited) && !sameRef(session.document!._key_scf_carikart_adresleri, visited))
-      await steady(road, () => session.change('_key_scf_carikart_adresleri', visited, {}, undefined, true));
+      await callInLiveSession(context, () =>
+        session.changeHeader('_key_scf_carikart_adresleri', visited, {}, undefined, true),
+      );
     if (parameters.aktarType && of.row._key) {
-      if (!(await takeSource(road, refText(of.row), parameters.fisTur))) return false;
-      await keepAgreedRates(road, parameters.aktarType, [of.row]);
+      if (!(await takeSource(context, refText(of.row), parameters.fisTur))) return false;
+      await keepAgreedRates(context, parameters.aktarType, [of.row]);
     }
     return true;
   }
 
-  protected async draw(left?: KeptMore): Promise<void> {
+  protected async createForm(left?: KeptMore): Promise<void> {
     if (left) await this.date();
     this.returned.push(...(left?.returned ?? []));
     // A colleague may have carried them on since the app was closed.
     this.sources.all = left?.origins ?? this.sources.all;
-    if (left?.payment) this.road.payment.set(left.payment);
-    const { of, session, road, io } = this;
+    if (left?.payment) this.context.payment.set(left.payment);
+    const { of, session, context, app } = this;
     const names = this.pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
@@ -337,31 +355,34 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       .flatMap(page => page.alanlar.flatMap(field => (field.readonly ? valueName(field.fieldname) : [])));
     const values = (): Values => {
       const doc = session.document ?? ({} as Row);
-      this.showsTotals = session.isSummed;
+      this.showsTotals = session.areTotalsCurrent;
       const chosen = (name: string) => (Array.isArray(doc[name]) ? doc[name].at(-1) : doc[name]);
       return {
         ...Object.fromEntries(
           names.map(name => [name, (ALIASES.includes(name) ? chosen(name) : doc[name]) ?? null]),
         ),
         aratoplam: subtotal(doc),
-        ...(!session.isSummed && Object.fromEntries(totals.map(name => [name, null]))),
+        ...(!session.areTotalsCurrent && Object.fromEntries(totals.map(name => [name, null]))),
       };
     };
-    const live = new LiveFields(() => this.form, values, this.order.change);
+    const live = new ServerFields(() => this.form, values, this.changeQueue.enqueue);
     this.live = live;
     const places = placesIn(of, this.pages);
-    const sheet: Sheet = {
+    const sheet: FormBase = {
       code: 'Scf2201',
-      lead: ['_key_scf_carikart', 'net'],
-      dateRight: DATE_RIGHT,
-      look: f => {
+      leadingFields: ['_key_scf_carikart', 'net'],
+      changeDateRight: DATE_RIGHT,
+      fieldStates: f => {
         const doc = session.document ?? {};
         // The branch that was just chosen counts before the server has answered.
-        const looks = merge(headerLook(of, live.looked(doc, f), this.settings), places({ ...doc, ...f.v }));
+        const looks = merge(
+          headerLook(of, live.withPendingChoices(doc, f), this.settings),
+          places({ ...doc, ...f.values }),
+        );
         // A number that was typed from a paper stays when its branch is chosen after it.
-        for (const { fields, quiet } of session.whole.steps) {
+        for (const { fields, quiet } of session.editLogWithUnanswered.steps) {
           const look = numbers.includes(fields.veri_key) && looks[fields.veri_key];
-          if (look && !quiet) look.series = { ...look.series, widgetUpdate: false };
+          if (look && !quiet) look.numberSeries = { ...look.numberSeries, widgetUpdate: false };
         }
         return of.pricesOnly ? merge(looks, allLockedBut(this.pages, [])) : looks;
       },
@@ -370,8 +391,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         {
           on: names,
           run: async (_form, _io, { field, value, row }) => {
-            const isLatest = await live.send(field, async isOvertaken => {
-              await headerChanged(this.road, field, value, row, isOvertaken);
+            const isLatest = await live.sendChange(field, async isOvertaken => {
+              await headerChanged(this.context, field, value, row, isOvertaken);
               return !(await isOvertaken());
             });
             const isIts = hasRef(value) && sameRef(session.document?.[field], value);
@@ -381,20 +402,21 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         {
           // A number that a field has drawn for itself.
           on: numbers,
-          by: 'form',
+          runsFor: 'form',
           async run(_form, _io, { field, value, by }) {
             if (by !== 'form' || !value || session.document?.[field] === value) return;
-            const send = () => steady(road, () => session.change(field, value, {}, undefined, true));
+            const send = () =>
+              callInLiveSession(context, () => session.changeHeader(field, value, {}, undefined, true));
             // Nobody has typed it, so nobody would think of entering it again.
-            await live.send(field, async () => (await send()).state === 'unknown' && send());
+            await live.sendChange(field, async () => (await send()).state === 'unknown' && send());
           },
         },
         {
           on: `tab:${TOTALS}`,
           async run() {
             if (!session.state.saved) await form.wait(session.refresh());
-            if (!session.isSummed) io.say('Toplamlar okunamadı.', 'Warning');
-            live.show();
+            if (!session.areTotalsCurrent) app.showMessage('Toplamlar okunamadı.', 'Warning');
+            live.refresh();
           },
         },
         {
@@ -402,13 +424,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
           run: () => this.proposeWithholding(live),
         },
       ],
-      parts: this.parts(this),
+      components: this.parts(this),
     };
     const form = new FormModel(
       sheet,
       {
         // The session's values are shown as they are, also those of a new document; only an unsaved one draws numbers.
-        mode: this.isViewed ? 'View' : 'Modify',
+        mode: this.isReadOnly ? 'View' : 'Modify',
         copy: isUnsaved(of),
         record: { ...session.document, ...values(), m_kalemler: [], m_altlar: [] },
         row: of.row,
@@ -416,37 +438,46 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         linesLocked: of.linesLocked,
         pages: this.pages,
       },
-      io.session(),
-      model => ioOf(io, model),
+      app.userSettings(),
+      model => servicesForForm(app, model),
     );
     this.stage.set({ at: 'ready', form });
     this.overview.follow();
     if (!left && !session.lines.length && hasRef(this.given)) void this.offerReturns();
     const { counted, checked } = left ?? {};
-    if (checked) road.checked.set(checked);
-    if (counted) void this.order.change(moment(), () => countOn(road, counted, this.addNext));
+    if (checked) context.checked.set(checked);
+    if (counted)
+      void this.changeQueue.enqueue(nextTimestamp(), () => countOn(context, counted, this.addBarcode));
   }
 
-  private async proposeWithholding(live: LiveFields): Promise<void> {
-    if (this.isViewed || this.isProposed) return;
-    this.isProposed = await offerWithholding(this.road, send => live.send('stopajyuzde', send, moment()));
-    live.show();
+  private async proposeWithholding(live: ServerFields): Promise<void> {
+    if (this.isReadOnly || this.isProposed) return;
+    this.isProposed = await offerWithholding(this.context, send =>
+      live.sendChange('stopajyuzde', send, nextTimestamp()),
+    );
+    live.refresh();
   }
 
-  protected override async correct(read: LoggedRead, meant: string): Promise<true | NotTaken> {
-    return (await correctCheck(this.road, this.scans, read, meant)) || super.correct(read, meant);
+  protected override async correctScannedQuantity(
+    read: ScanLogEntry,
+    meant: string,
+  ): Promise<true | ScanFailure> {
+    return (
+      (await correctCheck(this.context, this.scanQueue, read, meant)) ||
+      super.correctScannedQuantity(read, meant)
+    );
   }
 
   /** The header follows the session after anything but its own changes. */
-  override showHeader(): void {
-    this.live?.show();
+  override refreshHeader(): void {
+    this.live?.refresh();
   }
 
   private async offerReturns(): Promise<void> {
     const question = 'İade ürünleri listeden seçmek ister misiniz?';
     if (this.of.mode !== 'New' || !this.of.sub?.returnOf) return;
-    if (!(await this.renewed()) || this.isReturning) return;
-    if (await confirm(this.road.io, 'Uyarı!', question)) await this.takeReturns();
+    if (!(await this.ensureSessionForEdit()) || this.isReturning) return;
+    if (await confirm(this.context.app, 'Uyarı!', question)) await this.takeReturns();
   }
 
   /** Which serials, lots or variants of a line go back, where not all do. */
@@ -459,23 +490,26 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   async takeReturns(): Promise<void> {
     this.isReturning = true;
     // What is offered is the account's, and its code may just have been typed.
-    await whileWaiting(this.order.before(moment()));
-    const list = soldLines(this.road);
-    if (list) await this.gathering.pick(...list);
+    await whileWaiting(this.changeQueue.waitForOlder(nextTimestamp()));
+    const list = soldLines(this.context);
+    if (list) await this.bulkEntry.selectGoods(...list);
     this.isReturning = false;
   }
 
   private async addReturned(rows: Row[]): Promise<void> {
     this.returned.push(...rows);
-    const added = await this.adding(() => returnLines(this.road, rows, this.chooseDetails));
-    this.marked.set(added.at(-1));
+    const added = await this.adding(() => returnLines(this.context, rows, this.chooseDetails));
+    this.highlightedLine.set(added.at(-1));
     // The rate of their sale may have come with them.
-    this.showHeader();
+    this.refreshHeader();
     if (added.length)
-      outside.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
+      appServices.showMessage(
+        `${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`,
+        'Success',
+      );
   }
 
-  refusalOf = (line: Row): string | undefined => tooMuch(this.road, this.returned, line);
+  refusalOf = (line: Row): string | undefined => tooMuch(this.context, this.returned, line);
 
   // ---- lines --------------------------------------------------------------------------------------
 
@@ -487,50 +521,52 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   /** Codes of any kind; why not, when they should stay where they were entered. */
-  async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | NotTaken> {
+  async enterCodes(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | ScanFailure> {
     this.overview.byCode = true;
-    const scanned = await scanCodes(this.road, kind, rows, {
+    const scanned = await scanCodes(this.context, kind, rows, {
       line,
       showStock: this.shownStock,
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
-      onCode: this.addNext,
+      onCode: this.addBarcode,
       again: () => {
-        const scan = this.scans.failed.find(one => codeOf(one) === rows[0]!.no);
-        if (scan && !this.isClosed) this.scans.retry(scan.id);
+        const scan = this.scanQueue.failed.find(one => codeOf(one) === rows[0]!.no);
+        if (scan && !this.isClosed) this.scanQueue.retry(scan.id);
       },
       onOrder: order => this.madeFrom('SIP', order),
     });
-    if (scanned.line !== undefined) this.marked.set(scanned.line);
+    if (scanned.line !== undefined) this.highlightedLine.set(scanned.line);
     const code = rows.length === 1 ? rows[0]!.no : undefined;
-    for (const read of scanned.reads ?? []) this.scans.tell({ ...read, code });
+    for (const read of scanned.reads ?? []) this.scanQueue.writeLog({ ...read, code });
     if (scanned.missing) {
       const [entry] = rows as [Row];
       const text = String(entry.no ?? `${entry.start} – ${entry.end}`);
-      this.scans.bring([{ kind, entry, text, state: 'failed', reason: scanned.missing, partly: true }]);
+      this.scanQueue.restore([{ kind, entry, text, state: 'failed', reason: scanned.missing, partly: true }]);
     }
     const left = scanned.left ?? [];
-    this.scans.bring(left.map(one => ({ kind, ...one, state: 'failed' })));
+    this.scanQueue.restore(left.map(one => ({ kind, ...one, state: 'failed' })));
     const { taken, reason, dropped, unsent } = scanned;
     return taken || { reason, dropped, unsent };
   }
 
-  async addRows(rows: Row[], opening?: Row): Promise<void> {
+  async addSelectedRows(rows: Row[], opening?: Row): Promise<void> {
     if (opening?.parameters?.isIade) return this.addReturned(rows);
     this.overview.byCode = false;
-    this.marked.set(await this.adding(() => addPicked(this.road, rows, this.shownStock)));
+    this.highlightedLine.set(await this.adding(() => addPicked(this.context, rows, this.shownStock)));
   }
 
   /** Who has picked goods would pick them again if nothing told him that they wait for their turn. */
   private adding = <T>(add: () => Promise<T>): Promise<T> =>
-    whileSending(this.order.change(moment(), add), 'Satırlar ekleniyor ...');
+    whileSending(this.changeQueue.enqueue(nextTimestamp(), add), 'Satırlar ekleniyor ...');
 
   // ---- while it is open ---------------------------------------------------------------------------
 
-  protected about() {
+  protected describeForDraft() {
     const { session, returned, sources } = this;
     const doc = session.document ?? ({} as Row);
     const account = refText(doc._key_scf_carikart);
-    const changed = session.whole.steps.filter(step => step.method === session.names.change);
+    const changed = session.editLogWithUnanswered.steps.filter(
+      step => step.method === session.protocol.changeHeaderMethod,
+    );
     return {
       origins: sources.all,
       totals: totalsOf(doc),
@@ -540,37 +576,39 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       about: aboutDocument(doc),
       account,
       address: refText(doc._key_scf_carikart_adresleri),
-      counted: this.road.counted.get(),
-      checked: this.road.checked.get(),
+      counted: this.context.counted.get(),
+      checked: this.context.checked.get(),
       ...(returned.length && { returned }),
-      payment: this.road.payment.get(),
+      payment: this.context.payment.get(),
     };
   }
 
-  protected async differs(
-    missing: Missing,
+  protected async confirmRebuilt(
+    missing: ReplayResult,
     { totals, titles = {} }: KeptMore,
     isOthers: boolean,
   ): Promise<boolean> {
-    const { session, io, of } = this;
+    const { session, app, of } = this;
     const called = (name: string) => translate._(this.titleOf(name) ?? titles[name] ?? name);
     // In a save he has read whose it is, and what it comes to.
-    const { given } = this.consent;
-    const now = given && (await this.consent.look());
+    const { confirmed } = this.saveConfirmation;
+    const now = confirmed && (await this.saveConfirmation.readNow());
     const changes = [
       ...differences(of, missing, totals, totalsOf(session.document!), called),
-      ...linesOf(now?.facts ?? []).filter(line => !linesOf(given!.facts).includes(line)),
+      ...confirmationTexts(now?.lines ?? []).filter(
+        line => !confirmationTexts(confirmed!.lines).includes(line),
+      ),
     ];
     const why = isOthers
       ? 'Siz çalışırken belge başka yerden değiştirilmiş:'
       : 'Belge yeniden oluşturuldu, ancak öncekinden farklı:';
     const text = `${translate._(why)}\n${changes.join('\n')}`;
     if (changes.length) {
-      const goesOn = await confirm(io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
-      if (goesOn) this.consent.given = now;
+      const goesOn = await confirm(app, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
+      if (goesOn) this.saveConfirmation.confirmed = now;
       return goesOn;
     }
-    if (!isOthers) io.say('Veriler getirildi', 'Default');
+    if (!isOthers) app.showMessage('Veriler getirildi', 'Default');
     return true;
   }
 
@@ -581,42 +619,42 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   madeFrom(type: SifType | undefined, rows: Row[], are?: Origin['are']): void {
     this.sources.add(type, rows, are);
-    this.keep();
+    this.saveDraft();
   }
-  protected override sourceStands(): Promise<boolean> {
+  protected override confirmSourceUnchanged(): Promise<boolean> {
     return this.sources.stand();
   }
 
-  protected prepare = async (): Promise<Row | undefined> => {
+  protected prepareSave = async (): Promise<Row | undefined> => {
     const { session, live } = this;
     // Its page is the sixth: who buys milk or scrap doesn't open it.
     if (isTaxKept(this) && amount(session.document!.stopajyuzde).eq(0)) await this.proposeWithholding(live!);
-    return prepareSave(this.road, this);
+    return prepareSave(this.context, this);
   };
-  protected send = (prepared: Row): Promise<Outcome<any>> => sendSave(this.road, prepared);
+  protected sendSave = (prepared: Row): Promise<Outcome<any>> => sendSave(this.context, prepared);
 
-  protected get listed(): string {
+  protected get listMethod(): string {
     return `${this.of.kind.tag}_listele`;
   }
-  protected trace(): Row {
+  protected searchValues(): Row {
     const { tarih, _key_scf_carikart } = this.session.document!;
     return { turu: this.of.turu, tarih, _key_scf_carikart };
   }
-  protected changed(): Row {
-    const { document, journal, names } = this.session;
-    const fields = journal.steps
-      .filter(step => step.method === names.change)
+  protected changedValues(): Row {
+    const { document, editLog, protocol } = this.session;
+    const fields = editLog.steps
+      .filter(step => step.method === protocol.changeHeaderMethod)
       .map(step => step.fields.veri_key);
     return Object.fromEntries(fields.map(name => [name, document![name]]));
   }
 
-  get list(): [string, string] | undefined {
+  get listScreen(): [string, string] | undefined {
     const screen = LISTS[this.of.type];
     return screen ? [screen, 'net'] : undefined;
   }
 
   /** Whoever reads it may be at the next customer's. */
-  protected nameOf({ fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart }: Row): string {
+  protected describeFound({ fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart }: Row): string {
     const amount =
       net === undefined || !maySeeAmounts(this.of) ? '' : `${showNumber(net, 2)} ${dovizturu}`.trim();
     return [fisno, belgeno2, showMoment(_cdate), amount, _key_scf_carikart?.unvan]
@@ -624,26 +662,26 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       .join(' · ');
   }
 
-  protected override async tellFound(found: Row, { session, period }: SentRecord): Promise<void> {
-    const { of, io } = this;
+  protected override async showRecoveredRecord(found: Row, { session, period }: SentRecord): Promise<void> {
+    const { of, app } = this;
     await sales.dropFor({ _key: session, belgeno2: found.belgeno2 });
-    const text = `${translate._(this.found)} ${this.nameOf(found)}`;
-    const answer = await io.ask('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
+    const text = `${translate._(this.recoveredText)} ${this.describeFound(found)}`;
+    const answer = await app.askUser('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
     if (answer !== 'Belgeyi Göster') return;
     const parameters = { sifType: of.type, sifTur: of.turu, isKasaFisi: of.cash };
-    await inPeriod(io, period).open('Scf2201', { mod: 'View', data: found, parameters });
+    await servicesForPeriod(app, period).openScreen('Scf2201', { mod: 'View', data: found, parameters });
   }
 
-  override async facts(): Promise<Fact[]> {
-    const { overview, road, sources, props, refusalOf } = this;
+  override async confirmationLines(): Promise<ConfirmationLine[]> {
+    const { overview, context, sources, props, refusalOf } = this;
     const [addresses, gifts] = await Promise.all([
       overview.addressesNow(),
-      this.isViewed ? [] : overview.fitting(),
+      this.isReadOnly ? [] : overview.fitting(),
       overview.summed(),
     ]);
     const form = this.form!;
-    return factsBy(documentFacts, {
-      ...road,
+    return collectConfirmationLines(documentFacts, {
+      ...context,
       form,
       origins: sources.all,
       addresses,
@@ -654,25 +692,25 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     });
   }
 
-  protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
+  protected override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     // What is wrong, and with what.
     const [, error] = textsOf(reply.errors);
-    if (error) await this.io.ask('Hata!', error, ['Tamam'], 'Error');
-    else await super.refused(reply, reasons);
+    if (error) await this.app.askUser('Hata!', error, ['Tamam'], 'Error');
+    else await super.onSaveRefused(reply, reasons);
   }
 
-  protected async finished(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
-    const { road, session } = this;
+  protected async afterSave(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
+    const { context, session } = this;
     await sales.dropFor(session.document);
-    if (reply.msg) road.io.say(reply.msg, 'Success');
-    sayWarnings(road.io, reply);
-    await offerReport(road, key);
+    if (reply.msg) context.app.showMessage(reply.msg, 'Success');
+    showWarnings(context.app, reply);
+    await offerReport(context, key);
   }
 
   /** Money that was taken for it. While its payment is being entered, nothing is on its way yet. */
-  override warning = async (): Promise<string | undefined> => {
-    if (this.isViewed) return undefined;
-    const isAtPayment = route.get() === 'Scf4200' && !this.sent.get();
+  override leaveWarning = async (): Promise<string | undefined> => {
+    if (this.isReadOnly) return undefined;
+    const isAtPayment = route.get() === 'Scf4200' && !this.unconfirmedSave.get();
     return (await warningFor(this.session.document)) ?? (isAtPayment ? UNSAVED : undefined);
   };
 }

@@ -1,9 +1,9 @@
 import { Cell } from '@/core/cell';
-import { inTime } from '@/core/inTime';
+import { isDoneWithin } from '@/core/inTime';
 import { amount, Big } from '@/core/numbers';
 import { listArgs, rowsOf, SHORT_LIMIT } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 import { filter, isOff, maySeeAmounts } from '../entry';
 import { listPromotions, mayApply } from '../lines/promotions';
 
@@ -25,17 +25,17 @@ export interface Total {
 }
 
 /** The document's total in its own currency; undefined without lines, and while only the server could tell it. */
-export function totalOf({ session, of }: Road): Total | undefined {
-  const { lines, staying } = session;
-  const doc = staying.length ? session.document : undefined;
-  const isTold = session.isSummed && staying === lines;
-  const net = doc && maySeeAmounts(of) ? (isTold ? doc.net : sumOf(doc, staying)) : undefined;
+export function totalOf({ session, of }: DocumentContext): Total | undefined {
+  const { lines, linesToKeep } = session;
+  const doc = linesToKeep.length ? session.document : undefined;
+  const isTold = session.areTotalsCurrent && linesToKeep === lines;
+  const net = doc && maySeeAmounts(of) ? (isTold ? doc.net : sumOf(doc, linesToKeep)) : undefined;
   return net === undefined ? undefined : { net: String(net), currency: doc!._key_sis_doviz?.adi ?? '' };
 }
 
 /** Only the server can tell what the document comes to: its whole record has to be read for that. */
-const isUntold = (road: Road): boolean =>
-  road.session.staying.length > 0 && maySeeAmounts(road.of) && !totalOf(road);
+const isUntold = (context: DocumentContext): boolean =>
+  context.session.linesToKeep.length > 0 && maySeeAmounts(context.of) && !totalOf(context);
 
 /** The question before a save doesn't wait longer for the document's total. */
 const PATIENCE_MS = 3000;
@@ -59,17 +59,17 @@ export class Overview {
   private reading: Promise<void> = Promise.resolve();
 
   constructor(
-    private readonly road: Road,
+    private readonly context: DocumentContext,
     /** The page of all totals is in front. */
     private readonly areTotalsOpen = () => false,
   ) {}
 
   private get needsSum(): boolean {
-    return !this.road.session.isSummed && (this.areTotalsOpen() || isUntold(this.road));
+    return !this.context.session.areTotalsCurrent && (this.areTotalsOpen() || isUntold(this.context));
   }
 
   private get offers(): boolean {
-    const { of } = this.road;
+    const { of } = this.context;
     const automatic = of.turu === '1' ? 'scf.sif.promosyon.otomatik.alim' : 'scf.sif.promosyon.otomatik';
     const isWanted = !isOff(of, automatic) && !(this.byCode && isOff(of, 'scf.sif.barkod.promosyonkontrol'));
     return isWanted && mayApply(of);
@@ -80,7 +80,7 @@ export class Overview {
    * once.
    */
   private readAddresses(): void {
-    const { of, session, io } = this.road;
+    const { of, session, app } = this.context;
     const { side, returnOf, service, priceDifference } = of.sub ?? {};
     const isSent = side === 'S' && !returnOf && !service && !priceDifference && of.mode !== 'View';
     const code = isSent ? session.document?._key_scf_carikart?.carikartkodu : undefined;
@@ -89,7 +89,7 @@ export class Overview {
     this.addresses = [];
     if (!code) return;
     const query = listArgs({ filters: [filter('carikartkodu', '=', code)] });
-    const read = io.call('scf_carikart_adresleri_listele', query, { silent: true, ms: SHORT_LIMIT });
+    const read = app.callServer('scf_carikart_adresleri_listele', query, { silent: true, ms: SHORT_LIMIT });
     this.reading = read.then(outcome => {
       if (this.customer !== code) return;
       const rows = rowsOf<Row>(outcome);
@@ -101,27 +101,28 @@ export class Overview {
 
   /** What the document comes to, unless nobody answers in time. */
   async summed(): Promise<void> {
-    const { session } = this.road;
-    const sum = () => (isUntold(this.road) ? session.sum() : undefined);
-    if (!session.isSummed) await inTime(session.heard().then(sum), PATIENCE_MS);
+    const { session } = this.context;
+    const sum = () => (isUntold(this.context) ? session.refreshTotals() : undefined);
+    if (!session.areTotalsCurrent) await isDoneWithin(session.syncWithServer().then(sum), PATIENCE_MS);
   }
 
   /** None where nobody answers in time. */
   async addressesNow(): Promise<readonly Row[]> {
     this.readAddresses();
-    await inTime(this.reading, PATIENCE_MS);
+    await isDoneWithin(this.reading, PATIENCE_MS);
     return this.addresses;
   }
 
   /** The document has changed, or something is on its way. */
   follow(): void {
     this.readAddresses();
-    const { version, state } = this.road.session;
-    const [before, total] = [this.total.get(), totalOf(this.road)];
+    const { version, state } = this.context.session;
+    const [before, total] = [this.total.get(), totalOf(this.context)];
     if (before?.net !== total?.net || before?.currency !== total?.currency) this.total.set(total);
     if (version === this.version && !this.needsSum) return;
     this.stop();
-    if (!state.busy && !state.ended && !state.saved) this.timer = setTimeout(() => void this.ask(), PAUSE_MS);
+    if (!state.pendingCalls && !state.ended && !state.saved)
+      this.timer = setTimeout(() => void this.ask(), PAUSE_MS);
   }
 
   stop(): void {
@@ -129,9 +130,9 @@ export class Overview {
   }
 
   private async ask(): Promise<void> {
-    const { session } = this.road;
+    const { session } = this.context;
     if (session.state.ended || session.state.saved) return;
-    if (this.needsSum) await session.sum();
+    if (this.needsSum) await session.refreshTotals();
     // Something newer has come between, or the server can't be reached: the next change asks again.
     if (this.needsSum) return;
     this.stop();
@@ -140,15 +141,15 @@ export class Overview {
 
   /** The promotions that fit the record as it is now, for which they are asked once. None where nobody answers in time. */
   async fitting(): Promise<readonly Row[]> {
-    const { version } = this.road.session;
+    const { version } = this.context.session;
     if (version !== this.version) this.asked = this.list(version);
     this.version = version;
-    return (await inTime(this.asked!, PATIENCE_MS)) ? this.promotions.get() : [];
+    return (await isDoneWithin(this.asked!, PATIENCE_MS)) ? this.promotions.get() : [];
   }
 
   private async list(version: string): Promise<void> {
-    const { road } = this;
-    const found = this.offers && road.session.lines.length ? await listPromotions(road, true) : [];
-    if (road.session.version === version) this.promotions.set(found ?? []);
+    const { context } = this;
+    const found = this.offers && context.session.lines.length ? await listPromotions(context, true) : [];
+    if (context.session.version === version) this.promotions.set(found ?? []);
   }
 }

@@ -18,12 +18,12 @@ test.each<[string, price: number | undefined, answer: string, without: string[],
   ['nobody is asked who may change none', 30, 'never asked', documentKinds.FAT.prices!, 30, []],
 ])('a payment plan is chosen after the goods: %s', async (_, price, answer, without, expected, asked) => {
   there.reset();
-  const { road, session, asked: told } = await roadIn(there, 'FAT', '3', { answer, without });
-  await session.change('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
+  const { context, session, asked: told } = await roadIn(there, 'FAT', '3', { answer, without });
+  await session.changeHeader('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '10' }]);
-  if (price) await session.changeLine(session.state.ids[0]!, 'birimfiyati', price);
+  if (price) await session.changeLine(session.state.lineIds[0]!, 'birimfiyati', price);
   const plan = plans.find(({ fiyatno }: { fiyatno: number }) => fiyatno === 2);
-  await changePaymentPlan(road, plan._key);
+  await changePaymentPlan(context, plan._key);
   expect(session.document!._key_scf_odeme_plani._key).toBe(plan._key);
   expect(Number(session.lines[0]!.birimfiyati)).toBe(expected);
   expect(told.map(text => text.split('\n').at(-1))).toEqual(asked);

@@ -2,11 +2,11 @@ import { keyOf } from '@/core/keys';
 import { amount, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Call } from '@/core/webservice';
-import { same } from '@/framework/delivery/same';
+import { isSameValue } from '@/framework/delivery/same';
 import { currencyBeside } from '@/framework/records/currencies';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import { unitsOf } from '@/framework/session/lineCard';
-import type { Road } from '../documentRoad';
+import { lineUnits } from '@/framework/session/lineCard';
+import type { DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import {
   branchField,
@@ -30,8 +30,8 @@ const headOf = (of: Entry): string[] => [
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
 /** The document's lines as they would be by another plan: a document that nobody sees takes the same goods in. */
-async function linesBy({ of, session, io }: Road, plan: unknown): Promise<Row[] | undefined> {
-  const call: Call = (method, args, options) => io.call(method, args, { ...options, silent: true });
+async function linesBy({ of, session, app }: DocumentContext, plan: unknown): Promise<Row[] | undefined> {
+  const call: Call = (method, args, options) => app.callServer(method, args, { ...options, silent: true });
   const trial = new EditingSession(documentSession, call);
   const opened = await trial.open({ key: '0', sifType: of.type, sifTur: of.turu });
   if (opened.state !== 'done' || !trial.document) return undefined;
@@ -40,17 +40,17 @@ async function linesBy({ of, session, io }: Road, plan: unknown): Promise<Row[] 
     veri_key,
     deger: veri_key === '_key_scf_odeme_plani' ? plan : (keyOf(document[veri_key]) ?? ''),
   }));
-  const changed = await trial.change('_key_scf_odeme_plani', plan, {}, pairs, true);
+  const changed = await trial.changeHeader('_key_scf_odeme_plani', plan, {}, pairs, true);
   const goods = session.lines.map(line => ({
     kalem_turu: line.kalemturu ?? 'MLZM',
     key: keyOf(line[cardField(of)]),
-    birim_key: unitsOf(line).chosen,
+    birim_key: lineUnits(line).unitKey,
     miktar: String(line.miktar),
     kdv: line.kdv,
     ...Object.fromEntries(DISCOUNTS.map(name => [name, line[name]])),
   }));
   const added = changed.state === 'done' && (await trial.addLines(goods));
-  void trial.forget();
+  void trial.endWithoutSaving();
   const isWhole = added && added.state === 'done' && trial.lines.length === goods.length;
   return isWhole ? trial.lines : undefined;
 }
@@ -59,7 +59,7 @@ const isGift = ({ hediye }: Row) => !!Number(hediye);
 const isPricedAlike = (line: Row, now: Row) =>
   amount(line.birimfiyati).eq(amount(now.birimfiyati)) &&
   sameRef(line._key_sis_doviz, now._key_sis_doviz) &&
-  same(line.kdvdurumu, now.kdvdurumu);
+  isSameValue(line.kdvdurumu, now.kdvdurumu);
 const isElseAlike = (line: Row, now: Row) =>
   [...DISCOUNTS, 'kdv', 'miktar'].every(name => amount(line[name]).eq(amount(now[name])));
 
@@ -67,11 +67,11 @@ const isElseAlike = (line: Row, now: Row) =>
  * Whether the goods shall cost what a payment plan says. What was bargained gives way only to somebody who may change prices and
  * reads what it all comes to then. Where none would change there is nothing to ask. Undefined: the question was left.
  */
-export async function wantsPlanPrices(road: Road, plan: unknown): Promise<boolean | undefined> {
-  const { of, io, session } = road;
+export async function wantsPlanPrices(context: DocumentContext, plan: unknown): Promise<boolean | undefined> {
+  const { of, app, session } = context;
   if (!mayChangePrices(of)) return false;
   const { lines, document } = session;
-  const given = await linesBy(road, plan);
+  const given = await linesBy(context, plan);
   // Nobody pays more or less for a gift.
   const then = given?.map((now, at) => (isGift(lines[at]!) ? lines[at]! : now));
   if (then?.every((now, at) => isPricedAlike(lines[at]!, now))) return false;
@@ -84,6 +84,6 @@ export async function wantsPlanPrices(road: Road, plan: unknown): Promise<boolea
   const news = isTold ? `${what}${sums.join(' → ')} ${currencyBeside('scf_fatura.net', document!)}` : '';
   const text = [translate._('Ödeme Planına tanımlanmış fiyatlar getirilsin mi?'), news].filter(Boolean);
   const title = 'Ödeme Planı Değişikliği!';
-  const answer = await io.ask(title, text.join('\n'), ['Tamam', 'Vazgeç'], 'Warning');
+  const answer = await app.askUser(title, text.join('\n'), ['Tamam', 'Vazgeç'], 'Warning');
   return answer === undefined ? undefined : answer === 'Tamam';
 }

@@ -5,7 +5,7 @@ import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { askAmount } from '@/ui/dialogs/askAmount';
@@ -24,8 +24,8 @@ async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row,
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
-  jest.spyOn(outside, 'say').mockReturnValue();
-  jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
+  jest.spyOn(appServices, 'showMessage').mockReturnValue();
+  jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
   const parameters = { sifType, sifTur, ...more };
   const mod = data ? 'Modify' : 'New';
   const document = new OpenDocument({ componentId: 'a', mod, data, isDataCopy, parameters }, () => ({}));
@@ -43,8 +43,8 @@ test('goods for two sites of a builder: the question says where they go, and who
     const cariData = there.result('scf_carikart_getir', { key: _key });
     const _key_scf_carikart_adresleri = cariData.m_adresler[at]._key;
     const document = await open('SIP', '2', { cariData, _key_scf_carikart_adresleri });
-    await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
-    await document.session.change('fisno', `A-${at}`);
+    await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+    await document.session.changeHeader('fisno', `A-${at}`);
     const facts = await asked(document);
     await document.save();
     orders.push(there.find('scf_siparis', 'fisno', `A-${at}`));
@@ -57,7 +57,7 @@ test('goods for two sites of a builder: the question says where they go, and who
   expect(await order(1)).toContain('Sevk Adresi: Kartal Şantiyesi');
 
   const note = await open('IRS', '3');
-  jest.spyOn(outside, 'open').mockResolvedValue(orders);
+  jest.spyOn(appServices, 'openScreen').mockResolvedValue(orders);
   await runAction(note, 'siparisfisi');
   expect(await asked(note)).toEqual(
     expect.arrayContaining([
@@ -73,14 +73,14 @@ test('goods for two sites of a builder: the question says where they go, and who
 test('an order takes its own branch along into a sale at this till: the question names whose stock it leaves', async () => {
   there.reset();
   const [own, other] = there.result('sis_sube_listele', {}) as Row[];
-  const session = outside.session;
-  jest.spyOn(outside, 'session').mockImplementation(period => {
+  const session = appServices.userSettings;
+  jest.spyOn(appServices, 'userSettings').mockImplementation(period => {
     const now = session(period);
-    return { ...now, my: Object.assign(Object.create(now.my), { branch: own!._key }) };
+    return { ...now, defaults: Object.assign(Object.create(now.defaults), { branch: own!._key }) };
   });
   const says = async (branch: Row) => {
     const note = await open('IRS', '3');
-    note.form!.choose('_key_sis_sube_source', branch._key);
+    note.form!.setAsUser('_key_sis_sube_source', branch._key);
     await note.form!.settle();
     const facts = await asked(note);
     await note.leave();
@@ -99,7 +99,7 @@ test.each<
     'an invoice that has goods already says so',
     'FAT',
     async (note, order) => {
-      await note.enter('multi_barcode', [{ no: '2000042000066', miktar: '1' }]);
+      await note.enterCodes('multi_barcode', [{ no: '2000042000066', miktar: '1' }]);
       await order(note);
     },
     'Merkez Depo',
@@ -109,7 +109,7 @@ test.each<
     'FAT',
     async (note, order) => {
       await order(note);
-      note.form!.choose('_key_sis_depo_source', there.find('sis_depo', 'depoadi', 'İade Deposu')._key);
+      note.form!.setAsUser('_key_sis_depo_source', there.find('sis_depo', 'depoadi', 'İade Deposu')._key);
       await note.form!.settle();
     },
     'İade Deposu',
@@ -120,9 +120,9 @@ test.each<
     async (note, order) => {
       const slip = await open('IRS', '3');
       await order(slip);
-      await slip.session.change('fisno', 'A-2');
+      await slip.session.changeHeader('fisno', 'A-2');
       await slip.save();
-      jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_irsaliye', 'fisno', 'A-2')]);
+      jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_irsaliye', 'fisno', 'A-2')]);
       await runAction(note, 'irsaliye');
     },
     'Mağaza',
@@ -134,17 +134,17 @@ test.each<
   jest.replaceProperty(data, 'ontanimli__key_sis_depo', own._key);
   jest.replaceProperty(data, 'subeler', [{ _key: own._key_sis_sube as Key, subeadi: 'Merkez', depolar }]);
   const order = await open('SIP', '2', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
-  await order.session.change('_key_sis_depo_source', other._key);
-  await order.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
-  await order.session.change('fisno', 'A-1');
+  await order.session.changeHeader('_key_sis_depo_source', other._key);
+  await order.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+  await order.session.changeHeader('fisno', 'A-1');
   await order.save();
 
   const note = await open(type, '3');
   await take(note, async into => {
-    jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
     await runAction(into, 'siparisfisi');
   });
-  const says = async () => (await note.facts()).filter(({ text }) => text.startsWith('Depo'));
+  const says = async () => (await note.confirmationLines()).filter(({ text }) => text.startsWith('Depo'));
   const [moved] = await says();
   expect(moved?.text).toBe(from === own.depoadi ? 'Depo: Mağaza, sizinki Merkez Depo' : undefined);
   await moved?.other?.run();
@@ -162,11 +162,12 @@ test.each([
   async (field, value, many) => {
     there.reset();
     const note = await open('IRS', '3', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
-    const scan = (miktar: string) => note.enter('multi_barcode', [{ no: '2000042000011', miktar }]);
-    const says = async () => (await note.facts()).filter(({ text }) => text.startsWith('Ücretsiz'));
+    const scan = (miktar: string) => note.enterCodes('multi_barcode', [{ no: '2000042000011', miktar }]);
+    const says = async () =>
+      (await note.confirmationLines()).filter(({ text }) => text.startsWith('Ücretsiz'));
     await scan(many);
     const price = amount(note.session.lines[0]!.birimfiyati).toFixed(2);
-    await note.session.changeLine(note.session.state.ids[0]!, field, value);
+    await note.session.changeLine(note.session.state.lineIds[0]!, field, value);
     expect(await says()).toHaveLength(1);
     await scan('2');
     const [both] = await says();
@@ -189,12 +190,12 @@ test.each([
 test('a charge in per cent has no VAT until somebody types it: the question says so', async () => {
   there.reset();
   const bill = await open('FAT', '3', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
-  await bill.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+  await bill.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
   const item = bill.session.editFooter();
   for (const [name, value] of Object.entries({ kalemturu: 'MSRF', turu: 'TEY', oran: '25' }))
     await item.change(name, value);
-  await item.keep();
-  const says = async () => (await bill.facts()).filter(({ text }) => text.startsWith('Masraf'));
+  await item.commit();
+  const says = async () => (await bill.confirmationLines()).filter(({ text }) => text.startsWith('Masraf'));
   const [charge] = await says();
   expect(charge).toMatchObject({
     is: 'unusual',
@@ -212,7 +213,7 @@ test('on a slow line the question is there at once: the customer’s addresses w
   const document = await open('FAT', '3', {
     cariData: there.find('scf_carikart', 'carikartkodu', '120.003'),
   });
-  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   await document.overview.fitting();
   const call = jest.mocked(webservice.call);
   call.mockClear();
@@ -226,12 +227,12 @@ test('a producer is paid what is left after his tax, whose usual rate is asked f
   const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
   const buy = async (fisno: string, typed?: string) => {
     const document = await open('FAT', '15', { cariData });
-    const ask = jest.mocked(outside.ask);
+    const ask = jest.mocked(appServices.askUser);
     ask.mockClear();
-    await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
-    await document.session.change('fisno', fisno);
+    await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+    await document.session.changeHeader('fisno', fisno);
     if (typed) {
-      document.form!.fire('tab:Stopaj');
+      document.form!.emit('tab:Stopaj');
       await document.form!.settle();
       expect(Number(document.session.document!.stopajyuzde)).toBe(20);
       document.form!.type('stopajyuzde', typed);
@@ -260,11 +261,11 @@ test.each<[string, vat: string | undefined, rate: number]>([
   there.reset();
   const cariData = there.find('scf_carikart', 'carikayitturu', 'SHS');
   const bill = await open('FAT', '1', { cariData });
-  await bill.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
-  if (vat) await bill.session.changeLine(bill.session.state.ids[0]!, 'kdv', vat);
-  await bill.session.change('fisno', 'HURDA');
+  await bill.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+  if (vat) await bill.session.changeLine(bill.session.state.lineIds[0]!, 'kdv', vat);
+  await bill.session.changeHeader('fisno', 'HURDA');
   await bill.save();
-  const texts = jest.mocked(outside.ask).mock.calls.map(([, text]) => text);
+  const texts = jest.mocked(appServices.askUser).mock.calls.map(([, text]) => text);
   expect(Number(there.find('scf_fatura', 'fisno', 'HURDA').stopajyuzde)).toBe(rate);
   expect(texts.join('\n').includes('Stopaj: %20')).toBe(rate > 0);
 });
@@ -272,34 +273,34 @@ test.each<[string, vat: string | undefined, rate: number]>([
 test('whoever is quick reads which gift he hasn’t given; another twelve earn another one, once he says so', async () => {
   there.reset();
   const document = await open('FAT', '3');
-  const { road, session } = document;
+  const { context, session } = document;
   const gift = 'Uygulanmayan promosyon: 12 defter alana 1 kalem';
   for (const gifts of [1, 2]) {
-    await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
+    await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
     expect(await asked(document)).toContain(gift);
-    const [promotion] = (await listPromotions(road)) as [Row];
+    const [promotion] = (await listPromotions(context)) as [Row];
     const [pencil] = promotion.hediyestokdetails;
     // Only where there is nothing to choose its quantity needn't be typed.
     expect(usualGift(promotion)).toEqual({});
     expect(usualGift({ ...promotion, hediyestokdetails: [pencil] })).toEqual({ [pencil._key]: '1' });
     const give = (many: string) =>
-      applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: many });
+      applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]._key)]: many });
     // The list that comes back would hide the bar.
     for (const [many, why] of [
       ['', 'Hediye miktarını yazın.'],
       ['9', 'En fazla 1 miktar girebilirsiniz!'],
     ] as const) {
       await give(many);
-      expect(outside.ask).toHaveBeenLastCalledWith('Promosyon Uygula', why, ['Tamam'], 'Warning');
+      expect(appServices.askUser).toHaveBeenLastCalledWith('Promosyon Uygula', why, ['Tamam'], 'Warning');
     }
-    jest.mocked(outside.ask).mockClear();
+    jest.mocked(appServices.askUser).mockClear();
     await give('1');
     expect(await asked(document)).not.toContain(gift);
     expect(session.lines.filter(line => Number(line.hediye))).toHaveLength(gifts);
     // Whether it is given once more.
-    expect(outside.ask).toHaveBeenCalledTimes(gifts - 1);
+    expect(appServices.askUser).toHaveBeenCalledTimes(gifts - 1);
   }
-  await removePromotion(road, session.state.ids[0]!);
+  await removePromotion(context, session.state.lineIds[0]!);
   expect(await asked(document)).toContain(gift);
   await document.leave();
 });
@@ -307,10 +308,10 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
 test('the gift is named also where the total is known before it', async () => {
   there.reset();
   const document = await open('FAT', '3');
-  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
+  await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
   const item = document.session.editFooter();
   await item.change('oran', '10');
-  await item.keep();
+  await item.commit();
   const read: string[] = [];
   jest.mocked(webservice.call).mockImplementation(async (method, args) => {
     if (method === 'tsifm_promosyon_listele') await new Promise(done => setTimeout(done, 50));
@@ -326,11 +327,11 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   there.reset();
   const document = await open('FAT', '2');
   const { session } = document;
-  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+  await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
   const item = session.editFooter();
   await item.change('turu', 'NE');
   await item.change('oran', '300');
-  await item.keep();
+  await item.commit();
   const taken = async () => {
     const fact = (await asked(document)).find(text => text.startsWith('İndirim'));
     expect(fact).toMatch(/^İndirim: G.Toplamı eşitle, /);
@@ -339,10 +340,10 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   const fixed = async () => (await asked(document)).filter(text => text.startsWith('Toplam'));
   // 10 × 38,00 with 20 % VAT are 316,67 without it; 300,00 are 250,00.
   expect([await taken(), await fixed()]).toEqual(['66.67', []]);
-  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   const said = 'Toplam 300,00 olarak sabit: sonra eklenenler ücretsiz kalır [İndirimi Kaldır]';
   expect([await taken(), await fixed()]).toEqual(['98.33', [said]]);
-  await document.session.change('fisno', 'SABIT');
+  await document.session.changeHeader('fisno', 'SABIT');
   await document.save();
   const row = { ...there.find('scf_fatura', 'fisno', 'SABIT') };
   const copied = async () => {
@@ -407,8 +408,8 @@ test.each<[string, turu: string, more: Row, changes: Row, RegExp, boolean]>([
 ])('%s', async (_, turu, more, changes, line, isSaid) => {
   const document = await open('FAT', turu, more);
   for (const [name, value] of Object.entries({ _key_scf_odeme_plani: 0, ...changes }))
-    await document.session.change(name, value);
-  document.showHeader();
+    await document.session.changeHeader(name, value);
+  document.refreshHeader();
   const lines = await asked(document);
   expect([lines, lines.some(text => line.test(text))]).toEqual([lines, isSaid]);
   await document.leave();
@@ -419,13 +420,13 @@ test('before a card is charged its user reads which lots and serials are missing
   const lacks = async () => (await asked(document)).filter(text => text.includes('seri ya da lot'));
   const [lot, serial] = ['OZL-LOT', 'OZL-SERI'].map(code => there.find('scf_stokkart', 'stokkartkodu', code));
   for (const { barkodu } of [lot, serial] as Row[])
-    await document.enter('multi_barcode', [{ no: barkodu, miktar: '1' }]);
+    await document.enterCodes('multi_barcode', [{ no: barkodu, miktar: '1' }]);
   expect(await lacks()).toHaveLength(2);
   const { numarasi: no } = there.find('scf_serilot', '_key_kalemturu', lot!._key);
-  await document.session.scan(
+  await document.session.scanCodes(
     'multi_serial',
     [{ no, turu: 'L', miktar: '1' }],
-    document.session.state.ids[0],
+    document.session.state.lineIds[0],
   );
   expect(await lacks()).toEqual([`${serial!.aciklama}: seri ya da lot numarası eksik`]);
   await document.leave();
@@ -435,20 +436,20 @@ test('whoever cuts an order below what has left reads so: what he typed was to b
   there.reset();
   const rice = [{ no: '2000042000011', miktar: '10' }];
   const order = await open('SIP', '2', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
-  await order.enter('multi_barcode', rice);
-  await order.session.change('fisno', 'A-1');
+  await order.enterCodes('multi_barcode', rice);
+  await order.session.changeHeader('fisno', 'A-1');
   await order.save();
   const stored = there.find('scf_siparis', 'fisno', 'A-1');
   const note = await open('IRS', '3');
-  jest.spyOn(outside, 'open').mockResolvedValue([stored]);
+  jest.spyOn(appServices, 'openScreen').mockResolvedValue([stored]);
   await runAction(note, 'siparisfisi');
-  await note.session.changeLine(note.session.state.ids[0]!, 'miktar', '6');
-  await note.session.change('fisno', 'A-1');
+  await note.session.changeLine(note.session.state.lineIds[0]!, 'miktar', '6');
+  await note.session.changeHeader('fisno', 'A-1');
   await note.save();
 
   const again = await open('SIP', '2', {}, there.find('scf_siparis', 'fisno', 'A-1'));
   const says = async (many: string) => {
-    await again.session.changeLine(again.session.state.ids[0]!, 'miktar', many);
+    await again.session.changeLine(again.session.state.lineIds[0]!, 'miktar', many);
     return (await asked(again)).filter(text => text.includes('sevk edilmiş'));
   };
   expect(await says('8')).toEqual([]);
@@ -461,28 +462,28 @@ test('whoever adds to a request reads first that it was ordered', async () => {
   const { _key } = there.find('scf_talep', 'onaybilgi', 'Onaylandı');
   const read = async () => {
     const document = await open('TLP', '', {}, there.find('scf_talep', '_key', _key));
-    const asked = jest.mocked(outside.ask).mock.calls.map(([, text]) => text);
+    const asked = jest.mocked(appServices.askUser).mock.calls.map(([, text]) => text);
     await document.leave();
     return asked;
   };
   expect(await read()).toEqual([]);
   const order = await open('SIP', '1');
-  jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_talep', '_key', _key)]);
+  jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_talep', '_key', _key)]);
   await runAction(order, 'talepfisi');
-  await order.session.change('fisno', 'A-1');
+  await order.session.changeHeader('fisno', 'A-1');
   await order.save();
-  jest.mocked(outside.ask).mockClear();
+  jest.mocked(appServices.askUser).mockClear();
   expect(await read()).toEqual([expect.stringContaining('talebin siparişi verilmiş')]);
 });
 
 test('a copied invoice earns its campaigns itself: they are offered, and nothing is left of those that its source was given', async () => {
   there.reset();
   const source = await open('FAT', '3');
-  await source.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
-  const [promotion] = (await listPromotions(source.road)) as [Row];
+  await source.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
+  const [promotion] = (await listPromotions(source.context)) as [Row];
   const [gift] = promotion.hediyestokdetails;
-  await applyPromotion(source.road, promotion, { [String(gift._key)]: '1' });
-  await source.session.change('fisno', 'KAMPANYA');
+  await applyPromotion(source.context, promotion, { [String(gift._key)]: '1' });
+  await source.session.changeHeader('fisno', 'KAMPANYA');
   await source.save();
   const copy = await open('FAT', '3', {}, there.find('scf_fatura', 'fisno', 'KAMPANYA'), true);
   expect(copy.session.lines.map(line => [Number(line.miktar), isSet(line.hediye)])).toEqual([[12, false]]);
@@ -494,11 +495,11 @@ test('goods that come back on a route are offered from what their customer has b
   const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
   const question = expect.stringContaining('İade ürünleri listeden');
   for (const sifTur of ['8', '3']) {
-    const before = jest.spyOn(outside, 'ask').mock.calls.length;
+    const before = jest.spyOn(appServices, 'askUser').mock.calls.length;
     const document = await open('FAT', sifTur, { cariData });
     await document.form!.settle();
     const all = jest
-      .mocked(outside.ask)
+      .mocked(appServices.askUser)
       .mock.calls.slice(before)
       .map(([, text]) => text);
     if (sifTur === '8') expect(all).toEqual([question]);
@@ -510,13 +511,13 @@ test('goods that come back on a route are offered from what their customer has b
 test('a line that changes its currency shows both prices: dollars became as many lira', async () => {
   there.reset();
   const document = await open('FAT', '3');
-  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
-  const [id] = document.session.state.ids;
+  await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  const [id] = document.session.state.lineIds;
   await document.session.changeLine(id!, 'birimfiyati', '401.5');
   const item = lineEditor('line', document, id!, {});
   const title = () => item.form.field('scf_fatura_kalemi._key_sis_doviz').get().field.title;
   expect(title()).toBe('Döviz');
-  item.form.choose('_key_sis_doviz', there.find('sis_doviz', 'adi', 'USD')._key);
+  item.form.setAsUser('_key_sis_doviz', there.find('sis_doviz', 'adi', 'USD')._key);
   await item.form.settle();
   expect(title()).toBe('Döviz: 401,50 TL → 401,50 USD');
   await document.leave();

@@ -4,14 +4,14 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
-import { booked, NO_ACCOUNT, said } from '@/framework/form/said';
+import { booked, formatValue, NO_ACCOUNT } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
 import { isPaidLater } from '@/framework/payment/plans';
-import { large, type Rule, type Said, unusual } from '@/framework/question/rules';
+import { type ConfirmationRule, large, type RuleAnswer, warning } from '@/framework/question/rules';
 import type { Row } from '@/framework/session/editingSession';
-import { cardName } from '@/framework/session/lineCard';
-import { unnumbered } from '@/framework/session/unnumbered';
-import type { Road } from '../documentRoad';
+import { lineName } from '@/framework/session/lineCard';
+import { missingNumberWarnings } from '@/framework/session/unnumbered';
+import type { DocumentContext } from '../documentRoad';
 import {
   branchField,
   depotField,
@@ -34,7 +34,7 @@ import { totalOf } from './overview';
 import { otherWarehouse } from './warehouse';
 
 /** A document as it is asked about before its save. */
-export interface Asked extends Road {
+export interface Asked extends DocumentContext {
   form: FormModel;
   /** What it is made from. */
   origins: readonly Origin[];
@@ -52,11 +52,11 @@ export interface Asked extends Road {
 /** A field in words; undefined where the document hasn't got it. */
 function textOf({ form }: Asked, name: string): string | undefined {
   const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === name);
-  return field && said(field, form.v[name]);
+  return field && formatValue(field, form.values[name]);
 }
 
 /** Whose it is. What moves between the company's own warehouses needs no customer, though the form has the field. */
-function account(document: Asked): Said {
+function account(document: Asked): RuleAnswer {
   const { of, session } = document;
   const { _key_scf_carikart: its } = session.document ?? ({} as Row);
   const canHave = of.type !== 'MAL' && textOf(document, '_key_scf_carikart') !== undefined;
@@ -64,27 +64,27 @@ function account(document: Asked): Said {
 }
 
 /** An order brings the branch along that it names: what is sold at this till then leaves the stock of another. */
-function branch(document: Asked): Said {
-  const { of, session, io } = document;
+function branch(document: Asked): RuleAnswer {
+  const { of, session, app } = document;
   const field = branchField(of);
-  const own = io.session().my.branch;
-  const [before, its] = [session.opened, session.document].map(one => refText(one?.[field]));
+  const own = app.userSettings().defaults.branch;
+  const [before, its] = [session.documentAtOpen, session.document].map(one => refText(one?.[field]));
   const isSale = ['FAT', 'IRS'].includes(of.type) && of.sub?.side === 'S';
   const isOther = isSale && hasKey(own) && hasKey(its) && !sameKey(own, its);
   return (
     isOther &&
     (isUnsaved(of) || before !== its) &&
-    unusual(`${translate._('Şube')}: ${textOf(document, field)}`)
+    warning(`${translate._('Şube')}: ${textOf(document, field)}`)
   );
 }
 
 /** Between which of the company's own warehouses the goods move. */
-function way(document: Asked): Said {
+function way(document: Asked): RuleAnswer {
   const target = textOf(document, '_key_sis_depo_dest');
   return large(target && `${textOf(document, depotField(document.of))} → ${target}`);
 }
 
-function total(document: Asked): Said {
+function total(document: Asked): RuleAnswer {
   const sum = totalOf(document);
   return large(sum && `${showNumber(sum.net, 2)} ${sum.currency}`.trim(), 'Genel Toplam');
 }
@@ -93,7 +93,7 @@ function total(document: Asked): Said {
  * To which of its customer's addresses the goods go, where he has several, and whose order wanted them somewhere else: a
  * document has one address, and all orders of a builder look alike.
  */
-async function address({ of, session, io, addresses, origins }: Asked): Promise<Said> {
+async function address({ of, session, app, addresses, origins }: Asked): Promise<RuleAnswer> {
   const { _key_scf_carikart_adresleri: address } = session.document!;
   if (addresses.length < 2) return undefined;
   const nameOf = (ref: unknown) => {
@@ -104,69 +104,72 @@ async function address({ of, session, io, addresses, origins }: Asked): Promise<
     type === 'SIP' && type !== of.type ? refText(row._key_scf_siparis ?? row) : [],
   );
   const query = listArgs({ filters: [filter('_key', 'IN', keys.join())] });
-  const read = keys.length && (await io.call('scf_siparis_listele', query, { silent: true, ms: 3000 }));
+  const read =
+    keys.length && (await app.callServer('scf_siparis_listele', query, { silent: true, ms: 3000 }));
   const orders = read ? rowsOf<Row>(read) : [];
   return [
     `${translate._('Sevk Adresi')}: ${nameOf(address)}`,
-    !orders && unusual('Siparişlerin sevk adresi okunamadı, kontrol edin'),
+    !orders && warning('Siparişlerin sevk adresi okunamadı, kontrol edin'),
     ...(orders ?? [])
       .filter(({ _key_scf_carikart_adresleri: its }) => hasRef(its) && !sameRef(its, address))
       .map(({ fisno, _key_scf_carikart_adresleri: its }) =>
-        unusual(`${fisno} ${translate._('siparişinin adresi farklı:')} ${nameOf(its)}`),
+        warning(`${fisno} ${translate._('siparişinin adresi farklı:')} ${nameOf(its)}`),
       ),
   ];
 }
 
 /** What a producer isn't paid, since it goes to the tax office. Only nothing is unusual: he would get all of it. */
-function withholding({ of, session, isTaxOffered }: Asked): Said {
+function withholding({ of, session, isTaxOffered }: Asked): RuleAnswer {
   const { stopajyuzde, stopajtutari } = session.document!;
   if (!of.sub?.withheld && !isTaxOffered && amount(stopajyuzde).eq(0)) return undefined;
-  const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(stopajtutari, 2)}` : '';
+  const sum = session.areTotalsCurrent && maySeeAmounts(of) ? `, ${showNumber(stopajtutari, 2)}` : '';
   const text = `${translate._('Stopaj')}: %${showNumber(stopajyuzde)}${sum}`;
-  return amount(stopajyuzde).eq(0) ? unusual(text) : text;
+  return amount(stopajyuzde).eq(0) ? warning(text) : text;
 }
 
 /**
  * What was taken off the whole document, or comes on top: "make it 1 300" can hold for whatever comes in after it, and a charge has
  * only the VAT that somebody has typed. The server reckons them anew with the totals.
  */
-function footers(document: Asked): Said {
+function footers(document: Asked): RuleAnswer {
   const { of, session } = document;
   const rates = new Set(session.lines.map(({ kdv }) => amount(kdv).toFixed()));
   const [rate] = rates;
   return session.footers.map(item => {
     const isCharge = item.kalemturu === 'MSRF';
-    const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(item.tutar, 2)}` : '';
+    const sum = session.areTotalsCurrent && maySeeAmounts(of) ? `, ${showNumber(item.tutar, 2)}` : '';
     const text = `${translate._(isCharge ? 'Masraf' : 'İndirim')}: ${translate._(footerKind(item) ?? '')}${sum}`;
-    if (!isCharge) return unusual(text);
+    if (!isCharge) return warning(text);
     if (amount(item.kdv).gt(0)) return `${text} + ${translate._('KDV')} %${showNumber(item.kdv)}`;
     if (!rate || (rates.size === 1 && rate === '0')) return text;
     // With goods of several rates nobody but the user knows it.
     const run = () => taxFooter(document, item, rate);
     const other =
       rates.size === 1 && mayChangeFooters(of) ? { text: `KDV %${showNumber(rate)}`, run } : undefined;
-    return unusual(`${text}, ${translate._('KDV yok')}`, other);
+    return warning(`${text}, ${translate._('KDV yok')}`, other);
   });
 }
 
 /** Whatever has come in since somebody typed "make it 2 200" is given away, and so are the other goods of a copy. */
-function fixedTotal(document: Asked): Said {
+function fixedTotal(document: Asked): RuleAnswer {
   const { of, session } = document;
-  const { footer, footerChange, change } = session.names;
-  const { steps } = session.whole;
+  const { footerActionMethod, changeFooterMethod, changeHeaderMethod } = session.protocol;
+  const { steps } = session.editLogWithUnanswered;
   const item = session.footers.find(({ turu }) => ['TE', 'NE'].includes(turu));
-  const typed = steps.findLastIndex(({ method }) => [footer, footerChange].includes(method));
-  const isLater = steps.slice(typed + 1).some(({ method, quiet }) => method !== change && !quiet);
+  const typed = steps.findLastIndex(({ method }) =>
+    [footerActionMethod, changeFooterMethod].includes(method),
+  );
+  const isLater = steps.slice(typed + 1).some(({ method, quiet }) => method !== changeHeaderMethod && !quiet);
   if (!item || !(isLater || (typed < 0 && of.copy))) return undefined;
   const text = translate._('Toplam %s olarak sabit: sonra eklenenler ücretsiz kalır', {
     r: [maySeeAmounts(of) ? showNumber(item.oran, 2) : ''],
   });
   const run = () => deleteFooter(document, item);
-  return unusual(text, mayChangeFooters(of) ? { text: 'İndirimi Kaldır', run } : undefined);
+  return warning(text, mayChangeFooters(of) ? { text: 'İndirimi Kaldır', run } : undefined);
 }
 
 /** A copy has its source's prices: who sells by the day's would bill last week's. */
-function oldPrices({ of, session }: Asked): Said {
+function oldPrices({ of, session }: Asked): RuleAnswer {
   const { tarih } = of.row;
   const isPriced = of.kind.prices && of.sub?.side && maySeeAmounts(of);
   const isOld = of.copy && isPriced && tarih && tarih !== session.document!.tarih;
@@ -180,39 +183,41 @@ function owedBy({ session }: Asked): string | undefined {
 }
 
 /** What is sold over the counter, or out of a cash box, is paid at once: the drawer would have more than the cash box. */
-function unbooked(document: Asked): Said {
+function unbooked(document: Asked): RuleAnswer {
   const { of } = document;
   if (!isUnsaved(of) || !(of.sub?.retail || of.cash)) return undefined;
   const plan = owedBy(document);
-  if (plan) return unusual(`${translate._('Kasaya işlenmez')}: ${plan}`);
+  if (plan) return warning(`${translate._('Kasaya işlenmez')}: ${plan}`);
   return (
     of.sub?.retail &&
     !isPaid(document) &&
-    unusual('Kasaya işlenmez: bunun için cari hesap ve ödeme planı seçilmeli')
+    warning('Kasaya işlenmez: bunun için cari hesap ve ödeme planı seçilmeli')
   );
 }
 
 /** A payment device takes the money before the server has seen the invoice, and it may refuse goods without their numbers. */
-function numbers({ of, session }: Asked): Said {
-  return of.cash && unnumbered(session.lines.filter(line => !hasRef(line._key_scf_irsaliye_kalemi)));
+function numbers({ of, session }: Asked): RuleAnswer {
+  return (
+    of.cash && missingNumberWarnings(session.lines.filter(line => !hasRef(line._key_scf_irsaliye_kalemi)))
+  );
 }
 
 /** Six of ten have left. Whoever types the two that are still wanted closes the order, and nobody sends them. */
-const cut = ({ of, session }: Asked): Said =>
+const cut = ({ of, session }: Asked): RuleAnswer =>
   of.type === 'SIP' &&
   !isUnsaved(of) &&
   session.lines
     .filter(line => amount(line.sevkedilenmiktar).gt(amount(line.anamiktar)))
     .map(line =>
-      unusual(
+      warning(
         translate._('%s: siparişte %s kalacak, %s sevk edilmiş', {
-          r: [cardName(line), showNumber(line.anamiktar), showNumber(line.sevkedilenmiktar)],
+          r: [lineName(line), showNumber(line.anamiktar), showNumber(line.sevkedilenmiktar)],
         }),
       ),
     );
 
 /** What the question before a document's save says, in this order. An ordinary one has nothing unusual. */
-export const documentFacts: readonly Rule<Asked>[] = [
+export const documentFacts: readonly ConfirmationRule<Asked>[] = [
   ({ title, session, period }) => booked(title, session.document?.tarih, period),
   account,
   document => branch(document) || otherWarehouse(document),
@@ -229,7 +234,7 @@ export const documentFacts: readonly Rule<Asked>[] = [
   cut,
   // They can't be given any more once it is stored.
   ({ gifts }) =>
-    gifts.map(({ aciklama }) => unusual(`${translate._('Uygulanmayan promosyon')}: ${aciklama}`)),
+    gifts.map(({ aciklama }) => warning(`${translate._('Uygulanmayan promosyon')}: ${aciklama}`)),
   // Once it is stored, another box can't be chosen any more.
   document => {
     const box = document.of.cash && textOf(document, '_key_scf_kasa');
@@ -237,9 +242,9 @@ export const documentFacts: readonly Rule<Asked>[] = [
   },
   // Also what was scanned after its sale was picked.
   unlikeChecked,
-  ({ session, refusalOf }) => session.lines.map(line => unusual(refusalOf(line))),
+  ({ session, refusalOf }) => session.lines.map(line => warning(refusalOf(line))),
   document =>
     backTwice(document).map(([, line]) =>
-      unusual(`${translate._('İki kez iade ediliyor olabilir')}: ${cardName(line)}`),
+      warning(`${translate._('İki kez iade ediliyor olabilir')}: ${lineName(line)}`),
     ),
 ];

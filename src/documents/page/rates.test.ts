@@ -23,7 +23,7 @@ async function agreed(type: 'SIP' | 'IRS', dovizkuru: string, tarih?: string): P
   const { session } = await writing(type);
   const _key_scf_carikart = there.find('scf_carikart', 'carikartkodu', '120.003')._key;
   const header = { _key_scf_carikart, ...(tarih && { tarih }), _key_sis_doviz: EUR, dovizkuru };
-  for (const [name, value] of Object.entries(header)) await session.change(name, value);
+  for (const [name, value] of Object.entries(header)) await session.changeHeader(name, value);
   const line = { miktar: '10', birimfiyati: '100', kdvdurumu: 'H', kdv: '20', _key_sis_doviz: EUR };
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, ...line }]);
   const saved: any = await session.save({});
@@ -41,8 +41,8 @@ test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: strin
   const sources: Row[] = [];
   for (const rate of rates.split(' '))
     sources.push(await agreed(type, rate, type === 'SIP' ? '2026-12-01' : undefined));
-  const { road, session, asked } = await writing('FAT', answer, sources);
-  await transferFrom(road, type === 'IRS' ? 'irsaliye' : 'siparisfisi');
+  const { context, session, asked } = await writing('FAT', answer, sources);
+  await transferFrom(context, type === 'IRS' ? 'irsaliye' : 'siparisfisi');
   await session.refresh();
   const today = there.result('sis_doviz_kuru_getir', { _key_sis_doviz: EUR })[0].kur1;
   const right: number[] = String(expected || today)
@@ -66,24 +66,24 @@ test.each([
   there.reset();
   const rateOn = (tarih: unknown): string =>
     there.result('sis_doviz_kuru_getir', { _key_sis_doviz: EUR, tarih })[0].kur2;
-  const { road, session } = await writing('FAT', 'Tamam');
+  const { context, session } = await writing('FAT', 'Tamam');
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '1' }]);
   const [[id] = []] = session.linesById();
   await session.changeLine(id!, '_key_sis_doviz', EUR);
   await session.changeLine(id!, 'dovizkuru', rateOn(session.document!.tarih));
-  const before = ratesIn(road);
-  if (other) await session.change('tarih', other);
-  await followDay(road, before, false);
+  const before = ratesIn(context);
+  if (other) await session.changeHeader('tarih', other);
+  await followDay(context, before, false);
   expect(Number(session.lineOf(id!)!.dovizkuru)).toBeCloseTo(Number(rateOn(session.document!.tarih)), 4);
 });
 
 test('an order is shipped by somebody who may not change rates: whoever bills it is asked', async () => {
   there.reset();
   const note = await writing('IRS', '', [await agreed('SIP', '47', '2026-12-01')]);
-  await transferFrom(note.road, 'siparisfisi');
+  await transferFrom(note.context, 'siparisfisi');
   const { reply }: any = await note.session.save({});
   const invoice = await writing('FAT', 'Vazgeç', [there.find('scf_irsaliye', '_key', reply.key)]);
-  await transferFrom(invoice.road, 'irsaliye');
+  await transferFrom(invoice.context, 'irsaliye');
   expect([note, invoice].map(({ asked }) => asked.length)).toEqual([0, 1]);
   expect(Number(invoice.session.lines[0]!.dovizkuru)).toBe(47);
 });
@@ -93,19 +93,19 @@ const old = { _key_kalemturu: { _key: 5 }, _key_sis_doviz: DOLLAR, dovizkuru: '3
 
 test('who has left while another customer was on his way isn’t asked about that one’s currency', async () => {
   const lira = { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } };
-  const { road, sent, told } = await testRoad(
+  const { context, sent, told } = await testRoad(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
     { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [old] },
     { answers: { tsifm_degistir: lira } },
   );
-  road.renewed = async () => !sent.length;
-  await headerChanged(road, '_key_scf_carikart', { _key: 8 });
+  context.ensureSession = async () => !sent.length;
+  await headerChanged(context, '_key_scf_carikart', { _key: 8 });
   expect(told).toEqual([]);
 });
 
 test('where the company takes no dollars from a customer his invoice in lira doesn’t get the dollar’s rate', async () => {
   const lira = { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } };
-  const { road, sent } = await testRoad(
+  const { context, sent } = await testRoad(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
     { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [old] },
     {
@@ -116,7 +116,7 @@ test('where the company takes no dollars from a customer his invoice in lira doe
       says: { 'Döviz Değişikliği!': 'Kalsın' },
     },
   );
-  await headerChanged(road, '_key_scf_carikart', { _key: 8 });
+  await headerChanged(context, '_key_scf_carikart', { _key: 8 });
   expect(sent.map(([, { veri_key }]) => veri_key)).toEqual(['_key_scf_carikart', '_key_sis_doviz']);
 });
 
@@ -135,12 +135,12 @@ test.each([
 ])('another currency or customer: %s', async (_, field, _key_sis_doviz, dovizkuru, rate, rates) => {
   const line = { _key_kalemturu: { _key: 5 } };
   const dollars = { _key_sis_doviz: DOLLAR, dovizkuru: '41', m_kalemler: [{ ...line, dovizkuru: '41' }] };
-  const { road, sent, told } = await testRoad(
+  const { context, sent, told } = await testRoad(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
     { _key_sis_doviz, dovizkuru, m_kalemler: [{ ...line, dovizkuru: rate }] },
     { answers: { tsifm_degistir: { result: dollars } }, says: { 'Döviz Kuru Değişikliği!': 'Vazgeç' } },
   );
-  await headerChanged(road, field, { _key: 2 });
+  await headerChanged(context, field, { _key: 2 });
   expect(sent.slice(1).map(([, { deger }]) => deger)).toEqual(rates);
   expect(told).toHaveLength(rates.length);
 });
@@ -158,7 +158,7 @@ test.each([
     const line = { _key_kalemturu: { _key: 5 }, _key_sis_doviz: LIRA, dovizkuru: '1' };
     const dollars = { _key_sis_doviz: DOLLAR, dovizkuru: '39.5' };
     const lira = { _key_sis_doviz: LIRA, dovizkuru: '1' };
-    const { road, sent, told } = await testRoad(
+    const { context, sent, told } = await testRoad(
       { parameters: { sifType: 'FAT', sifTur: '3' } },
       { ...dollars, m_kalemler: [line] },
       {
@@ -166,11 +166,11 @@ test.each([
         says: { 'Döviz Değişikliği!': answer },
       },
     );
-    if (before) await headerChanged(road, before, { _key: 2 });
+    if (before) await headerChanged(context, before, { _key: 2 });
     sent.length = 0;
-    await headerChanged(road, '_key_scf_carikart', { _key: 8 });
+    await headerChanged(context, '_key_scf_carikart', { _key: 8 });
     expect(sent.slice(1).map(([, { deger }]) => deger)).toEqual(changes);
-    expect(road.session.document).toMatchObject(changes.length ? dollars : lira);
+    expect(context.session.document).toMatchObject(changes.length ? dollars : lira);
     expect(told).toHaveLength(answer === 'never asked' ? 0 : 1);
   },
 );

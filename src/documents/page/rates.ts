@@ -6,11 +6,11 @@ import { amount, Big, over, showNumber, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { same } from '@/framework/delivery/same';
+import { isSameValue } from '@/framework/delivery/same';
 import { currencyBeside } from '@/framework/records/currencies';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, insist, sayRefusal } from '@/framework/session/road';
-import type { Road } from '../documentRoad';
+import { callWithRetry, confirm, showRefusal } from '@/framework/session/road';
+import type { DocumentContext } from '../documentRoad';
 import { readStored } from '../documentSession';
 import { hasRef, mayChangeRate, refText, returnLink, sameRef } from '../entry';
 
@@ -25,15 +25,15 @@ const TITLE = 'Döviz Kuru Değişikliği!';
 type News = readonly [currency: unknown, was: unknown, now: unknown];
 
 /** Whoever may change rates reads what they become. Who has left meanwhile is asked nothing. */
-async function wantsNewRates({ of, io, renewed }: Road, news: News[]): Promise<boolean> {
+async function wantsNewRates({ of, app, ensureSession }: DocumentContext, news: News[]): Promise<boolean> {
   const places = decimalsFor('doviz', of.par);
   const said = news.flatMap(([_key_sis_doviz, ...rates]) => {
     const [was, now] = rates.map(rate => showNumber(amount(rate).round(places)));
     return was === now ? [] : `${currencyBeside('scf_fatura.net', { _key_sis_doviz })}: ${was} → ${now}`;
   });
-  if (!said.length || !mayChangeRate(of) || !(await renewed())) return false;
+  if (!said.length || !mayChangeRate(of) || !(await ensureSession())) return false;
   const question = translate._('Döviz kurları yeni tarihe göre güncellensin mi?');
-  return confirm(io, TITLE, [question, ...new Set(said)].join('\n'));
+  return confirm(app, TITLE, [question, ...new Set(said)].join('\n'));
 }
 
 /** By line; the document's own, for its currency, stands under no line. */
@@ -47,11 +47,13 @@ interface Before {
   isHis: boolean;
   rates: Rates;
 }
-export function ratesIn({ session }: Road): Before {
-  const { document, whole, names } = session;
+export function ratesIn({ session }: DocumentContext): Before {
+  const { document, editLogWithUnanswered, protocol } = session;
   const { fields } =
-    whole.steps.findLast(
-      step => step.method === names.change && /^_key_(sis_doviz|scf_carikart)$/.test(step.fields.veri_key),
+    editLogWithUnanswered.steps.findLast(
+      step =>
+        step.method === protocol.changeHeaderMethod &&
+        /^_key_(sis_doviz|scf_carikart)$/.test(step.fields.veri_key),
     ) ?? {};
   return {
     day: document?.tarih,
@@ -68,14 +70,14 @@ export function ratesIn({ session }: Road): Before {
  * After another day. What wasn't a rate of the day before was agreed, and stays. The others become the same kind of rate of the new
  * day. Where the user has moved it (`asks`) and may change rates he has to want that.
  */
-export async function followDay(road: Road, before: Before, asks: boolean): Promise<void> {
-  const { session, of } = road;
+export async function followDay(context: DocumentContext, before: Before, asks: boolean): Promise<void> {
+  const { session, of } = context;
   const { _key_sis_doviz: own, dovizkuru, tarih } = session.document!;
-  if (same(before.day, tarih)) return;
+  if (isSameValue(before.day, tarih)) return;
   const rates = new Map([...before.rates].filter(([, rate]) => isForeign({ dovizkuru: rate })));
   if (!rates.size) return;
-  const then = await ratesOf(road, before.day);
-  const today = await ratesOf(road);
+  const then = await ratesOf(context, before.day);
+  const today = await ratesOf(context);
   const open = new Map<LineId | undefined, News>();
   for (const [id, was] of rates) {
     const currency = id === undefined ? own : session.lineOf(id)?._key_sis_doviz;
@@ -83,38 +85,40 @@ export async function followDay(road: Road, before: Before, asks: boolean): Prom
     const now = kind && (sameRef(currency, own) ? dovizkuru : today.of(currency, kind));
     if (now) open.set(id, [currency, was, now]);
   }
-  if (!asks || !mayChangeRate(of) || (await wantsNewRates(road, [...open.values()])))
+  if (!asks || !mayChangeRate(of) || (await wantsNewRates(context, [...open.values()])))
     for (const [id, [, , now]] of open) rates.set(id, now);
-  await settle(road, rates);
+  await settle(context, rates);
 }
 
 /** After another customer, who brings his currency: only the user knows whether what was sold in dollars is to be paid in lira. */
-export async function askForCurrency(road: Road, agreed: Before): Promise<void> {
-  const { io, session } = road;
+export async function askForCurrency(context: DocumentContext, agreed: Before): Promise<void> {
+  const { app, session } = context;
   const { _key_sis_doviz: its } = session.document!;
   const isAgreed =
     session.lines.length > 0 && isForeign({ dovizkuru: agreed.rates.get(undefined) }) && !agreed.isHis;
-  if (!isAgreed || sameRef(its, agreed.currency) || !(await road.renewed())) return;
+  if (!isAgreed || sameRef(its, agreed.currency) || !(await context.ensureSession())) return;
   const names = [agreed.currency, its]
     .map(currency => currency?.adi)
     .filter(Boolean)
     .join(' → ');
   const question = translate._('Bu cari hesabın dövizi farklı. Belge önceki dövizinde kalsın mı?');
   const choices = ['Kalsın', 'Değişsin'] as const;
-  if ((await io.ask('Döviz Değişikliği!', `${question}\n${names}`, choices, 'Warning')) === choices[1])
+  if ((await app.askUser('Döviz Değişikliği!', `${question}\n${names}`, choices, 'Warning')) === choices[1])
     return;
-  const outcome = await insist(road, () => session.change('_key_sis_doviz', keyOf(agreed.currency)));
-  sayRefusal(io, outcome);
+  const outcome = await callWithRetry(context, () =>
+    session.changeHeader('_key_sis_doviz', keyOf(agreed.currency)),
+  );
+  showRefusal(app, outcome);
   // A document in lira would get the dollar's rate.
-  if (outcome.state === 'done') await settle(road, agreed.rates);
+  if (outcome.state === 'done') await settle(context, agreed.rates);
 }
 
 /**
  * After another currency, or a customer who brings his. The server has given the document the day's rate by then, and the lines in
  * its currency have followed: it stays, when the user wants that; else the document takes the one that was agreed.
  */
-export async function askForOwnRate(road: Road, agreed: Before): Promise<void> {
-  const { session } = road;
+export async function askForOwnRate(context: DocumentContext, agreed: Before): Promise<void> {
+  const { session } = context;
   const { _key_sis_doviz: currency, dovizkuru } = session.document!;
   const isIts = (id?: LineId) => id !== undefined || sameRef(currency, agreed.currency);
   const nowOf = (id?: LineId) => (id === undefined ? dovizkuru : session.lineOf(id)?.dovizkuru);
@@ -123,27 +127,29 @@ export async function askForOwnRate(road: Road, agreed: Before): Promise<void> {
     [...agreed.rates].find(
       ([id, was]) => isIts(id) && isForeign({ dovizkuru: was }) && !isSame(nowOf(id), was),
     ) ?? [];
-  if (rate && !(await wantsNewRates(road, [[currency, rate, dovizkuru]])))
-    await insist(road, () => session.change('dovizkuru', rate));
+  if (rate && !(await wantsNewRates(context, [[currency, rate, dovizkuru]])))
+    await callWithRetry(context, () => session.changeHeader('dovizkuru', rate));
 }
 
 /** Gives the document and its lines these rates. Lines in the document's currency follow its own. */
-async function settle(road: Road, rates: Rates): Promise<void> {
-  const { session } = road;
+async function settle(context: DocumentContext, rates: Rates): Promise<void> {
+  const { session } = context;
   const own = rates.get(undefined);
   if (own && !isSame(session.document!.dovizkuru, own))
-    await insist(road, () => session.change('dovizkuru', own));
+    await callWithRetry(context, () => session.changeHeader('dovizkuru', own));
   for (const [id, rate] of rates) {
     const line = id === undefined ? undefined : session.lineOf(id);
     if (line && !isSame(line.dovizkuru, rate))
-      await insist(road, () => session.changeLine(id!, 'dovizkuru', rate));
+      await callWithRetry(context, () => session.changeLine(id!, 'dovizkuru', rate));
   }
 }
 
 /** What currencies are worth on a day. Each has several rates, and the company says which one counts. */
-async function ratesOf(road: Road, day: unknown = road.session.document?.tarih) {
-  const { of, io } = road;
-  const outcome = await insist(road, () => io.call(methods.dovizKuru, { _key_sis_doviz: '', tarih: day }));
+async function ratesOf(context: DocumentContext, day: unknown = context.session.document?.tarih) {
+  const { of, app } = context;
+  const outcome = await callWithRetry(context, () =>
+    app.callServer(methods.dovizKuru, { _key_sis_doviz: '', tarih: day }),
+  );
   const rows = new Map((rowsOf<Row>(outcome) ?? []).map(row => [keyText(row._key), row]));
   const usual = `kur${(Number(of.par('sis.doviz.genel')) || 0) + 1}`;
   const places = decimalsFor('doviz', of.par);
@@ -164,8 +170,12 @@ async function ratesOf(road: Road, day: unknown = road.session.document?.tarih) 
  * Before sold goods come back; `sales` has the document of each line. A document has one rate for its own currency: where it
  * isn't that of the first sale, the user says which one counts. As many dollars as were paid come back at either.
  */
-export async function askForSoldRate(road: Road, lines: Row[], sales: (Row | false)[]): Promise<void> {
-  const { of, io, session } = road;
+export async function askForSoldRate(
+  context: DocumentContext,
+  lines: Row[],
+  sales: (Row | false)[],
+): Promise<void> {
+  const { of, app, session } = context;
   const doc = session.document!;
   const inOwn = (sold: Row | false) =>
     sold && isForeign(sold) && sameRef(sold._key_sis_doviz, doc._key_sis_doviz);
@@ -177,8 +187,8 @@ export async function askForSoldRate(road: Road, lines: Row[], sales: (Row | fal
       `${translate._(name)}: ${showNumber(rate, decimalsFor('doviz', of.par))}`;
     const question = translate._('İlk belgedeki kur farklı. Hangi kurla iade edilsin?');
     const text = [question, said(then, sold), said(now, doc.dovizkuru)].join('\n');
-    if (!mayChangeRate(of) || (await io.ask(TITLE, text, [then, now], 'WarningMulti')) !== now)
-      await insist(road, () => session.change('dovizkuru', sold));
+    if (!mayChangeRate(of) || (await app.askUser(TITLE, text, [then, now], 'WarningMulti')) !== now)
+      await callWithRetry(context, () => session.changeHeader('dovizkuru', sold));
   }
   const rate = amount(session.document!.dovizkuru);
   for (const [at, line] of lines.entries()) {
@@ -204,7 +214,7 @@ interface Agreed {
 /**
  * The rate for the document's own currency. Where its lines have several, as much of it is owed as they come to, and as many lira.
  */
-function ownRate({ session }: Road, rates: Rates): string | undefined {
+function ownRate({ session }: DocumentContext, rates: Rates): string | undefined {
   const own = [...session.linesById()].flatMap(([id, line]) => {
     const sum = over(amount(line.sontutaryerel ?? line.tutari), amount(line.dovizkuru));
     const rate = amount(rates.get(id) ?? line.dovizkuru);
@@ -220,8 +230,12 @@ function ownRate({ session }: Road, rates: Rates): string | undefined {
  * After older documents were taken over. The server gives their goods the day's rates: each line has the one back that was agreed,
  * unless somebody who may change rates wants those of a new day. `rows`: the documents in their list, or lines of them.
  */
-export async function keepAgreedRates(road: Road, type: SifType, rows: readonly Row[]): Promise<void> {
-  const { session } = road;
+export async function keepAgreedRates(
+  context: DocumentContext,
+  type: SifType,
+  rows: readonly Row[],
+): Promise<void> {
+  const { session } = context;
   const { tag } = documentKinds[type];
   const document = session.document!;
   const from = [...session.linesById()].filter(([, line]) => hasRef(line[`_key_${tag}_kalemi`]));
@@ -230,7 +244,7 @@ export async function keepAgreedRates(road: Road, type: SifType, rows: readonly 
   const agreed = new Map<LineId | undefined, Agreed>();
   for (const [key, row] of new Map(rows.map(one => [refText(one[`_key_${tag}`] ?? one), one]))) {
     // Its list needn't tell the rates.
-    const source = (await whileSending(readStored(road, { type, turu: row.turu, key }))) || row;
+    const source = (await whileSending(readStored(context, { type, turu: row.turu, key }))) || row;
     const own = { currency: source._key_sis_doviz, rate: source.dovizkuru, day: dayOf(source.tarih) };
     // Goods in lira can be sold in dollars.
     if (isForeign(source) && sameRef(own.currency, document._key_sis_doviz)) agreed.set(undefined, own);
@@ -244,13 +258,13 @@ export async function keepAgreedRates(road: Road, type: SifType, rows: readonly 
         agreed.set(id, { currency: its._key_sis_doviz, rate: its.dovizkuru, day });
     }
   }
-  const rates = new Map(ratesIn(road).rates);
+  const rates = new Map(ratesIn(context).rates);
   const older = [...agreed].filter(([, { day }]) => day < dayOf(document.tarih));
   const news = older.map(([id, { currency, rate }]): News => [currency, rate, rates.get(id)]);
-  const isWanted = await wantsNewRates(road, news);
+  const isWanted = await wantsNewRates(context, news);
   for (const [id, { rate }] of agreed) rates.set(id, rate);
   if (isWanted) for (const [at, [id]] of older.entries()) rates.set(id, news[at]![2]);
   const isOwn = ([id]: [LineId, Row]) => sameRef(agreed.get(id)?.currency, document._key_sis_doviz);
-  if (from.some(isOwn)) rates.set(undefined, ownRate(road, rates));
-  await settle(road, rates);
+  if (from.some(isOwn)) rates.set(undefined, ownRate(context, rates));
+  await settle(context, rates);
 }

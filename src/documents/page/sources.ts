@@ -4,8 +4,8 @@ import { hasKey, withKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf } from '@/core/webservice';
-import { same } from '@/framework/delivery/same';
-import type { Io } from '@/framework/io';
+import { isSameValue } from '@/framework/delivery/same';
+import type { AppServices } from '@/framework/io';
 import { approvalWords } from '@/framework/records/approval';
 import { cancelledWords } from '@/framework/rows/fields';
 import type { Row } from '@/framework/session/editingSession';
@@ -36,7 +36,7 @@ export class Sources {
 
   constructor(
     private readonly of: Entry,
-    private readonly io: Io,
+    private readonly app: AppServices,
   ) {}
 
   add(type: SifType | undefined, rows: Row[], are: Origin['are'] = 'documents'): void {
@@ -51,10 +51,11 @@ export class Sources {
       const changed = now && this.changesOf(all[at]!, now);
       if (!changed) continue;
       // Its list still shows it as it was.
-      changes.note();
+      changes.reloadLists();
       const choices = ['Vazgeç', 'Yine de Kaydet'] as const;
       const text = [now.fisno, ...changed].join('\n');
-      if ((await this.io.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1]) return false;
+      if ((await this.app.askUser('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1])
+        return false;
       all[at]!.row = watched(now);
     }
     return true;
@@ -64,7 +65,7 @@ export class Sources {
     if (!hasKey(refText(row)) || !CARRIED_ON[are].some(name => name in row)) return undefined;
     const filters = [{ field: '_key', operator: '=', value: refText(row) }];
     const list = `${documentKinds[type].tag}_listele${are === 'lines' ? '_ayrintili' : ''}`;
-    const read = await this.io.call<Row[]>(list, listArgs({ filters, limit: 1 }), {
+    const read = await this.app.callServer<Row[]>(list, listArgs({ filters, limit: 1 }), {
       silent: true,
       ms: 5000,
     });
@@ -78,7 +79,7 @@ export class Sources {
     const isSeen = (name: string) => name !== 'net' || !amounts || this.of.may(amounts);
     // A row of the document's lines has fields that its own list doesn't know.
     const differs = (name: string) =>
-      name in row && name in now && isSeen(name) && !same(now[name], row[name]);
+      name in row && name in now && isSeen(name) && !isSameValue(now[name], row[name]);
     // Its state is the same when a part has gone on, but less is left. A row of its lines tells what is left of one.
     const isPartly = !(`_key_${tag}` in row) && differs('bekleyenmiktarhesaplanan') && !differs('net');
     if (isPartly || CARRIED_ON[are].some(differs))

@@ -1,17 +1,17 @@
 import { documentKinds, subKind } from '@/core/documentKinds';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 import { applyPromotion, removePromotion } from '../lines/promotions';
 import { Scf2270 } from '../lists/lines';
 import { Scf2200 } from '../orders/Scf2200';
 import { testRoad } from '../testing';
 import { transfer, transferFrom } from './transfers';
 
-async function takeOrder(road: Road) {
-  await transfer(road, ['9'], 'siparisfisi');
+async function takeOrder(context: DocumentContext) {
+  await transfer(context, ['9'], 'siparisfisi');
   // Whose document it is shows at once.
-  expect(road.session.document!._key_scf_carikart._key).toBe(7);
+  expect(context.session.document!._key_scf_carikart._key).toBe(7);
 }
-const applyOne = (road: Road) => applyPromotion(road, { _key: 5, hediyeturu: 3 }, {});
+const applyOne = (context: DocumentContext) => applyPromotion(context, { _key: 5, hediyeturu: 3 }, {});
 
 test.each([
   ['an order', 'done', 1, takeOrder, 'tsifm_fis_aktar'],
@@ -29,7 +29,7 @@ test.each([
     },
   });
   const tries: unknown[] = [];
-  const { road } = await testRoad(
+  const { context } = await testRoad(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
     {},
     {
@@ -43,9 +43,9 @@ test.each([
       },
     },
   );
-  await take(road);
+  await take(context);
   expect(tries).toHaveLength(calls);
-  expect(road.session.lines).toHaveLength(1);
+  expect(context.session.lines).toHaveLength(1);
 });
 
 test('a promotion goes off a document, also when the first call didn’t arrive', async () => {
@@ -55,14 +55,14 @@ test('a promotion goes off a document, also when the first call didn’t arrive'
     m_kalemler: [{ _key: 1, miktar: '2', _key_scf_promosyon: { _key: tries < 2 ? 5 : 0 } }],
   });
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
-  const { road } = await testRoad(opened, document(), {
+  const { context } = await testRoad(opened, document(), {
     answers: {
       tsifm_getir: () => ({ result: document() }),
       tsifm_promosyon_kaldir: () => (++tries === 1 ? 'unknown' : { result: document() }),
     },
   });
-  await removePromotion(road, road.session.state.ids[0]!);
-  expect(road.session.lines[0]!._key_scf_promosyon._key).toBe(0);
+  await removePromotion(context, context.session.state.lineIds[0]!);
+  expect(context.session.lines[0]!._key_scf_promosyon._key).toBe(0);
 });
 
 test.each([
@@ -74,11 +74,11 @@ test.each([
   const chosenIn =
     ({ def }: typeof Scf2200) =>
     (props: unknown) =>
-      void refused.push(def.pick!.refuse!(order, { opening: { props } } as never));
+      void refused.push(def.pick!.refuse!(order, { screenParams: { props } } as never));
   const opens = { Scf2200: chosenIn(Scf2200), Scf2270: chosenIn(Scf2270) };
-  const { road } = await testRoad({ parameters: { sifType, sifTur: '2' } }, {}, { opens });
-  await transferFrom(road, 'siparisfisi');
-  await transferFrom(road, 'siparishareketi');
+  const { context } = await testRoad({ parameters: { sifType, sifTur: '2' } }, {}, { opens });
+  await transferFrom(context, 'siparisfisi');
+  await transferFrom(context, 'siparishareketi');
   expect(refused).toEqual([reason, reason]);
 });
 

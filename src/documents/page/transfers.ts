@@ -11,8 +11,8 @@ import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { listArgs, type Outcome, rowsOf, textsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
-import { confirm, insist, questionsOf } from '@/framework/session/road';
-import type { Road } from '../documentRoad';
+import { callWithRetry, confirm, serverQuestionsIn } from '@/framework/session/road';
+import type { DocumentContext } from '../documentRoad';
 import { type Entry, filter, hasRef, promotionsApply, refText } from '../entry';
 import { goesOnBySlips } from '../lists/conversions';
 import { headerChanged } from './header';
@@ -173,14 +173,14 @@ function refusalOf({ sub }: Entry, key: ActionKey): string | undefined {
 }
 
 /** Lets the user choose documents or lines in their list and takes them over; answers which came in. */
-export async function transferFrom(road: Road, key: ActionKey): Promise<Row[]> {
-  const { of, session, io } = road;
+export async function transferFrom(context: DocumentContext, key: ActionKey): Promise<Row[]> {
+  const { of, session, app } = context;
   const refusal = refusalOf(of, key);
-  if (refusal) io.say(refusal, 'Warning');
+  if (refusal) app.showMessage(refusal, 'Warning');
   const source = refusal ? undefined : sourceOf(of, key, session.document);
   if (!source) return [];
   const { screen, filters, defaultParam } = source;
-  const rows: Row[] | undefined = await io.open(screen, {
+  const rows: Row[] | undefined = await app.openScreen(screen, {
     screenName: screen,
     templateType: screen.charAt(0).toLowerCase() + screen.slice(1),
     isMultiLookup: true,
@@ -191,52 +191,60 @@ export async function transferFrom(road: Road, key: ActionKey): Promise<Row[]> {
     defaultParam,
   });
   if (!rows?.length) return [];
-  if (key === 'irsaliye') await askForOwnNote(road, rows);
+  if (key === 'irsaliye') await askForOwnNote(context, rows);
   const before = session.lines.length;
   const isIn = await transferAloud(
-    road,
+    context,
     rows.map(row => refText(row)),
     key,
   );
   const more = session.lines.length - before;
   // Its lines stand on another page.
   if (isIn && !textsOf(isIn.errors).length && more > 0)
-    io.say(`${translate._('Eklendi:')} ${more} ${translate._('satır')}`, 'Success');
+    app.showMessage(`${translate._('Eklendi:')} ${more} ${translate._('satır')}`, 'Success');
   const [type] = SOURCES[key] ?? [];
-  if (isIn && type) await keepAgreedRates(road, type, rows);
+  if (isIn && type) await keepAgreedRates(context, type, rows);
   return isIn ? rows : [];
 }
 
 /** A dispatch note chosen into itself would double its lines: the old ones go where the user wants that. */
-async function askForOwnNote({ of, session, io }: Road, rows: Row[]): Promise<void> {
+async function askForOwnNote({ of, session, app }: DocumentContext, rows: Row[]): Promise<void> {
   for (const row of rows.filter(one => sameKey(one._key, session.document?._key)))
     for (let n = 0; n < Number(row.kalemsayisi); n++) {
-      if (!(await confirm(io, 'Uyarı', 'scf00815', 'Warning', ['Evet', 'Hayır']))) continue;
+      if (!(await confirm(app, 'Uyarı', 'scf00815', 'Warning', ['Evet', 'Hayır']))) continue;
       const at = session.lines.findLastIndex(line =>
         sameKey(keyOf(line._key_scf_irsaliye_kalemi?._key_scf_irsaliye), of.row._key),
       );
-      const id = session.state.ids[at];
+      const id = session.state.lineIds[at];
       if (id !== undefined) await session.deleteLine(id);
     }
 }
 
 /** Answers what of it has come in. Why something hasn't is left to whoever asked for it. */
-export async function transfer(road: Road, keyler: string[], aktarim_tipi: string): Promise<Outcome<any>> {
-  const { session } = road;
-  return insist(
-    road,
-    () => session.run(methods.tsifmFisAktar, { keyler, aktarim_tipi }, 'document'),
-    session.wasDone,
+export async function transfer(
+  context: DocumentContext,
+  keyler: string[],
+  aktarim_tipi: string,
+): Promise<Outcome<any>> {
+  const { session } = context;
+  return callWithRetry(
+    context,
+    () => session.callMethod(methods.tsifmFisAktar, { keyler, aktarim_tipi }, 'document'),
+    session.wasCarriedOut,
   );
 }
 
 const errorsOf = (outcome: Outcome<any>): string[] =>
   outcome.state === 'unknown' ? [] : textsOf(outcome.reply.errors);
 
-async function transferAloud(road: Road, keys: string[], kind: string): Promise<Row | undefined> {
-  const outcome = await transfer(road, keys, kind);
+async function transferAloud(
+  context: DocumentContext,
+  keys: string[],
+  kind: string,
+): Promise<Row | undefined> {
+  const outcome = await transfer(context, keys, kind);
   const errors = errorsOf(outcome);
-  if (errors.length) road.io.say(errors, 'Error');
+  if (errors.length) context.app.showMessage(errors, 'Error');
   return outcome.state === 'done' ? outcome.reply : undefined;
 }
 
@@ -244,19 +252,19 @@ async function transferAloud(road: Road, keys: string[], kind: string): Promise<
  * The document that a new one is made from. False: nothing of it came in, since somebody was faster or the connection is
  * gone, and the user has read why.
  */
-export async function takeSource(road: Road, key: string, kind: string): Promise<boolean> {
-  const { session, io } = road;
-  const outcome = await transfer(road, [key], kind);
+export async function takeSource(context: DocumentContext, key: string, kind: string): Promise<boolean> {
+  const { session, app } = context;
+  const outcome = await transfer(context, [key], kind);
   const errors = errorsOf(outcome);
   if (session.lines.length) {
-    if (errors.length) io.say(errors, 'Error');
+    if (errors.length) app.showMessage(errors, 'Error');
     return true;
   }
   // Who has given it up is somewhere else by now.
   if (session.state.ended) return false;
   const reasons = outcome.state === 'refused' ? outcome.reasons : errors;
   const text = outcome.state === 'unknown' ? 'Sunucuya erişilemiyor!' : 'Aktarılacak kalem bulunamadı.';
-  await io.ask('Uyarı!', reasons.join('\n') || text, ['Tamam'], 'Warning');
+  await app.askUser('Uyarı!', reasons.join('\n') || text, ['Tamam'], 'Warning');
   return false;
 }
 
@@ -266,48 +274,53 @@ export const orderNumberTitle = (of: Entry): string =>
 
 /** The order with this number, as its list shows it; none where several have it. */
 async function ordersBy(
-  { of, io }: Road,
+  { of, app }: DocumentContext,
   value: string,
   fields = { B: ['belgeno'], S: ['fisno'] }[of.par('scf.sif.barkod') ?? ''] ?? ['fisno', 'belgeno'],
 ): Promise<Row[]> {
   const read = fields.map(field => {
     const args = listArgs({ filters: [filter(field, '=', value)], limit: 2 });
-    return io.call<Row[]>('scf_siparis_listele', args, { silent: true, ms: 5000 });
+    return app.callServer<Row[]>('scf_siparis_listele', args, { silent: true, ms: 5000 });
   });
   const found = (await Promise.all(read)).flatMap(one => rowsOf<Row>(one) ?? []);
   return found.every(one => sameKey(one._key, found[0]!._key)) ? found.slice(0, 1) : [];
 }
 
 /** What of an order goes on by delivery slips doesn't go on from the order as well: its goods would leave twice. */
-function isLeftToSlips({ of, io }: Road, [order]: Row[]): boolean {
+function isLeftToSlips({ of, app }: DocumentContext, [order]: Row[]): boolean {
   const why = order && of.type !== 'TSL' && goesOnBySlips(order);
-  if (why) io.say(why, 'Warning');
+  if (why) app.showMessage(why, 'Warning');
   return !!why;
 }
 /** The same for one whose code was read among the goods; answers it as it is now, and undefined if it doesn't go on. */
-export async function orderToTake(road: Road, key: unknown): Promise<Row[] | undefined> {
-  const orders = await ordersBy(road, keyText(key), ['_key']);
-  return isLeftToSlips(road, orders) ? undefined : orders;
+export async function orderToTake(context: DocumentContext, key: unknown): Promise<Row[] | undefined> {
+  const orders = await ordersBy(context, keyText(key), ['_key']);
+  return isLeftToSlips(context, orders) ? undefined : orders;
 }
 
 /** An order by its typed number, once per opened document; answers it as it was before. */
-export async function transferByNumber(road: Road, typed: string, taken: Set<string>): Promise<Row[]> {
+export async function transferByNumber(
+  context: DocumentContext,
+  typed: string,
+  taken: Set<string>,
+): Promise<Row[]> {
   const number = typed.trim();
   if (!number) return [];
   if (taken.has(number)) {
-    road.io.say(`${number} ${translate._('numaralı sipariş daha önce aktarılmıştır.')}`, 'Error');
+    context.app.showMessage(`${number} ${translate._('numaralı sipariş daha önce aktarılmıştır.')}`, 'Error');
     return [];
   }
-  const orders = await ordersBy(road, number);
-  if (isLeftToSlips(road, orders)) return [];
-  const reply = await transferAloud(road, [number], 'siparisbarkod');
+  const orders = await ordersBy(context, number);
+  if (isLeftToSlips(context, orders)) return [];
+  const reply = await transferAloud(context, [number], 'siparisbarkod');
   if (!reply) return [];
   taken.add(number);
-  const [question] = questionsOf(reply);
-  if (question) road.io.say(question.text, 'Error');
-  else road.io.say(`${translate._('Aktarıldı')}: ${number}`, 'Success');
-  await keepAgreedRates(road, 'SIP', orders);
+  const [question] = serverQuestionsIn(reply);
+  if (question) context.app.showMessage(question.text, 'Error');
+  else context.app.showMessage(`${translate._('Aktarıldı')}: ${number}`, 'Success');
+  await keepAgreedRates(context, 'SIP', orders);
   return orders;
 }
 
-export const enterDispatchNumber = (road: Road, number: string) => headerChanged(road, 'irsaliyeno', number);
+export const enterDispatchNumber = (context: DocumentContext, number: string) =>
+  headerChanged(context, 'irsaliyeno', number);

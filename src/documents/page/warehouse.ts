@@ -3,9 +3,9 @@ import { hasKey, keyOf, sameKey, withKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { FormModel } from '@/framework/form/model';
 import { choicesOf, unlistedName, valueName } from '@/framework/form/template';
-import { type Said, unusual } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 import { branchField, depotField, hasRef, refText, sameRef } from '../entry';
 import { isGoods } from '../scan/checking';
 
@@ -19,21 +19,21 @@ const isOrdered = (line: Row): boolean =>
  * An order brings the warehouse along that the office has given it. The driver's goods are in his van, and would leave the cold
  * store. Where he has chosen one himself, that one is his.
  */
-export function otherWarehouse({ of, session, form }: Road & { form: FormModel }): Said {
-  const { document: doc, opened, openedLine, whole } = session;
+export function otherWarehouse({ of, session, form }: DocumentContext & { form: FormModel }): RuleAnswer {
+  const { document: doc, documentAtOpen, lineAtOpen, editLogWithUnanswered } = session;
   const name = depotField(of);
   if (!['FAT', 'IRS'].includes(of.type) || hasRef(doc?._key_sis_depo_dest)) return undefined;
   const chosen = (id?: LineId) =>
-    whole.steps.findLast(
+    editLogWithUnanswered.steps.findLast(
       ({ line, fields }) => line === id && [name, branchField(of)].includes(fields.veri_key),
     )?.fields;
   const head = chosen();
   // Who has none of his own begins just anywhere.
-  const begun = hasKey(data.ontanimli__key_sis_depo) ? opened?.[name] : undefined;
+  const begun = hasKey(data.ontanimli__key_sis_depo) ? documentAtOpen?.[name] : undefined;
   const own = head ? (head.veri_key === name ? head.deger : doc?.[name]) : begun;
   const others = new Map(
     [...session.linesById()]
-      .filter(([id, line]) => isOrdered(line) && !openedLine(id) && !chosen(id))
+      .filter(([id, line]) => isOrdered(line) && !lineAtOpen(id) && !chosen(id))
       .flatMap(([, { [name]: its }]) => (hasRef(its) && !sameRef(its, own) ? [[refText(its), its]] : [])),
   );
   if (!hasRef(own) || !others.size) return undefined;
@@ -46,10 +46,10 @@ export function otherWarehouse({ of, session, form }: Road & { form: FormModel }
   const isFree = field && !field.readonly && choicesOf(field).some(([key]) => sameKey(key, keyOf(own)));
   const run = () => {
     // Also where the document itself is still there, and only its goods aren't.
-    form.choose(name, keyOf(own), {});
+    form.setAsUser(name, keyOf(own), {});
     return form.settle();
   };
-  return unusual(
+  return warning(
     translate._('Depo: %s, sizinki %s', { r: [theirs.join(', '), his!] }),
     isFree ? { text: 'Kendi Depom', run } : undefined,
   );

@@ -1,5 +1,11 @@
 import { defineList } from '@/framework/list/define';
-import { files, five, ofSlip, report, usual } from '@/framework/list/entries';
+import {
+  defaultMenu,
+  filesAction,
+  reportAction,
+  slipParameter,
+  standardRights,
+} from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 
 import { linkedLines } from '@/framework/records/entries';
@@ -10,11 +16,11 @@ export const Scf2250 = defineList({
   code: 'Scf2250',
   title: 'Talep Listesi',
   method: 'scf_talep_listele',
-  rights: five('scf.scf2250'),
-  search: ['fisno', 'belgeno', 'tarih'],
+  rights: standardRights('scf.scf2250'),
+  searchFields: ['fisno', 'belgeno', 'tarih'],
   options: [movementBranches()],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 2', 'yok', 'tarih #0C6237 14 right 2'],
       ['onaybilgi black 12 left 5', 'yok', 'depo black 12 right 2'],
@@ -22,11 +28,11 @@ export const Scf2250 = defineList({
     ),
   },
   record: records.request,
-  menu: usual(
+  rowMenu: defaultMenu(
     linkedLines('Scf2510', 'TEK', 'TLP', 'scf.scf2500.00'),
     linkedLines('Scf2270', 'SIP', 'TLP', 'scf.scf2200.00'),
-    files('scf2250'),
+    filesAction('scf2250'),
   ),
   remove: { method: 'scf_talep_sil', entity: 'Talep' },
-  reports: [report('scf2251a', 'Talep Fişi', ofSlip, 'scf.scf2250.00')],
+  reports: [reportAction('scf2251a', 'Talep Fişi', slipParameter, 'scf.scf2250.00')],
 });

@@ -5,10 +5,10 @@ import { subKind } from '@/core/documentKinds';
 import { amount } from '@/core/numbers';
 import type { Call } from '@/core/webservice';
 import { answering } from '@/framework/form/testing';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { hasRef, readEntry } from '../entry';
 import { MAIN, OWN, refusalOf, startOf } from './left';
@@ -24,46 +24,50 @@ const [piece, box] = goods.m_birimler;
 // Each sale takes its goods from the warehouse.
 beforeEach(() => there.reset());
 
-async function roadOf(sifType: string, sifTur: string, call: Call = async (m, args) => there.send(m, args)) {
-  const session = new EditingSession(documentSession, call);
+async function roadOf(
+  sifType: string,
+  sifTur: string,
+  callServer: Call = async (m, args) => there.send(m, args),
+) {
+  const session = new EditingSession(documentSession, callServer);
   await session.open({ key: '0', sifType, sifTur });
   const asked: string[] = [];
-  const road: Road = {
+  const context: DocumentContext = {
     of: readEntry({ mod: 'New', parameters: { sifType, sifTur } }, { may: () => true, par: () => undefined }),
     session,
-    io: {
-      ...outside,
-      call,
-      ask: answering(async (title, text) => {
+    app: {
+      ...appServices,
+      callServer,
+      askUser: answering(async (title, text) => {
         asked.push(`${title} ${text}`);
         return undefined;
       }),
-      say: text => void asked.push([text].flat().join()),
+      showMessage: text => void asked.push([text].flat().join()),
     },
     counted: new Cell(undefined),
     checked: new Cell(undefined),
     payment: new Cell(undefined),
     title: '',
-    renewed: async () => !session.state.ended,
+    ensureSession: async () => !session.state.ended,
   };
-  return { road, session, asked };
+  return { context: context, session, asked };
 }
 
 /** Sells one line, with whatever else the document has, and answers it as its list shows it. */
 async function sold(type: 'FAT' | 'IRS', turu: string, line: Row, { footer, ...header }: Row = {}) {
   const { session } = await roadOf(type, turu);
   const account = there.find('scf_carikart', 'carikartkodu', '120.003')._key;
-  await session.change('_key_scf_carikart', account);
-  for (const [name, value] of Object.entries(header)) await session.change(name, value);
+  await session.changeHeader('_key_scf_carikart', account);
+  for (const [name, value] of Object.entries(header)) await session.changeHeader(name, value);
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, ...line }]);
   // It isn't added with a line, but can be typed into it.
   const { kdvtevkifatorani: withheld } = line;
-  if (withheld) await session.changeLine(session.state.ids[0]!, 'kdvtevkifatorani', withheld);
+  if (withheld) await session.changeLine(session.state.lineIds[0]!, 'kdvtevkifatorani', withheld);
   for (const item of [footer ?? []].flat()) {
     const edit = session.editFooter();
     await edit.begin();
     for (const [name, value] of Object.entries(item)) await edit.change(name, value);
-    await edit.keep();
+    await edit.commit();
   }
   await session.refresh();
   const net = amount(session.document!.net).toFixed(2);
@@ -156,16 +160,16 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
   expect(paid).toBe(net);
   expect(subKind(type, into)!.returnOf).toContain(from);
   for (const call of [undefined, bare]) {
-    const { road, session, asked } = await roadOf(type, into, call);
+    const { context, session, asked } = await roadOf(type, into, call);
     const one = { ...row(), ...startOf(row(), 2) };
     expect([one.selectedMiktar, one.selectedBirim, refusalOf(one)]).toEqual(['2', OWN, undefined]);
-    await returnLines(road, [one], async () => undefined);
+    await returnLines(context, [one], async () => undefined);
     await session.refresh();
     expect([amount(session.document!.net).toFixed(2), asked]).toEqual([net, []]);
     expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(box._key);
     expect(amount(session.lines[0]!.anamiktar).toFixed()).toBe('24');
     // Picked once more by mistake.
-    await returnLines(road, [one], async () => undefined);
+    await returnLines(context, [one], async () => undefined);
     expect([session.lines.length, asked.length]).toEqual([1, 1]);
   }
 });
@@ -181,8 +185,8 @@ test.each<[string, off: string[], paid: string, back: string]>([
   footer.splice(-1, 0, freight);
   const { net, row } = await sold('FAT', '3', boxes(), { footer });
   expect(net).toBe(paid);
-  const { road, session } = await roadOf('FAT', '8');
-  await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  const { context, session } = await roadOf('FAT', '8');
+  await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
   await session.refresh();
   expect(amount(session.document!.net).toFixed(2)).toBe(back);
 });
@@ -204,15 +208,15 @@ test.each<[string, answer: string, line: Row, net: number, rate: number]>([
   const { net: paid, row } = await sold('FAT', '3', boxes(line), inDollars);
   expect(paid).toBe('259.20');
   for (const call of [undefined, bare]) {
-    const { road, session } = await roadOf('FAT', '8', call);
+    const { context, session } = await roadOf('FAT', '8', call);
     const asked: string[] = [];
-    road.io.ask = answering(async title => {
+    context.app.askUser = answering(async title => {
       asked.push(title);
       return title === 'Döviz Kuru Değişikliği!' ? answer : undefined;
     });
-    await session.change('_key_sis_doviz', USD);
-    await session.change('dovizkuru', '43');
-    await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+    await session.changeHeader('_key_sis_doviz', USD);
+    await session.changeHeader('dovizkuru', '43');
+    await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
     await session.refresh();
     const { net, dovizkuru } = session.document!;
     expect([Number(net), Number(dovizkuru), asked]).toEqual([dollars, rate, ['Döviz Kuru Değişikliği!']]);
@@ -234,10 +238,10 @@ test.each([
     expect(net).toBe('259.20');
     rows.push({ ...row(), ...startOf(row(), 2) });
   }
-  const { road, session, asked } = await roadOf('FAT', '8');
-  await session.change('_key_sis_doviz', USD);
+  const { context, session, asked } = await roadOf('FAT', '8');
+  await session.changeHeader('_key_sis_doviz', USD);
   for (const picked of picks === 1 ? [rows] : rows.map(row => [row]))
-    await returnLines(road, picked, async () => undefined);
+    await returnLines(context, picked, async () => undefined);
   await session.refresh();
   const { net, dovizkuru } = session.document!;
   expect([Number(net), Number(dovizkuru), asked.length]).toEqual([518.4, 40, 1]);
@@ -246,8 +250,8 @@ test.each([
 test('three pieces out of a box come back as pieces, and never more than is left', async () => {
   const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
   const some = { ...row(), ...startOf(row(), 2), selectedBirim: MAIN, selectedMiktar: '3' };
-  const { road, session } = await roadOf('FAT', '8');
-  await returnLines(road, [some], async () => undefined);
+  const { context, session } = await roadOf('FAT', '8');
+  await returnLines(context, [some], async () => undefined);
   // 3 × 9 = 27; less 3,38 (12,5 %) = 23,62; and 4,73 VAT
   await session.refresh();
   expect(amount(session.document!.net).toFixed(2)).toBe('28.35');
@@ -259,7 +263,7 @@ test('three pieces out of a box come back as pieces, and never more than is left
   expect(left).toMatchObject({ selectedBirim: OWN, selectedMiktar: '1.75' });
   expect(refusalOf({ ...left, selectedMiktar: '2' })).toMatch(/en fazla 1,75/);
   const second = await roadOf('FAT', '8');
-  await returnLines(second.road, [{ ...left, selectedMiktar: '2' }], async () => undefined);
+  await returnLines(second.context, [{ ...left, selectedMiktar: '2' }], async () => undefined);
   expect(await second.session.save()).toMatchObject({
     state: 'refused',
     reasons: [expect.stringMatching(/fazlası iade/)],
@@ -267,8 +271,8 @@ test('three pieces out of a box come back as pieces, and never more than is left
 
   // The line says it before the save does, in whichever unit it stands by then.
   const problemWith = async (name: string, value: unknown) => {
-    await second.session.changeLine(second.session.state.ids[0]!, name, value);
-    return tooMuch(second.road, [left], second.session.lines[0]!);
+    await second.session.changeLine(second.session.state.lineIds[0]!, name, value);
+    return tooMuch(second.context, [left], second.session.lines[0]!);
   };
   expect(await problemWith('miktar', '1.75')).toBeUndefined();
   expect(await problemWith('miktar', '1.8')).toMatch(/en fazla 1,75/);
@@ -279,9 +283,9 @@ test('three pieces out of a box come back as pieces, and never more than is left
 
 test('a price that the server doesn’t take is told in a dialog, not in passing', async () => {
   const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
-  const { road, asked } = await roadOf('FAT', '8', bare);
+  const { context, asked } = await roadOf('FAT', '8', bare);
   there.fault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
-  await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
   expect(asked).toEqual([expect.stringMatching(/^Uyarı! .*tam aktarılamadı.*: \S/)]);
 });
 
@@ -346,9 +350,9 @@ test.each([
       [bare, '1', '60.00'],
     ] as const) {
       if (call && list === 'm_varyantlar') continue;
-      const { road, session } = await roadOf('FAT', '8', call);
+      const { context, session } = await roadOf('FAT', '8', call);
       const choose = jest.fn(async (_: string, all: Row[]) => [all[1]!]);
-      await returnLines(road, [{ ...one, selectedMiktar: wanted }], choose);
+      await returnLines(context, [{ ...one, selectedMiktar: wanted }], choose);
       await session.refresh();
       expect([choose.mock.calls.length, session.lines[0]![list].length]).toEqual([
         wanted === '3' ? 0 : 1,
@@ -372,8 +376,8 @@ test.each([
   const line = { key, birim_key: units[1]._key, miktar: '1', birimfiyati, kdvdurumu: 'H', kdv: '20' };
   const { row } = await sold('FAT', '3', { ...line, _key_sis_doviz: TL, m_varyantlar: [small, large] });
   const one = { ...row(), ...startOf(row(), 2), selectedBirim: MAIN, selectedMiktar: '3' };
-  const { road, session } = await roadOf('FAT', '8');
-  await returnLines(road, [one], async (_, all) => [all.find(({ miktar }) => Number(miktar) === 3)!]);
+  const { context, session } = await roadOf('FAT', '8');
+  await returnLines(context, [one], async (_, all) => [all.find(({ miktar }) => Number(miktar) === 3)!]);
   await session.refresh();
   expect(Number(session.document!.net)).toBe(3 * cost * 1.2);
   expect(Number(session.lines[0]!.m_varyantlar[0].birimfiyati)).toBe(cost);
@@ -390,12 +394,17 @@ test.each([
   const all: Row[] = lots.length ? lots : there.result('scf_stokkart_getir', { key }).m_varyantlar;
   const details = all.slice(0, 2).map(one => ({ ...one, miktar: '3' }));
   const { row } = await sold('FAT', '3', { key, [list]: details, birimfiyati: '50' });
-  const { road, session } = await roadOf('FAT', '8');
+  const { context, session } = await roadOf('FAT', '8');
   const picked = { ...row(), ...startOf(row(), 2), selectedMiktar: '2' };
-  await returnLines(road, [picked], async (_, [one]) => [{ ...one!, miktar: '2' }]);
+  await returnLines(context, [picked], async (_, [one]) => [{ ...one!, miktar: '2' }]);
   const line = session.lines[0]!;
   const problemWith = (miktar: string) =>
-    tooMuch(road, [picked], { ...line, miktar, anamiktar: miktar, [list]: [{ ...line[list][0], miktar }] });
+    tooMuch(context, [picked], {
+      ...line,
+      miktar,
+      anamiktar: miktar,
+      [list]: [{ ...line[list][0], miktar }],
+    });
   expect(problemWith('3')).toBeUndefined();
   // Six were sold, but only three of this one.
   expect(problemWith('4')).toMatch(/en fazla 3 iade/);
@@ -408,10 +417,13 @@ test('a size that has come back can’t come back again: the others of its line 
   const { row } = await sold('FAT', '3', { key, m_varyantlar });
   const offered: string[][] = [];
   for (const selectedMiktar of ['3', '1', '4']) {
-    const { road, session } = await roadOf('FAT', '8');
-    await session.change('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
+    const { context, session } = await roadOf('FAT', '8');
+    await session.changeHeader(
+      '_key_scf_carikart',
+      there.find('scf_carikart', 'carikartkodu', '120.003')._key,
+    );
     const picked = { ...row(), ...startOf(row(), 2), selectedMiktar };
-    await returnLines(road, [picked], async (_, all) => {
+    await returnLines(context, [picked], async (_, all) => {
       offered.push(all.map(({ miktar }) => String(Number(miktar))));
       return [{ ...all[0]!, miktar: selectedMiktar }];
     });
@@ -431,12 +443,12 @@ test.each([
   const key = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
   const sizes: Row[] = there.result('scf_stokkart_getir', { key }).m_varyantlar;
   const { row } = await sold('FAT', '2', { key, m_varyantlar: [{ ...sizes[0], miktar: '1' }] });
-  const { road, session } = await roadOf('FAT', '7');
+  const { context, session } = await roadOf('FAT', '7');
   const ask = jest.fn(async () => answer);
-  road.io.ask = answering(ask);
-  await session.scan('multi_barcode', [{ no: sizes[at]!.barkod, miktar: '1' }]);
+  context.app.askUser = answering(ask);
+  await session.scanCodes('multi_barcode', [{ no: sizes[at]!.barkod, miktar: '1' }]);
   if (left === 1) there.fault({ kind: 'cut', method: 'tsifm_kalem_islem' });
-  await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
   expect([ask.mock.calls.length, session.lines.length]).toEqual([answer ? 1 : 0, left]);
   // What stays is the sold one: it can't be given back again.
   expect(hasRef(session.lines.at(-1)!._key_scf_fatura_kalemi_iade)).toBe(true);

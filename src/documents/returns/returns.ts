@@ -3,11 +3,11 @@ import { keyOf, sameKey } from '@/core/keys';
 import { amount, Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { insisting, listArgs, type Outcome, rowsOf } from '@/core/webservice';
-import { same } from '@/framework/delivery/same';
+import { isSameValue } from '@/framework/delivery/same';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { cardName, cardOf, detailName, unitsOf } from '@/framework/session/lineCard';
-import { confirm, insist } from '@/framework/session/road';
-import type { Road } from '../documentRoad';
+import { detailName, lineName, lineUnits, stockOrServiceOf } from '@/framework/session/lineCard';
+import { callWithRetry, confirm } from '@/framework/session/road';
+import type { DocumentContext } from '../documentRoad';
 import { readStored } from '../documentSession';
 import { filter, hasRef, refText, returnLink, sameRef } from '../entry';
 import { deleteLine } from '../lines/lineSteps';
@@ -21,10 +21,10 @@ export type ChooseDetails = (name: string, details: Row[], most: Big) => Promise
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
 /** Return documents take their lines from what the account bought or sold: the list that shows it, and what of it. */
-export function soldLines({ of, io, session }: Road): [screen: string, opening: Row] | undefined {
+export function soldLines({ of, app, session }: DocumentContext): [screen: string, opening: Row] | undefined {
   const account = session.document?._key_scf_carikart;
   if (!hasRef(account)) {
-    io.say('Önce cari hesap seçiniz.', 'Warning');
+    app.showMessage('Önce cari hesap seçiniz.', 'Warning');
     return undefined;
   }
   const opening = {
@@ -104,14 +104,14 @@ const averageOf = (variants: Row[]): Big =>
   ).round(10);
 
 /** What has come back of a sold line before, in whichever return; undefined without an answer. */
-async function returnedOf(road: Road, row: Row): Promise<Row[] | undefined> {
-  const { of, io } = road;
+async function returnedOf(context: DocumentContext, row: Row): Promise<Row[] | undefined> {
+  const { of, app } = context;
   const link = returnLink(of);
   const query = listArgs({
     filters: [filter(link, '=', row._key), filter('iptal', '=', '-')],
     params: { __tumdonemler: true },
   });
-  const found = await insisting(io.call)(`${of.kind.tag}_listele_ayrintili`, query);
+  const found = await insisting(app.callServer)(`${of.kind.tag}_listele_ayrintili`, query);
   if (found.state === 'unknown') return undefined;
   const lines: Row[] = [];
   const read = new Set<string>();
@@ -119,7 +119,7 @@ async function returnedOf(road: Road, row: Row): Promise<Row[] | undefined> {
     const key = refText(document);
     if (read.has(key)) continue;
     read.add(key);
-    const stored = await readStored(road, { type: of.type, turu, key });
+    const stored = await readStored(context, { type: of.type, turu, key });
     if (stored === undefined) return undefined;
     if (stored) lines.push(...stored.m_kalemler.filter((one: Row) => sameRef(one[link], row)));
   }
@@ -138,7 +138,7 @@ function leftIn(details: Row[] = [], returned: Row[]): Row[] {
 
 /** A sold line turned round: as much of it as goes back, at what it has cost. The order is that in which values follow. */
 async function mirrorOf(
-  road: Road,
+  context: DocumentContext,
   row: Row,
   sold: Row | false,
   choose: ChooseDetails,
@@ -146,16 +146,16 @@ async function mirrorOf(
   const own = sold ? sold.m_kalemler?.find((one: Row) => sameKey(one._key, row._key)) : undefined;
   const line: Row = own ?? row;
   const isCounted = line.m_varyantlar?.length || line.m_seriler?.length;
-  const returned = isCounted ? await whileSending(returnedOf(road, row)) : [];
+  const returned = isCounted ? await whileSending(returnedOf(context, row)) : [];
   if (!returned) return undefined;
   // The list tells no sizes and lots: whoever corrects the line later is held to those that are left.
   for (const name of ['m_seriler', 'm_varyantlar']) row[name] = leftIn(line[name], returned);
-  const { units, chosen } = unitsOf(line);
+  const { units, unitKey } = lineUnits(line);
   const [main] = units;
   const factor = over(amount(line.anamiktar), amount(line.miktar));
   const one = factor.gt(0) ? factor : new Big(1);
   const typed = amount(row.selectedMiktar);
-  const inMain = row.selectedBirim === MAIN && !!main && !sameKey(main[0], chosen);
+  const inMain = row.selectedBirim === MAIN && !!main && !sameKey(main[0], unitKey);
   const quantity = row.selectedBirim === MAIN && !inMain ? typed.div(one) : typed;
   const sum = amount(line.birimfiyati);
   const price = inMain ? sum.div(one).round(10) : sum;
@@ -173,7 +173,7 @@ async function mirrorOf(
     const only = line[name]?.length === 1 && [{ ...all[0]!, miktar: most.toFixed() }];
     const back: Row[] | undefined = total(all, 'miktar').lte(most)
       ? all
-      : only || (await choose(cardName(line), all, most));
+      : only || (await choose(lineName(line), all, most));
     if (!back) return undefined;
     if (back.length)
       details[name] = back.map(one => ({
@@ -187,8 +187,8 @@ async function mirrorOf(
   return {
     kalem_turu: line.kalemturu ?? 'MLZM',
     key: keyOf(line._key_kalemturu),
-    birim_key: inMain ? main[0] : chosen,
-    [returnLink(road.of)]: row._key,
+    birim_key: inMain ? main[0] : unitKey,
+    [returnLink(context.of)]: row._key,
     _key_sis_doviz: keyOf(line._key_sis_doviz),
     dovizkuru: line.dovizkuru,
     kdvdurumu: line.kdvdurumu,
@@ -204,24 +204,24 @@ async function mirrorOf(
 }
 
 /** Why a line can't go back as it is now, by the rows that were picked. */
-export function tooMuch(road: Road, picked: Row[], line: Row): string | undefined {
-  const row = picked.find(({ _key }) => sameKey(_key, keyOf(line[returnLink(road.of)])));
+export function tooMuch(context: DocumentContext, picked: Row[], line: Row): string | undefined {
+  const row = picked.find(({ _key }) => sameKey(_key, keyOf(line[returnLink(context.of)])));
   return row && excessOf(row, line);
 }
 
 /** Gives an added line what the server hasn't taken over from the sold one by itself. False: not all of it went in. */
-async function complete(road: Road, id: LineId, wanted: Row): Promise<boolean> {
-  const { session } = road;
+async function complete(context: DocumentContext, id: LineId, wanted: Row): Promise<boolean> {
+  const { session } = context;
   const { kalem_turu: _, key: __, birim_key, m_seriler, m_varyantlar, ...fields } = wanted;
   const unit = { _key_scf_kalem_birimleri: birim_key };
   const outcomes: Outcome[] = [];
   for (const [name, value] of Object.entries({ ...unit, ...fields })) {
     const line = session.lineOf(id);
     if (!line) return false;
-    const now = name in unit ? unitsOf(line).chosen : line[name];
+    const now = name in unit ? lineUnits(line).unitKey : line[name];
     const isDetail = name === 'miktar' && (line.m_seriler?.length || line.m_varyantlar?.length);
-    if (value === undefined || isDetail || same(now, value)) continue;
-    outcomes.push(await insist(road, () => session.changeLine(id, name, value)));
+    if (value === undefined || isDetail || isSameValue(now, value)) continue;
+    outcomes.push(await callWithRetry(context, () => session.changeLine(id, name, value)));
   }
   if (m_seriler && !session.lineOf(id)?.m_seriler?.length) {
     const codes = m_seriler.map((one: Row) => ({
@@ -230,7 +230,7 @@ async function complete(road: Road, id: LineId, wanted: Row): Promise<boolean> {
       turu: one.turu,
       serilot_key: keyOf(one._key_scf_serilot),
     }));
-    outcomes.push(await session.scan('multi_serial', codes, id));
+    outcomes.push(await session.scanCodes('multi_serial', codes, id));
   }
   return outcomes.every(({ state }) => state === 'done');
 }
@@ -241,11 +241,11 @@ function isSameGoods(a: Row, b: Row): boolean {
     [...m_varyantlar, ...m_seriler].map(detailName),
   ) as [string[], string[]];
   const isApart = mine.length && its.length && !mine.some(name => its.includes(name));
-  return sameKey(keyOf(cardOf(a)), keyOf(cardOf(b))) && !isApart;
+  return sameKey(keyOf(stockOrServiceOf(a)), keyOf(stockOrServiceOf(b))) && !isApart;
 }
 
 /** Goods that come back with their sale, and once more without it: mostly that is one piece. */
-export function backTwice({ of, session }: Road, added = session.state.ids): [LineId, Row][] {
+export function backTwice({ of, session }: DocumentContext, added = session.state.lineIds): [LineId, Row][] {
   const isPicked = (line: Row) => hasRef(line[returnLink(of)]);
   const picked = added.map(id => session.lineOf(id) ?? {}).filter(isPicked);
   return [...session.linesById()].filter(
@@ -254,65 +254,70 @@ export function backTwice({ of, session }: Road, added = session.state.ids): [Li
 }
 
 /** Who scans what lies on the counter and then picks its sale would pay it back twice. */
-async function askForScanned(road: Road, added: LineId[]): Promise<void> {
-  for (const [id, line] of backTwice(road, added)) {
+async function askForScanned(context: DocumentContext, added: LineId[]): Promise<void> {
+  for (const [id, line] of backTwice(context, added)) {
     const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
-    const text = `${cardName(line)}: ${showNumber(amount(line.miktar))}\n${question}`;
-    if (await confirm(road.io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır'])) await deleteLine(road, id);
+    const text = `${lineName(line)}: ${showNumber(amount(line.miktar))}\n${question}`;
+    if (await confirm(context.app, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))
+      await deleteLine(context, id);
   }
 }
 
 /** Sold lines come back as their mirror: what was paid for them is what is given back. */
-export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails): Promise<LineId[]> {
-  const { io, session } = road;
-  const link = returnLink(road.of);
+export async function returnLines(
+  context: DocumentContext,
+  rows: Row[],
+  choose: ChooseDetails,
+): Promise<LineId[]> {
+  const { app, session } = context;
+  const link = returnLink(context.of);
   const documents = new Map<string, Row | false>();
   const lines: Row[] = [];
   const sales: (Row | false)[] = [];
   for (const row of rows) {
     if (session.lines.some(line => sameKey(keyOf(line[link]), row._key))) {
-      io.say(
+      app.showMessage(
         `${nameOf(row)}: ${translate._('zaten bu belgede, miktarını satırında değiştirin.')}`,
         'Warning',
       );
       continue;
     }
-    const key = keyOf(row[`_key_${road.of.kind.tag}`]);
+    const key = keyOf(row[`_key_${context.of.kind.tag}`]);
     if (!documents.has(String(key))) {
-      const sold = await whileSending(readStored(road, { type: road.of.type, turu: row.turu, key }));
+      const sold = await whileSending(readStored(context, { type: context.of.type, turu: row.turu, key }));
       if (sold === undefined) return [];
       documents.set(String(key), sold);
     }
     const sale = documents.get(String(key))!;
-    const mirror = await mirrorOf(road, row, sale, choose);
+    const mirror = await mirrorOf(context, row, sale, choose);
     if (!mirror) continue;
     lines.push(mirror);
     sales.push(sale);
   }
   if ([...documents.values()].includes(false))
-    await io.ask(
+    await app.askUser(
       'Uyarı!',
       'İade edilen belgelerden biri okunamadı: belge indirimi satırlara yansımamış olabilir, fiyatları kontrol edin.',
       ['Tamam'],
       'Warning',
     );
   if (!lines.length) return [];
-  await askForSoldRate(road, lines, sales);
-  const added = (await addLines(road, lines)).map(({ id }) => id);
+  await askForSoldRate(context, lines, sales);
+  const added = (await addLines(context, lines)).map(({ id }) => id);
   const partly: string[] = [];
   for (const [at, line] of lines.entries()) {
     const isMirror = (id: LineId) => sameKey(keyOf(session.lineOf(id)?.[link]), line[link]);
     const id = added.find(isMirror) ?? added[at];
-    if (id !== undefined && !(await complete(road, id, line)))
-      partly.push(cardName(session.lineOf(id) ?? {}));
+    if (id !== undefined && !(await complete(context, id, line)))
+      partly.push(lineName(session.lineOf(id) ?? {}));
   }
   if (partly.length)
-    await io.ask(
+    await app.askUser(
       'Uyarı!',
       `${translate._('Satıştaki fiyat, indirim ya da seri tam aktarılamadı, satırı kontrol edin:')} ${partly.join(', ')}`,
       ['Tamam'],
       'Warning',
     );
-  await askForScanned(road, added);
+  await askForScanned(context, added);
   return added;
 }

@@ -1,7 +1,7 @@
 import { resultOf } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
 import type { Row } from '@/framework/session/editingSession';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 
 const E_INVOICES = ['0', '1', '4', '8', '9'];
 const E_ARCHIVES = ['2', '3'];
@@ -17,14 +17,14 @@ function electronicView(doc: Row): [method: string, params: Row] | undefined {
 }
 
 /** Prints the PDF of a document as it is stored. False: nothing was printed. */
-export async function printNow({ of, io }: Road, key: unknown, doc: Row): Promise<boolean> {
+export async function printNow({ of, app }: DocumentContext, key: unknown, doc: Row): Promise<boolean> {
   const { report } = of.kind;
   if (!report) return false;
   const view = electronicView(doc);
-  return printQuickly(io, {
+  return printQuickly(app, {
     report: report.code,
     title: report.quickTitle,
     record: { _key: key },
-    instead: view && (async () => resultOf(await io.call(view[0], { params: view[1] }))),
+    instead: view && (async () => resultOf(await app.callServer(view[0], { params: view[1] }))),
   });
 }

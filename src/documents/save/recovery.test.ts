@@ -2,11 +2,11 @@ import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
-import { offerKept } from '@/framework/kept/offer';
+import { offerDrafts } from '@/framework/kept/offer';
 import type { Row } from '@/framework/session/editingSession';
-import { entriesOf, journalOf } from '@/framework/session/journal';
+import { fromDraftEntries, toDraftEntries } from '@/framework/session/journal';
 import { storage } from '@/platform/storage';
 import { OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';
@@ -28,7 +28,7 @@ const stored = async () => (await Promise.all((await storage.keys()).map(storage
 
 /** An invoice with an account and as many codes as wanted, left by a killed app. */
 async function leaveDraft(codes: number) {
-  const { road } = await testRoad(
+  const { context } = await testRoad(
     invoice,
     {},
     {
@@ -38,28 +38,28 @@ async function leaveDraft(codes: number) {
       },
     },
   );
-  const draft = Draft.start<KeptMore>(draftKind(road.of));
-  await road.session.change('_key_scf_carikart', 8);
+  const draft = Draft.start<KeptMore>(draftKind(context.of));
+  await context.session.changeHeader('_key_scf_carikart', 8);
   for (let no = 1; no <= codes; no++)
-    await road.session.scan('multi_barcode', [{ no: `${no}`, miktar: '1' }]);
-  const { session } = road;
+    await context.session.scanCodes('multi_barcode', [{ no: `${no}`, miktar: '1' }]);
+  const { session } = context;
   const keep = () =>
-    draft.keep(() => ({
+    draft.save(() => ({
       head: {
         period: 2,
         totals: totalsOf(session.document!),
         about: aboutDocument(session.document!),
         waiting: [],
       },
-      list: entriesOf(session.journal),
+      list: toDraftEntries(session.editLog),
     }));
   keep();
-  await draft.settled();
+  await draft.waitUntilWritten();
   return { draft, session, keep };
 }
 const offer = async (answer?: string, period = 2) => {
-  const { road, told } = await testRoad(invoice, {}, { says: { 'Uyarı!': answer! } });
-  return { found: await offerKept<KeptMore>(road.io, draftKind(road.of), { period }), told };
+  const { context, told } = await testRoad(invoice, {}, { says: { 'Uyarı!': answer! } });
+  return { found: await offerDrafts<KeptMore>(context.app, draftKind(context.of), { period }), told };
 };
 
 beforeEach(async () => {
@@ -84,7 +84,7 @@ test('a copy is offered to its own user on its own server only, can’t be read 
   expect(told[0]).toMatch(new RegExp(`${QUESTION.replace('?', '\\?')}\n.*Dağserpen`));
   if (!found || found === 'left') throw new Error('nothing offered');
   expect(found.state).toBe('whole');
-  expect(journalOf(found.list)).toEqual(JSON.parse(JSON.stringify(session.journal)));
+  expect(fromDraftEntries(found.list)).toEqual(JSON.parse(JSON.stringify(session.editLog)));
   found.draft.release();
   // The back key is no answer.
   expect((await offer()).found).toBe('left');
@@ -101,7 +101,7 @@ test('what can’t be built up again on a bad connection is offered the next tim
     const result: any = method === 'sis_dinamik_ekran_getir' ? [] : { _key: 1 };
     return { state: 'done', reply: { code: 200, result } };
   });
-  const ask = jest.spyOn(outside, 'ask');
+  const ask = jest.spyOn(appServices, 'askUser');
   ask.mockImplementation(async (_, text) => (text.startsWith(QUESTION) ? 'Tamam' : 'Vazgeç'));
   await new OpenDocument({ ...invoice, componentId: 'invoice' }, () => ({})).load();
   expect(ask).toHaveBeenCalledTimes(2);
@@ -119,25 +119,31 @@ test('a device without room says so at once, and later what is missing', async (
     if (text.length > ((await storage.get(name))?.length ?? 0)) throw new Error('QuotaExceededError');
     await set(name, text);
   });
-  await session.change('aciklama', 'Öğleden sonra');
+  await session.changeHeader('aciklama', 'Öğleden sonra');
   keep();
-  await draft.settled();
+  await draft.waitUntilWritten();
   expect(states).toEqual([false]);
   draft.release();
   const { found, told } = await offer('Tamam');
   expect(told[0]).toContain('son girilenler saklanamamış');
   if (!found || found === 'left') throw new Error('nothing offered');
-  expect([found.state, journalOf(found.list).steps.length]).toEqual(['cut', 2]);
+  expect([found.state, fromDraftEntries(found.list).steps.length]).toEqual(['cut', 2]);
   full.mockRestore();
 });
 
 test('what came back differently is named, with the old and the new total', async () => {
-  const { road } = await testRoad(invoice, {});
+  const { context } = await testRoad(invoice, {});
   const before = totalsOf({ m_kalemler: [line(1, '2', '500'), line(2, '1', '38.32')] });
   const now = totalsOf({ m_kalemler: [line(1, '2', '726.74')] });
   const change = { method: 'tsifm_degistir', fields: { veri_key: 'note2' }, takes: 'document' as const };
   expect(
-    differences(road.of, { steps: [change], lines: ['Silgi'], clashes: [] }, before, now, () => 'Not 2'),
+    differences(
+      context.of,
+      { refusedSteps: [change], missingLineNames: ['Silgi'], conflicts: [] },
+      before,
+      now,
+      () => 'Not 2',
+    ),
   ).toEqual([
     'Getirilemeyen alanlar: Not 2',
     'Eksik kalemler: Silgi',
@@ -147,7 +153,13 @@ test('what came back differently is named, with the old and the new total', asyn
   ]);
   const discount = (oran: string, tutar: string) => totalsOf({ m_altlar: [{ oran, tutar }] });
   const since = (then: typeof now) =>
-    differences(road.of, { steps: [], lines: [], clashes: [] }, discount('10', '52.50'), then, String);
+    differences(
+      context.of,
+      { refusedSteps: [], missingLineNames: [], conflicts: [] },
+      discount('10', '52.50'),
+      then,
+      String,
+    );
   expect(since(discount('5', '26.25'))).toEqual(['Alt kalemler: 10,00 → 5,00']);
   // Read before the last goods were in.
   expect(since(discount('10', '24.60'))).toEqual([]);

@@ -3,8 +3,8 @@ import type { SifType } from '@/core/documentKinds';
 import { toJson } from '@/core/json';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Missing, Row } from '@/framework/session/editingSession';
-import type { KeptRecord } from '@/framework/session/sessionRecord';
+import type { ReplayResult, Row } from '@/framework/session/editingSession';
+import type { RecordDraft } from '@/framework/session/sessionRecord';
 import type { Counted } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Entry, isUnsaved, maySeeAmounts, refText } from '../entry';
@@ -52,28 +52,34 @@ const some = (names: string[]) =>
 /** What is other than before in a document that was built up again; nothing when it is the same. */
 export function differences(
   of: Entry,
-  missing: Missing,
+  missing: ReplayResult,
   before: Totals,
   now: Totals,
   titleOf: (field: string) => string,
 ): string[] {
-  const { change, scan } = documentSession;
-  const fields = missing.steps
-    .filter(step => step.method === change)
+  const { changeHeaderMethod, scanMethod } = documentSession;
+  const fields = missing.refusedSteps
+    .filter(step => step.method === changeHeaderMethod)
     .map(step => titleOf(step.fields.veri_key));
-  const codes = missing.steps
-    .filter(step => step.method === scan)
+  const codes = missing.refusedSteps
+    .filter(step => step.method === scanMethod)
     .flatMap(step => step.fields.barkod_seri_bilgisi.map((row: Row) => String(row.no ?? row.start)));
-  const others = missing.steps.some(step => step.method !== change && step.method !== scan);
+  const others = missing.refusedSteps.some(
+    step => step.method !== changeHeaderMethod && step.method !== scanMethod,
+  );
   const changed = (title: string, name: keyof Totals, decimals?: number) =>
     String(before[name]) === String(now[name])
       ? []
       : [`${translate._(title)}: ${showNumber(before[name], decimals)} → ${showNumber(now[name], decimals)}`];
   return [
     ...(fields.length ? [`${translate._('Getirilemeyen alanlar')}: ${some([...new Set(fields)])}`] : []),
-    ...(missing.lines.length ? [`${translate._('Eksik kalemler')}: ${some(missing.lines)}`] : []),
+    ...(missing.missingLineNames.length
+      ? [`${translate._('Eksik kalemler')}: ${some(missing.missingLineNames)}`]
+      : []),
     ...(codes.length ? [`${translate._('Eklenemeyen kodlar')}: ${some(codes)}`] : []),
-    ...(others && !missing.lines.length ? [translate._('Bazı değişiklikler tekrarlanamadı.')] : []),
+    ...(others && !missing.missingLineNames.length
+      ? [translate._('Bazı değişiklikler tekrarlanamadı.')]
+      : []),
     ...changed('Kalem sayısı', 'count'),
     ...changed('Miktar', 'quantity'),
     ...(maySeeAmounts(of)
@@ -90,7 +96,7 @@ export interface Origin {
 }
 
 /** What goes to the device beside the journal, for the user to know the document by. */
-export interface KeptMore extends KeptRecord {
+export interface KeptMore extends RecordDraft {
   totals: Totals;
   /** Of the fields that were changed, as the form may not have them any more. */
   titles?: Record<string, string | undefined>;

@@ -32,7 +32,7 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
   const props = { componentId: 'x', mod: 'New', parameters };
   const empty = { widgettype: 'text', show: true, mandatory: true };
   const alanlar = missing.map((title, at) => ({ ...empty, fieldname: `bos.bos${at}`, title }));
-  const { road, call, told, sent } = await testRoad(
+  const { context, call, told, sent } = await testRoad(
     props,
     { m_kalemler: [line()], ...doc },
     {
@@ -54,7 +54,7 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
   );
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
   const answer = jest.spyOn(navigation, 'answer').mockReturnValue().mockClear();
-  const document = new OpenDocument(props, () => ({}), road.io, call);
+  const document = new OpenDocument(props, () => ({}), context.app, call);
   await document.load();
   await document.save();
   return {
@@ -282,7 +282,7 @@ test('payments of a refused save don’t go out with the next one', async () => 
     },
   });
   Object.assign(doc, { _key_scf_odeme_plani: 0 });
-  await document.session.change('_key_scf_odeme_plani', 0);
+  await document.session.changeHeader('_key_scf_odeme_plani', 0);
   await document.save();
   expect(saves().at(-1)).toBe('');
 });
@@ -319,17 +319,24 @@ test.each<[string, Row | undefined, boolean, RegExp]>([
 });
 
 test('what a colleague has made of a transfer meanwhile is checked as well', async () => {
-  const { road, told } = await testRoad(
+  const { context, told } = await testRoad(
     { mod: 'Modify', parameters: { sifType: 'MAL', sifTur: '1' } },
     { m_kalemler: [line()], _key_sis_depo: 2, _key_sis_depo_dest: 4 },
-    { answers: { [documentSession.change]: { result: { _key_sis_depo: 4 } } } },
+    { answers: { [documentSession.changeHeaderMethod]: { result: { _key_sis_depo: 4 } } } },
   );
   const yes = async () => true;
-  const isUpToDate = async () => {
-    road.session.generation++;
-    await road.session.change('_key_sis_depo', 4);
+  const confirmLatestState = async () => {
+    context.session.sessionNumber++;
+    await context.session.changeHeader('_key_sis_depo', 4);
     return true;
   };
-  expect(await prepareSave(road, { consent: {}, isAgreed: yes, isFilled: yes, isUpToDate })).toBeUndefined();
+  expect(
+    await prepareSave(context, {
+      saveConfirmation: {},
+      confirmSave: yes,
+      checkFields: yes,
+      confirmLatestState,
+    }),
+  ).toBeUndefined();
   expect(told).toEqual(['Depolar Aynı!: Ürünler bulundukları depoya aktarılamaz.']);
 });

@@ -5,48 +5,49 @@ import { methods } from '@/core/methods';
 import { amount, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, resultOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { mayRead } from '@/framework/records/amounts';
 import type { Row } from '@/framework/session/editingSession';
-import { cardName } from '@/framework/session/lineCard';
-import { answerTo, confirm, questionsOf } from '@/framework/session/road';
+import { lineName } from '@/framework/session/lineCard';
+import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/session/road';
 import { during } from '@/ui/dialogs/during';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 import { branchField, depotField, hasRef, isUnsaved, sameRef } from '../entry';
 import { printNow } from './print';
 
 /** What any open record asks before it goes out. */
 export interface Asking {
   /** What he has read and said yes to. */
-  consent: { given?: unknown };
+  saveConfirmation: { confirmed?: unknown };
   /** Asks for that, unless it stands. */
-  isAgreed(): Promise<boolean>;
+  confirmSave(): Promise<boolean>;
   /** Its own fields have what they need; else it shows where something is missing. */
-  isFilled(): Promise<boolean>;
+  checkFields(): Promise<boolean>;
   /** What others have changed meanwhile stands in it, and the user has read it as it is. */
-  isUpToDate(): Promise<boolean>;
+  confirmLatestState(): Promise<boolean>;
 }
 
 const INTEGRATOR = 'efa.earsiv.entegratoregonderim';
-const isArchive = ({ document }: Road['session']) => ['2', '3'].includes(String(document?.efaturasenaryosu));
+const isArchive = ({ document }: DocumentContext['session']) =>
+  ['2', '3'].includes(String(document?.efaturasenaryosu));
 
 const notice = async (
-  io: Io,
+  app: AppServices,
   title: string,
   text: string,
   type: 'Information' | 'Warning' = 'Information',
 ) => {
-  await io.ask(title, text, ['Tamam'], type);
+  await app.askUser(title, text, ['Tamam'], type);
   return false;
 };
 
 /** Nobody is asked whether to save what can't be saved. */
-const hasLines = async ({ session, io, title }: Road): Promise<boolean> =>
-  session.lines.length > 0 || notice(io, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
+const hasLines = async ({ session, app, title }: DocumentContext): Promise<boolean> =>
+  session.lines.length > 0 || notice(app, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
 
 /** What keeps a document from being saved, the first thing first. */
-async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Promise<boolean> {
+async function isComplete({ of, session, app }: DocumentContext, { checkFields }: Asking): Promise<boolean> {
   const { document: doc = {} as Row, lines } = session;
   const uneven = lines.findIndex(line => {
     if (!line.m_varyantlar?.length || String(line.varyantlistok) !== '1') return false;
@@ -54,7 +55,7 @@ async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Prom
   });
   if (uneven >= 0)
     return notice(
-      io,
+      app,
       'Uyarı',
       `${translate._('Varyant miktarı ile satır miktarı uyuşmuyor ')}${uneven + 1}${translate._(' .satır')}`,
     );
@@ -64,74 +65,74 @@ async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Prom
   const below = isUnsaved(of) && lines.find(isBelow);
   if (below)
     return notice(
-      io,
+      app,
       'Uyarı!',
-      `${cardName(below)}: ${translate._('miktar sıfırın altında olamaz.')}`,
+      `${lineName(below)}: ${translate._('miktar sıfırın altında olamaz.')}`,
       'Warning',
     );
   const { _key_sis_depo_dest: target } = doc;
   const isSame = hasRef(target) && sameRef(target, doc[depotField(of)]);
   if (of.type === 'IRS' && isSame && sameRef(doc._key_sis_sube_dest, doc[branchField(of)]))
-    return notice(io, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
+    return notice(app, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
   const [branch, its] = [doc._key_sis_sube_dest, target?._key_sis_sube ?? branchOf(target)];
   if (hasRef(branch) && hasRef(its) && !sameRef(branch, its))
-    return notice(io, 'Uyarı!', 'Karşı Depo, seçilen Karşı Şubede değil.', 'Warning');
+    return notice(app, 'Uyarı!', 'Karşı Depo, seçilen Karşı Şubede değil.', 'Warning');
   if (of.type === 'MAL' && of.turu === '1') {
     // Goods that leave for nowhere would be gone.
-    if (!hasRef(target)) return notice(io, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
-    if (isSame) return notice(io, 'Depolar Aynı!', 'Ürünler bulundukları depoya aktarılamaz.');
+    if (!hasRef(target)) return notice(app, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
+    if (isSame) return notice(app, 'Depolar Aynı!', 'Ürünler bulundukları depoya aktarılamaz.');
   }
-  return isFilled();
+  return checkFields();
 }
 
 type Payment = 'none' | 'split' | 'stop';
 
 /** How an invoice is paid is asked, and booked, for an account with a payment plan, or out of the cash box. */
-export function isPaid({ of, session }: Road): boolean {
+export function isPaid({ of, session }: DocumentContext): boolean {
   const { _key_scf_carikart, _key_scf_odeme_plani }: Row = session.document ?? {};
   return of.type === 'FAT' && hasRef(_key_scf_carikart) && (hasRef(_key_scf_odeme_plani) || of.cash);
 }
 
-function paymentOf(road: Road): Payment {
-  const { session, io } = road;
+function paymentOf(context: DocumentContext): Payment {
+  const { session, app } = context;
   const isPlanned = [session.document!, ...session.lines].some(row => hasRef(row._key_scf_odeme_plani));
   if (isPlanned && !hasRef(session.document!._key_scf_carikart)) {
-    io.say('Ödeme Planı girilmiş ise mutlaka Cari Hesap seçilmelidir!', 'Warning');
+    app.showMessage('Ödeme Planı girilmiş ise mutlaka Cari Hesap seçilmelidir!', 'Warning');
     return 'stop';
   }
-  return isPaid(road) ? 'split' : 'none';
+  return isPaid(context) ? 'split' : 'none';
 }
 
 /** The payments of an invoice, as the user spreads them. Undefined: the save ends here. */
-async function splitPayment(road: Road): Promise<Row | undefined> {
-  const { of, session, io } = road;
+async function splitPayment(context: DocumentContext): Promise<Row | undefined> {
+  const { of, session, app } = context;
   const doc = session.document!;
-  const operations = await io.call(methods.ustIslem);
+  const operations = await app.callServer(methods.ustIslem);
   const chosen = hasRef(doc._key_sis_ust_islem_turu);
   if (!chosen && operations.state === 'done' && operations.reply.result?.length) {
-    await notice(io, 'Uyarı!', 'Üst İşlem Seçilmelidir.', 'Warning');
+    await notice(app, 'Uyarı!', 'Üst İşlem Seçilmelidir.', 'Warning');
     return undefined;
   }
   // A payment device takes money, and gives none back.
   const isOwed = of.sub?.group === 'borc';
-  const hasDevice = isOwed && (await hasTerminalApp(io));
+  const hasDevice = isOwed && (await hasTerminalApp(app));
   // The call has said by itself that nobody answered.
   if (hasDevice === undefined) return undefined;
   if (hasDevice && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
     await notice(
-      io,
+      app,
       'Uyarı!',
       'E-Fatura senaryosu E-Arşiv Normal ya da E-Fatura Temel olmalıdır.',
       'Warning',
     );
     return undefined;
   }
-  if (!io.has('Scf4200')) {
+  if (!app.hasScreen('Scf4200')) {
     const text =
       'Ödeme dağıtımı ekranı mobil uygulamada henüz yok. Fatura ödeme dağıtımı yapılmadan kaydedilsin mi?';
-    return (await confirm(io, 'Ödeme Planı', text)) ? {} : undefined;
+    return (await confirm(app, 'Ödeme Planı', text)) ? {} : undefined;
   }
-  return io.open('Scf4200', {
+  return app.openScreen('Scf4200', {
     screenName: 'Scf4200',
     templateType: 'scf4200',
     title: 'Ödeme Planı',
@@ -147,52 +148,52 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
     isStored: !isUnsaved(of),
     params: doc,
     session,
-    entered: road.payment,
+    entered: context.payment,
   });
 }
 
 /** Asks until everything is known that goes with the save. Undefined: the user left it, or something is missing. */
-export async function prepareSave(road: Road, asking: Asking): Promise<Row | undefined> {
-  if (!(await hasLines(road)) || !(await asking.isAgreed()) || !(await isComplete(road, asking)))
+export async function prepareSave(context: DocumentContext, asking: Asking): Promise<Row | undefined> {
+  if (!(await hasLines(context)) || !(await asking.confirmSave()) || !(await isComplete(context, asking)))
     return undefined;
-  return saveParameters(road, asking);
+  return saveParameters(context, asking);
 }
 
-async function saveParameters(road: Road, asking: Asking): Promise<Row | undefined> {
-  const { of, session, io } = road;
-  const { given } = asking.consent;
+async function saveParameters(context: DocumentContext, asking: Asking): Promise<Row | undefined> {
+  const { of, session, app } = context;
+  const { confirmed } = asking.saveConfirmation;
   const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
-  const payment = of.type === 'FAT' ? paymentOf(road) : 'none';
+  const payment = of.type === 'FAT' ? paymentOf(context) : 'none';
   if (payment === 'stop') return undefined;
   let params: Row = {};
   if (payment === 'split') {
     // A device takes money there, for what stands in the document by then.
-    if (!(await asking.isUpToDate())) return undefined;
-    if (asking.consent.given !== given) return prepareSave(road, asking);
-    const split = await splitPayment(road);
+    if (!(await asking.confirmLatestState())) return undefined;
+    if (asking.saveConfirmation.confirmed !== confirmed) return prepareSave(context, asking);
+    const split = await splitPayment(context);
     if (!split) return undefined;
     params = { ...split };
   }
   if (integrator === 'O') params.__earsiventegratoreilet = 'True';
   if (integrator === 'S') {
     const text = 'E-arşiv faturası entegratöre iletilsin mi?';
-    const answer = await io.ask('Seçim', text, ['Evet', 'Hayır'], 'SuccessMulti');
+    const answer = await app.askUser('Seçim', text, ['Evet', 'Hayır'], 'SuccessMulti');
     if (!answer) return undefined;
     params.__earsiventegratoreilet = answer === 'Evet' ? 'True' : 'False';
   }
   // The payment device has taken the money: from here on the invoice has to be stored as it is.
   if (params.uuid) return params;
-  const { generation } = session;
-  if (!(await asking.isUpToDate())) return undefined;
+  const { sessionNumber } = session;
+  if (!(await asking.confirmLatestState())) return undefined;
   // What was spread doesn't add up to another record, and it can lack something else.
-  if (asking.consent.given !== given) return prepareSave(road, asking);
+  if (asking.saveConfirmation.confirmed !== confirmed) return prepareSave(context, asking);
   // What others have made of it is checked as well.
-  return session.generation === generation || (await isComplete(road, asking)) ? params : undefined;
+  return session.sessionNumber === sessionNumber || (await isComplete(context, asking)) ? params : undefined;
 }
 
 /** Sends the save, with an answer to whatever the server asks first. */
-export async function sendSave(road: Road, given: Row): Promise<Outcome<any>> {
-  const { session, io } = road;
+export async function sendSave(context: DocumentContext, given: Row): Promise<Outcome<any>> {
+  const { session, app } = context;
   let params = given;
   /** A success can bring a question too: its answer goes out with the same call, but stored is stored. */
   let stored: Outcome<any> | undefined;
@@ -200,12 +201,12 @@ export async function sendSave(road: Road, given: Row): Promise<Outcome<any>> {
   for (;;) {
     const outcome = await session.save(Object.keys(params).length ? params : '');
     if (outcome.state === 'unknown') return stored ?? outcome;
-    const questions = questionsOf(outcome.reply).filter(({ name }) => !asked.has(name));
+    const questions = serverQuestionsIn(outcome.reply).filter(({ name }) => !asked.has(name));
     const answers: Row = {};
     for (const question of questions) {
       asked.add(question.name);
-      const yes = await answerTo(io, question, 'Uyarı!');
-      if (!question.notice) answers[question.name] = yes;
+      const yes = await askServerQuestion(app, question, 'Uyarı!');
+      if (!question.isNotice) answers[question.name] = yes;
     }
     if (outcome.state === 'done') stored = outcome;
     if (Object.values(answers).includes(true)) {
@@ -220,24 +221,29 @@ export async function sendSave(road: Road, given: Row): Promise<Outcome<any>> {
 }
 
 /** Where to go from a stored document: to its report, to the printer, or back. */
-export async function offerReport(road: Road, key: unknown): Promise<void> {
-  const { of, session, io } = road;
+export async function offerReport(context: DocumentContext, key: unknown): Promise<void> {
+  const { of, session, app } = context;
   const { report, printing } = of.kind;
   const parameter = of.cash ? 'mob.yazdirma.kasadanfatura' : printing;
-  if (!report || !parameter || !isSet(of.par(parameter), true) || !mayRead(report.code, io.session().may))
+  if (
+    !report ||
+    !parameter ||
+    !isSet(of.par(parameter), true) ||
+    !mayRead(report.code, app.userSettings().hasRight)
+  )
     return;
   for (;;) {
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
     const choices = ['Tamam', 'Hızlı Yazdır', 'Vazgeç'] as const;
-    const answer = await io.ask('Rapor ekranına gidilsin mi?', text, choices, 'SuccessMulti');
+    const answer = await app.askUser('Rapor ekranına gidilsin mi?', text, choices, 'SuccessMulti');
     if (answer !== 'Tamam' && answer !== 'Hızlı Yazdır') return;
     // Where a colleague was faster it is stored under another number: the one that it had here is now his document's.
     const doc = hasKey(key)
-      ? resultOf(await during('Belge Yükleniyor', session.peek(key)))
+      ? resultOf(await during('Belge Yükleniyor', session.readStoredRecord(key)))
       : session.document;
     if (!doc) continue;
     if (answer === 'Tamam') {
-      await io.open('Rpr2101', {
+      await app.openScreen('Rpr2101', {
         screenName: 'rpr2101',
         mod: 'New',
         pageType: 'Normal',
@@ -250,6 +256,6 @@ export async function offerReport(road: Road, key: unknown): Promise<void> {
       });
       return;
     }
-    if (await printNow(road, key, doc)) return;
+    if (await printNow(context, key, doc)) return;
   }
 }

@@ -11,7 +11,7 @@ import { areMeant } from '@/framework/barcode/areMeant';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { readCode } from '@/framework/barcode/modes';
 import { mayForget } from '@/framework/form/formSteps';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -55,7 +55,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
   const holds = () => (mode === 'SeriAralik' ? !!range.start || !!range.end : rows.length > 0);
-  const leave = useLeaving(componentId, holds, () => mayForget(outside));
+  const leave = useLeaving(componentId, holds, () => mayForget(appServices));
 
   async function accept() {
     entry.current?.finish();

@@ -10,7 +10,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NextCodes } from '@/framework/barcode/NextCodes';
 import { mayForget } from '@/framework/form/formSteps';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -58,7 +58,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
 
   function load() {
     setStage('loading');
-    return newest(outside.call('scf_stokkart_getir', { key: rowKey }), outcome => {
+    return newest(appServices.callServer('scf_stokkart_getir', { key: rowKey }), outcome => {
       if (outcome.state !== 'done') return setStage('failed');
       setGrid(gridOf(outcome.reply.result?.m_varyantlar ?? []));
       setStage('ready');
@@ -76,7 +76,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
 
   const { isHeld, hold } = useHolding();
   const holds = () => Object.values(cells).some(Boolean);
-  const leave = useLeaving(componentId, holds, () => mayForget(outside));
+  const leave = useLeaving(componentId, holds, () => mayForget(appServices));
   const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
   const rows = [
     ...grid.rows.map(row => ({ key: row.id, title: nameOf(row), row })),

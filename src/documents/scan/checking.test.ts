@@ -3,7 +3,7 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
@@ -16,8 +16,8 @@ function at(there: ReturnType<typeof company>, answers: Row = {}) {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
-  jest.spyOn(outside, 'say').mockReturnValue();
-  jest.spyOn(outside, 'ask').mockImplementation(async title => answers[title] ?? 'Tamam');
+  jest.spyOn(appServices, 'showMessage').mockReturnValue();
+  jest.spyOn(appServices, 'askUser').mockImplementation(async title => answers[title] ?? 'Tamam');
   const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
   const open = async (sifType: string, sifTur: string, stored?: Row) => {
     const parameters = { sifType, sifTur, ...(sifType !== 'MAL' && !stored && { cariData }) };
@@ -29,10 +29,10 @@ function at(there: ReturnType<typeof company>, answers: Row = {}) {
     return document;
   };
   const scan = async (document: OpenDocument, ...codes: [no: string, miktar: string][]) => {
-    for (const [no, miktar] of codes) await document.enter('multi_barcode', [{ no, miktar }]);
+    for (const [no, miktar] of codes) await document.enterCodes('multi_barcode', [{ no, miktar }]);
   };
   const store = async (document: OpenDocument, table: string) => {
-    await document.session.change('fisno', 'A-1');
+    await document.session.changeHeader('fisno', 'A-1');
     await document.save();
     return there.find(table, 'fisno', 'A-1');
   };
@@ -45,7 +45,7 @@ function at(there: ReturnType<typeof company>, answers: Row = {}) {
     await order.session.addLines([{ kalem_turu: 'HZMT', key: freight(), miktar: '1' }]);
     const stored = await store(order, 'scf_siparis');
     const note = await (turu === '1' ? open('IRS', '1') : open('FAT', '3'));
-    jest.spyOn(outside, 'open').mockResolvedValue([stored]);
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([stored]);
     await runAction(note, 'siparisfisi');
     return note;
   };
@@ -66,7 +66,7 @@ const counted = async (document: OpenDocument) =>
 /** What the question says behind that. */
 const writeRead = async (document: OpenDocument) => {
   const said = [];
-  for (const { other } of await document.facts()) said.push(await other?.run());
+  for (const { other } of await document.confirmationLines()) said.push(await other?.run());
   return said.filter(Boolean);
 };
 
@@ -111,7 +111,9 @@ describe.each([1, 2])('in company %i', n => {
     dark.mockImplementation(async (method, args) =>
       method === methods.tsifmFisAktar ? { state: 'unknown' } : send(method, args),
     );
-    expect(await invoice.enter('multi_barcode', [{ no: pen, miktar: '1' }])).toMatchObject({ unsent: true });
+    expect(await invoice.enterCodes('multi_barcode', [{ no: pen, miktar: '1' }])).toMatchObject({
+      unsent: true,
+    });
     expect(many(invoice)).toEqual([7, 1, 1]);
     dark.mockImplementation(async (method, args) => send(method, args));
     await scan(invoice, [pen, '1']);
@@ -193,8 +195,8 @@ describe.each([1, 2])('in company %i', n => {
     const { open, scan } = at(there);
     const invoice = await open('FAT', '3');
     await scan(invoice, ['2700042020000', '1'], ['2700042020000', '3']);
-    await invoice.entered();
-    expect([many(invoice), jest.mocked(outside.ask).mock.calls]).toEqual([[8], []]);
+    await invoice.waitForEntries();
+    expect([many(invoice), jest.mocked(appServices.askUser).mock.calls]).toEqual([[8], []]);
     await invoice.leave();
   });
 
@@ -215,8 +217,8 @@ describe.each([1, 2])('in company %i', n => {
       const table = type === 'MAL' ? 'scf_malzeme_fisi' : 'scf_irsaliye';
       const slip = await open(type, '1');
       const target = there.result('sis_depo_listele').at(-1);
-      if (type === 'MAL') await slip.session.change('_key_sis_sube_dest', target._key_sis_sube);
-      if (type === 'MAL') await slip.session.change('_key_sis_depo_dest', target._key);
+      if (type === 'MAL') await slip.session.changeHeader('_key_sis_sube_dest', target._key_sis_sube);
+      if (type === 'MAL') await slip.session.changeHeader('_key_sis_depo_dest', target._key);
       await scan(slip, [code, sent]);
       const before = many(slip);
       const arrived = await open(type, '1', await store(slip, table));
@@ -251,19 +253,19 @@ describe.each([1, 2])('in company %i', n => {
       .map(({ numarasi }: Row) => numarasi);
     const slip = await open('MAL', '1');
     const target = there.result('sis_depo_listele').at(-1);
-    await slip.session.change('_key_sis_sube_dest', target._key_sis_sube);
-    await slip.session.change('_key_sis_depo_dest', target._key);
+    await slip.session.changeHeader('_key_sis_sube_dest', target._key_sis_sube);
+    await slip.session.changeHeader('_key_sis_depo_dest', target._key);
     const lot = (no: string, miktar?: string) => ({ no, miktar, turu: 'L' });
     for (const row of [
       lot(first, '10'),
       lot(second, '24'),
       ...[serial, other].map(no => ({ no, miktar: '1', turu: 'S' })),
     ])
-      await slip.enter('multi_serial', [row]);
+      await slip.enterCodes('multi_serial', [row]);
     const stored = await store(slip, 'scf_malzeme_fisi');
     const arrived = await open('MAL', '1', stored);
     for (const row of [lot(first, '4'), lot(second), { no: serial, miktar: '1', turu: 'S' }])
-      await arrived.enter('multi_serial', [row]);
+      await arrived.enterCodes('multi_serial', [row]);
     expect(numbers(arrived)).toEqual(numbers(slip));
     expect(await counted(arrived)).toEqual([
       expect.stringMatching(/: 34 \S+ kaydedilecek, 28 okutuldu \[Okutulanı Yaz\]$/),
@@ -294,7 +296,7 @@ describe.each([1, 2])('in company %i', n => {
     });
     const back = await open('FAT', '8');
     back.chooseDetails = async (_, [, second]) => [{ ...second, miktar: '1' }];
-    await back.addRows([{ ...sold, selectedMiktar: '1', selectedBirim: 'satir' }], {
+    await back.addSelectedRows([{ ...sold, selectedMiktar: '1', selectedBirim: 'satir' }], {
       parameters: { isIade: true },
     });
     await scan(back, [large, '1']);

@@ -3,22 +3,28 @@ import { methods } from '@/core/methods';
 import { amount, Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, rowsOf } from '@/core/webservice';
-import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '@/framework/barcode/queue';
-import { weightOf } from '@/framework/barcode/weight';
-import { type Said, unusual } from '@/framework/question/rules';
-import type { LineId, Row, Touched } from '@/framework/session/editingSession';
 import {
-  cardName,
-  cardOf,
+  lookupFailure,
+  type ScanFailure,
+  type ScanLogEntry,
+  type ScanLogText,
+  type ScanQueue,
+} from '@/framework/barcode/queue';
+import { weightOf } from '@/framework/barcode/weight';
+import { type RuleAnswer, warning } from '@/framework/question/rules';
+import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
+import {
   detailName,
-  mainUnitsIn,
-  type Part,
-  partsOf,
-  unitOfNumbers,
-  unitsOf,
+  type LineDetail,
+  lineDetails,
+  lineName,
+  lineUnits,
+  mainUnitName,
+  mainUnitsPerUnit,
+  stockOrServiceOf,
 } from '@/framework/session/lineCard';
-import { insist, sayRefusal, steady } from '@/framework/session/road';
-import type { Road } from '../documentRoad';
+import { callInLiveSession, callWithRetry, showRefusal } from '@/framework/session/road';
+import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, refText, returnLink } from '../entry';
 import { lockOf, pendingCheck } from '../page/looks';
 import { isIncoming } from './bulk';
@@ -37,7 +43,7 @@ export interface Checked {
   ordered?: Record<string, Record<string, string>>;
 }
 
-const stockOf = (line: Row): string => keyText(keyOf(cardOf(line)));
+const stockOf = (line: Row): string => keyText(keyOf(stockOrServiceOf(line)));
 
 const FEATURES = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(n => `_key_scf_stokkart_ozellik${n}`);
 
@@ -74,23 +80,23 @@ const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
 const orderLineOf = (line: Row): string => refText(line._key_scf_siparis_kalemi);
 
 /** Another warehouse has sent it, or the office has entered a supplier's paper: whoever scans now sees whether it has come. */
-const isSent = ({ of, session }: Road, id: LineId): boolean =>
+const isSent = ({ of, session }: DocumentContext, id: LineId): boolean =>
   !isUnsaved(of) &&
   (hasRef(session.document?._key_sis_depo_dest) || isIncoming(of.type, of.turu)) &&
-  !!session.openedLine(id);
+  !!session.lineAtOpen(id);
 
 /** So much of each serial or lot. */
 const numbersOf = (line: Row = {}): Map<string, Big> =>
   new Map(
-    partsOf({ m_seriler: line.m_seriler }).map(({ name, many }) => [
+    lineDetails({ m_seriler: line.m_seriler }).map(({ name, quantity }) => [
       name,
-      cardOf(line).takip === 'S' ? new Big(1) : many,
+      stockOrServiceOf(line).takip === 'S' ? new Big(1) : quantity,
     ]),
   );
 
 /** Those that a line had when it came. An order's are chosen here. */
-function numbersBrought(road: Road, id: LineId, line: Row): Map<string, Big> {
-  if (isSent(road, id)) return numbersOf(road.session.openedLine(id));
+function numbersBrought(context: DocumentContext, id: LineId, line: Row): Map<string, Big> {
+  if (isSent(context, id)) return numbersOf(context.session.lineAtOpen(id));
   return hasRef(line._key_scf_irsaliye_kalemi) ? numbersOf(line) : new Map();
 }
 
@@ -98,20 +104,20 @@ function numbersBrought(road: Road, id: LineId, line: Row): Map<string, Big> {
  * An order or a dispatch note has brought it in, or another warehouse has sent it. Of what comes back only that which was picked from its
  * sale: it is counted by then, so that a scan is no further piece, and the others needn't be scanned. Services have no code.
  */
-function isExpected(road: Road, id: LineId, line: Row): boolean {
-  const { of } = road;
+function isExpected(context: DocumentContext, id: LineId, line: Row): boolean {
+  const { of } = context;
   if (!isGoods(line)) return false;
   if (of.sub?.returnOf) return hasRef(line[returnLink(of)]);
-  return isOrdered(line) || hasRef(line._key_scf_irsaliye_kalemi) || isSent(road, id);
+  return isOrdered(line) || hasRef(line._key_scf_irsaliye_kalemi) || isSent(context, id);
 }
 
-function expectedIn(road: Road, lines = road.session.linesById()): Map<string, Expected> {
+function expectedIn(context: DocumentContext, lines = context.session.linesById()): Map<string, Expected> {
   const expected = new Map<string, Expected>();
-  const { ordered: kept = {} } = road.checked.get() ?? {};
+  const { ordered: kept = {} } = context.checked.get() ?? {};
   for (const [id, line] of lines) {
-    if (!isExpected(road, id, line)) continue;
+    if (!isExpected(context, id, line)) continue;
     const whole = { miktar: line.anamiktar ?? line.miktar };
-    const brought = numbersBrought(road, id, line);
+    const brought = numbersBrought(context, id, line);
     const here = [...numbersOf(line)].map(([no, many]) => many.minus(brought.get(no) ?? 0));
     const entered = here.reduce((sum, many) => (many.gt(0) ? sum.plus(many) : sum), new Big(0));
     for (const one of line.m_varyantlar?.length ? (line.m_varyantlar as Row[]) : [whole]) {
@@ -122,7 +128,7 @@ function expectedIn(road: Road, lines = road.session.linesById()): Map<string, E
       const size = detailName(one);
       expected.set(goods, {
         line,
-        name: [cardName(line), size].filter(Boolean).join(' '),
+        name: [lineName(line), size].filter(Boolean).join(' '),
         many: many.plus(before?.many ?? 0),
         numbers: entered.plus(before?.numbers ?? 0),
         brought: new Map([
@@ -145,7 +151,7 @@ function inUnit(line: Row, ...many: Big[]): { unit: string; told: string[] } {
   const one = over(amount(line.anamiktar), amount(line.miktar));
   const own = many.map(it => (one.gt(0) ? it.div(one).round(6) : it));
   const isOwn = own.every(it => it.eq(it.round(3)));
-  const unit = (isOwn && unitsOf(line).unit) || unitOfNumbers(line);
+  const unit = (isOwn && lineUnits(line).unitName) || mainUnitName(line);
   return { unit, told: (isOwn ? own : many).map(it => showNumber(it)) };
 }
 
@@ -156,54 +162,55 @@ const fromWhere = (line: Row): string => translate._(isOrdered(line) ? 'Sipariş
  * been added, are meant so; undefined: that isn't known yet.
  */
 export async function areAdded(
-  road: Road,
-  touched: Touched[],
+  context: DocumentContext,
+  touched: LineChange[],
   before: Map<LineId, Row>,
 ): Promise<boolean | undefined> {
-  if (road.checked.get() || road.of.sub?.returnOf) return true;
-  const expected = expectedIn(road, before);
-  const isThere = ({ line, added }: Touched) => added.gt(0) && allOf(expected, stockOf(line)).length > 0;
+  if (context.checked.get() || context.of.sub?.returnOf) return true;
+  const expected = expectedIn(context, before);
+  const isThere = ({ line, addedQuantity }: LineChange) =>
+    addedQuantity.gt(0) && allOf(expected, stockOf(line)).length > 0;
   const { line } = touched.find(isThere) ?? {};
-  return !line || askIfAdded(road, expected, line);
+  return !line || askIfAdded(context, expected, line);
 }
 
 async function askIfAdded(
-  road: Road,
+  context: DocumentContext,
   expected: Map<string, Expected>,
   line: Row,
 ): Promise<boolean | undefined> {
   const its = allOf(expected, stockOf(line));
   const { unit, told } = inUnit(its[0]!.line, total(its, 'many'));
   const ask = translate._('Okuttuklarınız bunun kontrolü mü, yoksa eklensin mi?');
-  const text = `${fromWhere(its[0]!.line)} ${told} ${unit} ${cardName(line)}\n${ask}`;
+  const text = `${fromWhere(its[0]!.line)} ${told} ${unit} ${lineName(line)}\n${ask}`;
   const title = isOrdered(its[0]!.line) ? 'Siparişte Var' : 'Belgede Var';
-  const answer = await road.io.ask(title, text, ['Kontrol', 'Ekle'], 'Warning');
+  const answer = await context.app.askUser(title, text, ['Kontrol', 'Ekle'], 'Warning');
   const had = Object.fromEntries([...expected].map(([goods, { numbers }]) => [goods, numbers.toFixed()]));
-  if (answer) road.checked.set({ checks: answer === 'Kontrol', read: {}, had });
+  if (answer) context.checked.set({ checks: answer === 'Kontrol', read: {}, had });
   return answer ? answer === 'Ekle' : undefined;
 }
 
 interface Checks {
-  reads: Read[];
+  reads: ScanLogText[];
   /** They aren't expected, and are added. */
   others: Row[];
   /** Nobody could say what they are, or they are ordered in other sizes. */
-  unread: (NotTaken & { entry: Row })[];
+  unread: (ScanFailure & { entry: Row })[];
 }
 
 /** So much of these goods, or of one of their serials or lots, was scanned. */
-const readOf = ({ checked }: Road, one: Pick<CountedAs, 'goods' | 'no'>): Big =>
+const readOf = ({ checked }: DocumentContext, one: Pick<CountedAs, 'goods' | 'no'>): Big =>
   amount(checked.get()?.read[readAs(one)]);
 
 /** So much of them was read by the serials and lots that they came with. */
-const readByNumbers = (road: Road, goods: string, { brought }: Expected): Big =>
-  [...brought.keys()].reduce((sum, no) => sum.plus(readOf(road, { goods, no })), new Big(0));
+const readByNumbers = (context: DocumentContext, goods: string, { brought }: Expected): Big =>
+  [...brought.keys()].reduce((sum, no) => sum.plus(readOf(context, { goods, no })), new Big(0));
 
 /** So much of expected goods was read. */
-function cameOf(road: Road, goods: string, its: Expected): Big {
-  const { had = {} } = road.checked.get() ?? {};
-  const scanned = readOf(road, { goods });
-  const numbers = its.numbers.minus(amount(had[goods])).plus(readByNumbers(road, goods, its));
+function cameOf(context: DocumentContext, goods: string, its: Expected): Big {
+  const { had = {} } = context.checked.get() ?? {};
+  const scanned = readOf(context, { goods });
+  const numbers = its.numbers.minus(amount(had[goods])).plus(readByNumbers(context, goods, its));
   return numbers.gt(scanned) ? numbers : scanned;
 }
 
@@ -211,17 +218,17 @@ function cameOf(road: Road, goods: string, its: Expected): Big {
  * Counts so many more of goods, and says how many there are now. What was weighed is what will be billed, whatever was ordered; what was
  * sent had its weight.
  */
-async function count(road: Road, as: CountedAs, more: Big): Promise<string> {
-  const { checked } = road;
+async function count(context: DocumentContext, as: CountedAs, more: Big): Promise<string> {
+  const { checked } = context;
   const { goods, no, holds, isWeighed } = as;
   const { read = {}, ...before } = checked.get() ?? { checks: false };
-  const all = more.times(holds).plus(readOf(road, as));
+  const all = more.times(holds).plus(readOf(context, as));
   checked.set({ ...before, read: { ...read, [readAs(as)]: all.toFixed() } });
-  const its = expectedIn(road).get(goods);
+  const its = expectedIn(context).get(goods);
   if (!its) return '';
   if (no) return [all, its.brought.get(no) ?? new Big(0)].map(many => showNumber(many)).join(' / ');
-  if (isWeighed && isWritable(road, goods, its)) await write(road, goods);
-  const now = expectedIn(road).get(goods)?.many ?? new Big(0);
+  if (isWeighed && isWritable(context, goods, its)) await write(context, goods);
+  const now = expectedIn(context).get(goods)?.many ?? new Big(0);
   const isWritten = isWeighed && now.eq(all);
   const { told } = inUnit(its.line, all, isWritten ? its.many : now);
   return `${fromWhere(its.line)} ${isWritten ? told.toReversed().join(' → ') : told.join(' / ')}`;
@@ -229,15 +236,15 @@ async function count(road: Road, as: CountedAs, more: Big): Promise<string> {
 
 /** So much was meant of a scan that checks what came. False: it is none. */
 export async function correctCheck(
-  road: Road,
+  context: DocumentContext,
   scans: ScanQueue<any>,
-  read: LoggedRead,
+  read: ScanLogEntry,
   meant: string,
 ): Promise<boolean> {
   const as = read.of as CountedAs;
   if (!as.goods) return false;
-  const detail = await count(road, as, amount(meant).minus(amount(read.amount)));
-  scans.tell({ amount: meant, detail }, read.id);
+  const detail = await count(context, as, amount(meant).minus(amount(read.amount)));
+  scans.writeLog({ amount: meant, detail }, read.id);
   return true;
 }
 
@@ -245,26 +252,29 @@ export async function correctCheck(
  * Counts serials and lots that check what came with them: a transfer's, or those of a dispatch note. A lot without a quantity is all that
  * is left of it, as where it is entered.
  */
-export async function checkNumbers(road: Road, rows: Row[]): Promise<Checks> {
+export async function checkNumbers(context: DocumentContext, rows: Row[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
-  const expected = road.of.sub?.returnOf ? new Map<string, Expected>() : expectedIn(road);
+  const expected = context.of.sub?.returnOf ? new Map<string, Expected>() : expectedIn(context);
   for (const entry of rows) {
     const no = String(entry.no).trim();
     const [goods, its] = [...expected].find(([, { brought }]) => brought.has(no)) ?? [];
     const isAdded =
-      !its || (road.checked.get() ? !road.checked.get()!.checks : await askIfAdded(road, expected, its.line));
+      !its ||
+      (context.checked.get()
+        ? !context.checked.get()!.checks
+        : await askIfAdded(context, expected, its.line));
     if (isAdded) checks.others.push(entry);
     else if (isAdded === undefined) checks.unread.push({ entry });
     else {
       const of: CountedAs = { goods: goods!, no, holds: '1' };
-      const left = its!.brought.get(no)!.minus(readOf(road, of));
-      const isSerial = cardOf(its!.line).takip === 'S';
+      const left = its!.brought.get(no)!.minus(readOf(context, of));
+      const isSerial = stockOrServiceOf(its!.line).takip === 'S';
       const many = isSerial || entry.miktar === undefined ? left : amount(entry.miktar);
       checks.reads.push({
         name: `${its!.name} ${no}`,
-        detail: await count(road, of, many),
+        detail: await count(context, of, many),
         amount: many.toFixed(),
-        unit: unitOfNumbers(its!.line),
+        unit: mainUnitName(its!.line),
         of,
       });
     }
@@ -273,27 +283,27 @@ export async function checkNumbers(road: Road, rows: Row[]): Promise<Checks> {
 }
 
 /** Counts codes that check what came. */
-export async function check(road: Road, rows: Row[]): Promise<Checks> {
+export async function check(context: DocumentContext, rows: Row[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
-  const isReturn = !!road.of.sub?.returnOf;
-  const { checks: isCheck, ordered } = road.checked.get() ?? {};
-  let expected = isReturn || isCheck ? expectedIn(road) : new Map<string, Expected>();
+  const isReturn = !!context.of.sub?.returnOf;
+  const { checks: isCheck, ordered } = context.checked.get() ?? {};
+  let expected = isReturn || isCheck ? expectedIn(context) : new Map<string, Expected>();
   if (!expected.size && !ordered) return { ...checks, others: rows };
   for (const entry of rows) {
     const args = { barkodtipi: 'BARKOD', barkodlist: [entry.no] };
-    const answer = await road.io.call<Row[]>(methods.barkodOku, args, { silent: true });
+    const answer = await context.app.callServer<Row[]>(methods.barkodOku, args, { silent: true });
     const [found] = rowsOf(answer) ?? [];
     const stock = keyText(found?.stokkart?._key);
     // An assortment has several sizes.
     const sizes: Row[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
     const all = sizes.map(size => goodsOf(stock, size));
-    const again = await takeAgain(road, all);
-    if (again) expected = expectedIn(road);
+    const again = await takeAgain(context, all);
+    if (again) expected = expectedIn(context);
     const isThere = all.every(goods => expected.has(goods));
     // Another size comes back without its sale, and "-1" takes out what was picked.
     const isOther = isReturn && (!isThere || amount(entry.miktar).lt(0));
-    if (answer.state === 'unknown') checks.unread.push({ ...unread(answer), entry });
-    else if (again && again.state !== 'done') checks.unread.push({ ...unread(again), entry });
+    if (answer.state === 'unknown') checks.unread.push({ ...lookupFailure(answer), entry });
+    else if (again && again.state !== 'done') checks.unread.push({ ...lookupFailure(again), entry });
     else if (!found || !allOf(expected, stock).length || isOther) checks.others.push(entry);
     else if (!isThere) checks.unread.push({ reason: translate._('Siparişte bu varyant yok.'), entry });
     else {
@@ -304,15 +314,15 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
         const { line, name } = expected.get(goods)!;
         // Sizes are told in the main unit.
         const isSize = size.miktar !== undefined;
-        const holds = isSize ? '1' : mainUnitsIn(unit).toFixed();
+        const holds = isSize ? '1' : mainUnitsPerUnit(unit).toFixed();
         const isWeighed = !!weight && isOrdered(line);
         const of: CountedAs = { goods, holds, ...(isWeighed && { isWeighed }) };
         const many = amount(entry.miktar).times(size.miktar ?? weight ?? 1);
         checks.reads.push({
           name,
-          detail: await count(road, of, many),
+          detail: await count(context, of, many),
           amount: many.toFixed(),
-          unit: (!isSize && unit?._key_sis_stok_birim_listesi?.birimadi) || unitOfNumbers(line),
+          unit: (!isSize && unit?._key_sis_stok_birim_listesi?.birimadi) || mainUnitName(line),
           of,
         });
       }
@@ -325,28 +335,28 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
  * Whether its lines can take another quantity. Those of a dispatch note say what has left. Of several serials or lots nobody knows
  * which didn't come, unless they were read themselves.
  */
-const isWritable = (road: Road, goods: string, its: Expected): boolean =>
+const isWritable = (context: DocumentContext, goods: string, its: Expected): boolean =>
   its.places.every(
     ({ line, size }) =>
-      !lockOf(road.of, line).locked &&
+      !lockOf(context.of, line).locked &&
       !hasRef(line._key_scf_irsaliye_kalemi) &&
-      (size || partsOf(line).length < 2 || isByNumbers(road, goods, its)),
+      (size || lineDetails(line).length < 2 || isByNumbers(context, goods, its)),
   );
-const isByNumbers = (road: Road, goods: string, its: Expected): boolean =>
-  readByNumbers(road, goods, its).gt(0) && readOf(road, { goods }).eq(0);
+const isByNumbers = (context: DocumentContext, goods: string, its: Expected): boolean =>
+  readByNumbers(context, goods, its).gt(0) && readOf(context, { goods }).eq(0);
 
 /** What was left out has come after all: its order's lines come in again. Undefined: none is missing. */
-async function takeAgain(road: Road, goods: string[]): Promise<Outcome<any> | undefined> {
-  const { session, checked } = road;
+async function takeAgain(context: DocumentContext, goods: string[]): Promise<Outcome<any> | undefined> {
+  const { session, checked } = context;
   const { ordered = {} } = checked.get() ?? {};
   const keys = new Set(goods.flatMap(one => Object.keys(ordered[one] ?? {})));
   const missing = () => [...keys].filter(key => !session.lines.some(line => orderLineOf(line) === key));
   if (!missing().length) return undefined;
   // An earlier try can have brought them in, though nobody has heard of it.
-  if (!(await road.renewed()) || !(await session.heard())) return { state: 'unknown' };
+  if (!(await context.ensureSession()) || !(await session.syncWithServer())) return { state: 'unknown' };
   const args = { keyler: missing(), aktarim_tipi: 'siparishareketi' };
   if (!args.keyler.length) return { state: 'done', reply: { code: 200 } };
-  return steady(road, () => session.run(methods.tsifmFisAktar, args, 'document'));
+  return callInLiveSession(context, () => session.callMethod(methods.tsifmFisAktar, args, 'document'));
 }
 
 /** How many main units are one of a line's own: a box of twelve. */
@@ -375,30 +385,39 @@ function sharesOf({ places }: Expected, came: Big): Big[] {
 }
 
 /** So much of goods the lines can take: what was read, and no more than was ordered where the server refuses that. */
-function writtenOf(road: Road, goods: string, its: Expected): Big {
-  const came = cameOf(road, goods, its);
+function writtenOf(context: DocumentContext, goods: string, its: Expected): Big {
+  const came = cameOf(context, goods, its);
   const ordered = total(its.places, 'ordered');
   // How much the order had for a stored line, nobody knows any more.
-  const isLimited = isUnsaved(road.of) && isOrdered(its.line) && road.of.par(pendingCheck(road.of)) === '3';
+  const isLimited =
+    isUnsaved(context.of) && isOrdered(its.line) && context.of.par(pendingCheck(context.of)) === '3';
   return isLimited && came.gt(ordered) ? ordered : came;
 }
 
 /** So much of each serial or lot was read for one of the lines: what is missing is left out of the last ones. */
-function partsRead(road: Road, goods: string, { places, brought }: Expected, at: number): Part[] {
+function partsRead(
+  context: DocumentContext,
+  goods: string,
+  { places, brought }: Expected,
+  at: number,
+): LineDetail[] {
   const has = places.map(({ line }) => numbersOf(line));
-  const parts = partsOf(places[at]!.line).filter(({ name }) => brought.has(name));
+  const parts = lineDetails(places[at]!.line).filter(({ name }) => brought.has(name));
   return parts.map(part => {
     const before = has.slice(0, at).reduce((sum, one) => sum.plus(one.get(part.name) ?? 0), new Big(0));
-    const left = readOf(road, { goods, no: part.name }).minus(before);
+    const left = readOf(context, { goods, no: part.name }).minus(before);
     const isLast = !has.slice(at + 1).some(one => one.has(part.name));
-    return { ...part, many: left.lt(0) ? new Big(0) : isLast || left.lt(part.many) ? left : part.many };
+    return {
+      ...part,
+      quantity: left.lt(0) ? new Big(0) : isLast || left.lt(part.quantity) ? left : part.quantity,
+    };
   });
 }
 
 /** Puts into the lines what was read of goods, and says what became of them: what is left out stays open in its order. */
-async function write(road: Road, goods: string): Promise<string | undefined> {
-  const { session, io, checked } = road;
-  const its = expectedIn(road).get(goods);
+async function write(context: DocumentContext, goods: string): Promise<string | undefined> {
+  const { session, app, checked } = context;
+  const its = expectedIn(context).get(goods);
   if (!its) return undefined;
   const { line: first, name, places } = its;
   if (isOrdered(first)) {
@@ -407,26 +426,29 @@ async function write(road: Road, goods: string): Promise<string | undefined> {
     const all = { ...ordered[goods], ...Object.fromEntries(own) };
     checked.set({ ...before, ordered: { ...ordered, [goods]: all } });
   }
-  const shares = sharesOf(its, writtenOf(road, goods, its));
-  const isRead = isByNumbers(road, goods, its);
+  const shares = sharesOf(its, writtenOf(context, goods, its));
+  const isRead = isByNumbers(context, goods, its);
   for (const [at, { id, line, many, size }] of places.entries()) {
     if (isRead) {
-      await leave(road, id, partsRead(road, goods, its, at));
+      await leave(context, id, partsRead(context, goods, its, at));
       continue;
     }
     const all = shares[at]!;
     if (all.eq(many)) continue;
-    const part = partsOf(line).find(one => !size || one.name === size);
+    const part = lineDetails(line).find(one => !size || one.name === size);
     // A size can only come back to a line that still names it.
-    if (part) await leave(road, id, [{ ...part, many: all }], !!size);
+    if (part) await leave(context, id, [{ ...part, quantity: all }], !!size);
     else {
       const more = all.minus(many).div(mainUnitsOf(line));
-      sayRefusal(io, await insist(road, () => session.addTo(id, more.round(10)), session.wasDone));
+      showRefusal(
+        app,
+        await callWithRetry(context, () => session.addQuantity(id, more.round(10)), session.wasCarriedOut),
+      );
     }
   }
-  const now = expectedIn(road).get(goods)?.many ?? new Big(0);
+  const now = expectedIn(context).get(goods)?.many ?? new Big(0);
   // What still differs is named as that.
-  if (now.eq(its.many) || !now.eq(cameOf(road, goods, its))) return undefined;
+  if (now.eq(its.many) || !now.eq(cameOf(context, goods, its))) return undefined;
   const ordered = Object.values(checked.get()?.ordered?.[goods] ?? {});
   const open = ordered.reduce<Big>((sum, many) => sum.plus(many), new Big(0)).minus(now);
   const { unit, told } = inUnit(first, now, open);
@@ -444,39 +466,39 @@ async function write(road: Road, goods: string): Promise<string | undefined> {
  * Of what was checked, the goods of which more or fewer came: "Süt: 10 Koli kaydedilecek, 8 okutuldu". What was read can take the place
  * of what stands there.
  */
-export function unlikeChecked(road: Road): readonly Said[] {
-  const { checks } = road.checked.get() ?? {};
-  const isReturn = !!road.of.sub?.returnOf;
-  const expected = expectedIn(road);
-  const isAnyRead = [...expected].some(([goods, its]) => cameOf(road, goods, its).gt(0));
+export function unlikeChecked(context: DocumentContext): readonly RuleAnswer[] {
+  const { checks } = context.checked.get() ?? {};
+  const isReturn = !!context.of.sub?.returnOf;
+  const expected = expectedIn(context);
+  const isAnyRead = [...expected].some(([goods, its]) => cameOf(context, goods, its).gt(0));
   const unlike = [...expected].flatMap(([goods, its]) => {
-    const came = cameOf(road, goods, its);
+    const came = cameOf(context, goods, its);
     // Pieces are an endless fraction of their box.
     if (came.eq(its.many.round(6)) || !(checks || (isReturn && came.gt(its.many)))) return [];
     const { unit, told } = inUnit(its.line, its.many, came);
     const r = [its.name, `${told[0]} ${unit}`.trim(), told[1]!];
-    const other = { text: 'Okutulanı Yaz', run: () => write(road, goods) };
-    const written = writtenOf(road, goods, its);
+    const other = { text: 'Okutulanı Yaz', run: () => write(context, goods) };
+    const written = writtenOf(context, goods, its);
     const text = [
       translate._('%s: %s kaydedilecek, %s okutuldu', { r }),
       written.lt(came) && translate._('siparişten fazlası kaydedilemez'),
     ];
-    const isOther = isAnyRead && isWritable(road, goods, its) && !written.eq(its.many);
-    return unusual(text.filter(Boolean).join(', '), isOther ? other : undefined);
+    const isOther = isAnyRead && isWritable(context, goods, its) && !written.eq(its.many);
+    return warning(text.filter(Boolean).join(', '), isOther ? other : undefined);
   });
-  return [...unlike, ...(checks ? unexpected(road) : [])];
+  return [...unlike, ...(checks ? unexpected(context) : [])];
 }
 
 /** What came beside it. Gifts are given here. */
-function unexpected(road: Road): readonly Said[] {
+function unexpected(context: DocumentContext): readonly RuleAnswer[] {
   const isBrought = (line: Row) => isGoods(line) && !hasRef(line._key_scf_promosyon);
-  const lines = [...road.session.linesById()].filter(([, line]) => isBrought(line));
-  const others = lines.filter(([id, line]) => !isExpected(road, id, line));
+  const lines = [...context.session.linesById()].filter(([, line]) => isBrought(line));
+  const others = lines.filter(([id, line]) => !isExpected(context, id, line));
   const text = lines.some(([, line]) => isOrdered(line))
     ? '%s: siparişte yok, %s kaydedilecek'
     : '%s: belgede yoktu, %s kaydedilecek';
   return others.map(([, line]) => {
     const { unit, told } = inUnit(line, amount(line.anamiktar ?? line.miktar));
-    return unusual(translate._(text, { r: [cardName(line), `${told} ${unit}`.trim()] }));
+    return warning(translate._(text, { r: [lineName(line), `${told} ${unit}`.trim()] }));
   });
 }

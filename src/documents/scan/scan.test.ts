@@ -1,10 +1,10 @@
 import { methods } from '@/core/methods';
 import { type Call, resultOf } from '@/core/webservice';
 import { ScanQueue } from '@/framework/barcode/queue';
-import { factsIn, linesOf } from '@/framework/question/rules';
+import { confirmationLines, confirmationTexts } from '@/framework/question/rules';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
-import type { Road } from '../documentRoad';
+import type { DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Answers, testRoad } from '../testing';
 import { correctCheck, unlikeChecked } from './checking';
@@ -19,7 +19,7 @@ const line = (card: Row, miktar: string, more: Row = {}): Row => ({
 });
 const pen = { _key: 1, aciklama: 'Kalem' };
 const code = (miktar = '1') => [{ no: '2800000000001', miktar, kareBarkod: '' }];
-const unlike = (road: Road) => linesOf(factsIn(unlikeChecked(road)));
+const unlike = (context: DocumentContext) => confirmationTexts(confirmationLines(unlikeChecked(context)));
 const start = (lines: Row[], answers: Answers, more: object = {}) =>
   testRoad(invoice, { m_kalemler: lines }, { answers, ...more });
 
@@ -30,10 +30,10 @@ test('an unknown code is told, stays in the bar and can become a stock card that
       known ? { result: [line(pen, '1')] } : { code: 202, errors: ['Barkod bulunamadı: 2800000000001'] },
   };
   const left = await start([], answers);
-  expect(await scanCodes(left.road, 'multi_barcode', code())).toMatchObject({ taken: false });
+  expect(await scanCodes(left.context, 'multi_barcode', code())).toMatchObject({ taken: false });
   expect(left.told).toEqual(['Barkod bulunamadı: 2800000000001']);
 
-  const { road, told } = await start([], answers, {
+  const { context, told } = await start([], answers, {
     says: { 'Stok Kart Bilgileri': 'Tamam' },
     opens: {
       Scf2101: () => {
@@ -44,27 +44,29 @@ test('an unknown code is told, stays in the bar and can become a stock card that
   });
   // The codes behind it don't wait for the answer.
   const again = jest.fn();
-  expect(await scanCodes(road, 'multi_barcode', code(), { again })).toMatchObject({ taken: false });
+  expect(await scanCodes(context, 'multi_barcode', code(), { again })).toMatchObject({ taken: false });
   await new Promise(done => setTimeout(done));
   expect([told.at(-1), again.mock.calls]).toEqual(['> Scf2101', [[]]]);
-  expect(await scanCodes(road, 'multi_barcode', code())).toMatchObject({ taken: true });
+  expect(await scanCodes(context, 'multi_barcode', code())).toMatchObject({ taken: true });
 });
 
 test('of many codes the unknown ones are left, each with its reason; what names none is asked about', async () => {
   const errors = ['Barkod bulunamadı: 28000', 'Barkod bulunamadı: 280001', 'Stok kilitli.'];
-  const { road, told } = await start([], { tsifm_barkod_islem: { result: [line(pen, '1')], errors } });
+  const { context, told } = await start([], {
+    tsifm_barkod_islem: { result: [line(pen, '1')], errors },
+  });
   const rows = ['280001', '28000', '28001'].map(no => ({ no, miktar: '2' }));
-  const { taken, left } = await scanCodes(road, 'multi_barcode', rows);
+  const { taken, left } = await scanCodes(context, 'multi_barcode', rows);
   expect(taken).toBe(true);
   expect(left).toMatchObject([{ entry: rows[1] }, { entry: rows[0], reason: errors[1] }]);
   expect(told).toEqual(['Hata!: Stok kilitli.']);
 });
 
 test('the last piece that is scanned out is told of, and so is one that wasn’t there', async () => {
-  const { road, told } = await start([line(pen, '1')], { tsifm_barkod_islem: { result: [] } });
+  const { context, told } = await start([line(pen, '1')], { tsifm_barkod_islem: { result: [] } });
   const [first, next] = [
-    await scanCodes(road, 'multi_barcode', code('-1')),
-    await scanCodes(road, 'multi_barcode', code('-1')),
+    await scanCodes(context, 'multi_barcode', code('-1')),
+    await scanCodes(context, 'multi_barcode', code('-1')),
   ];
   expect(first).toMatchObject({ taken: true, reads: [{ name: 'Kalem', amount: '-1' }] });
   expect(told).toEqual(['Çıkarıldı: 1 Adet Kalem']);
@@ -73,8 +75,8 @@ test('the last piece that is scanned out is told of, and so is one that wasn’t
 
 test('who scans into a line with somebody’s name reads it', async () => {
   const named = (miktar: string) => line(pen, miktar, { ozelalan1: 'Ali V.' });
-  const { road, told } = await start([named('1')], { tsifm_barkod_islem: { result: [named('2')] } });
-  await scanCodes(road, 'multi_barcode', code('1'));
+  const { context, told } = await start([named('1')], { tsifm_barkod_islem: { result: [named('2')] } });
+  await scanCodes(context, 'multi_barcode', code('1'));
   expect(told).toEqual(['Eklendi: 1 Adet Kalem (Ali V.)']);
 });
 
@@ -85,10 +87,10 @@ test.each([
   ['the serial', { m_seriler: [serial('A1')] }, { m_seriler: [serial('A1'), serial('A2')] }, 'A2'],
   ['none of several', {}, { m_seriler: [serial('A1'), serial('A2')] }, undefined],
 ])('who scans reads %s that has come in, not only the goods', async (_, was, is, detail) => {
-  const { road } = await start([line(pen, '5', was)], {
+  const { context } = await start([line(pen, '5', was)], {
     tsifm_barkod_islem: { result: [line(pen, '8', is)] },
   });
-  const { reads } = await scanCodes(road, 'multi_barcode', code('3'));
+  const { reads } = await scanCodes(context, 'multi_barcode', code('3'));
   expect(reads).toMatchObject([{ name: 'Kalem', amount: '3', detail }]);
 });
 
@@ -106,8 +108,10 @@ test.each<
         _key_scf_kalem_birimleri: [[70, 'Adet'], [71, 'Koli'], 71],
         m_seriler: Array.from({ length: serials }, (_, at) => serial(`A${at}`)),
       });
-    const { road, told } = await start([boxes(was)], { tsifm_barkod_islem: { result: [boxes(is)] } });
-    const { reads } = await scanCodes(road, 'multi_serial', [{ no: 'A', turu: 'S', miktar: '1' }]);
+    const { context, told } = await start([boxes(was)], {
+      tsifm_barkod_islem: { result: [boxes(is)] },
+    });
+    const { reads } = await scanCodes(context, 'multi_serial', [{ no: 'A', turu: 'S', miktar: '1' }]);
     expect(told).toEqual([said]);
     expect(reads).toMatchObject([{ amount: String(is[1] - was[1]), unit: 'Adet' }]);
   },
@@ -126,7 +130,7 @@ test.each<[what: string, was: Row[], sent: string, name: string]>([
   ['half entered takes the rest', [line(cheese, '5', lots('2'))], '3', 'Peynir'],
 ])('a lot that is read for %s, and is told of', async (_, was, sent, name) => {
   let entry: Row = {};
-  const { road, told } = await start(was, {
+  const { context, told } = await start(was, {
     scf_lot_listele: { result: [{ _key_kalemturu: 8, numarasi: 'PEY-3' }] },
     tsifm_barkod_islem: ({ barkod_seri_bilgisi: [row], kalem_index }: Row) => {
       entry = { ...row, kalem_index };
@@ -136,7 +140,7 @@ test.each<[what: string, was: Row[], sent: string, name: string]>([
       };
     },
   });
-  const { taken, reads } = await scanCodes(road, 'multi_serial', [
+  const { taken, reads } = await scanCodes(context, 'multi_serial', [
     { no: 'PEY-3', turu: 'L', miktar: undefined },
   ]);
   expect(entry).toMatchObject({ miktar: sent, kalem_index: was.length - 1 });
@@ -163,24 +167,24 @@ async function receive(answer: string, reads: Row | 'unknown' = { result: [{ sto
     },
     { says: { 'Siparişte Var': answer } },
   );
-  const scan = (many: string) => scanCodes(tested.road, 'multi_barcode', code(many));
+  const scan = (many: string) => scanCodes(tested.context, 'multi_barcode', code(many));
   return { ...tested, scan, there: () => lines.map(({ miktar }) => miktar) };
 }
 
 test('who scans what came with an order to check it leaves it as it is, is asked once, and told what differs', async () => {
-  const { road, scan, there, told } = await receive('Kontrol');
+  const { context, scan, there, told } = await receive('Kontrol');
   await scan('1');
   const { reads } = await scan('7');
   expect(reads).toMatchObject([{ name: 'Kalem', detail: 'Siparişten gelen: 8 / 10', amount: '7' }]);
   expect(there()).toEqual(['10']);
   expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
-  expect(unlike(road)).toEqual(['Kalem: 10 Adet kaydedilecek, 8 okutuldu']);
+  expect(unlike(context)).toEqual(['Kalem: 10 Adet kaydedilecek, 8 okutuldu']);
   // Scanned once, and then typed how many there are.
   const scans = new ScanQueue(async () => true);
-  scans.tell(reads![0]!);
-  expect(await correctCheck(road, scans, scans.last!, '9')).toBe(true);
+  scans.writeLog(reads![0]!);
+  expect(await correctCheck(context, scans, scans.last!, '9')).toBe(true);
   expect(scans.last).toMatchObject({ detail: 'Siparişten gelen: 10 / 10', amount: '9' });
-  expect(unlike(road)).toEqual([]);
+  expect(unlike(context)).toEqual([]);
 });
 
 test('freight that came with an order can’t be scanned, and isn’t missed', async () => {
@@ -189,52 +193,52 @@ test('freight that came with an order can’t be scanned, and isn’t missed', a
     ['MLZM', ['Kalem: 1 Adet kaydedilecek, 0 okutuldu']],
     ['HZMT', []],
   ]) {
-    const { road } = await start([{ ...freight, kalemturu }], {});
-    road.checked.set({ checks: true, read: {} });
-    expect(unlike(road)).toEqual(missed);
+    const { context } = await start([{ ...freight, kalemturu }], {});
+    context.checked.set({ checks: true, read: {} });
+    expect(unlike(context)).toEqual(missed);
   }
 });
 
 test('of ordered cheese that is checked so much has come as its lots were read', async () => {
-  const { road } = await start(
+  const { context } = await start(
     [line(cheese, '5', { _key_scf_siparis_kalemi: { _key: 6 }, ...lots('4') })],
     {},
   );
-  road.checked.set({ checks: true, read: {} });
-  expect(unlike(road)).toEqual(['Peynir: 5 Adet kaydedilecek, 4 okutuldu']);
+  context.checked.set({ checks: true, read: {} });
+  expect(unlike(context)).toEqual(['Peynir: 5 Adet kaydedilecek, 4 okutuldu']);
 });
 
 test('who adds to what came with an order is asked once, too', async () => {
-  const { road, scan, there, told } = await receive('Ekle');
+  const { context, scan, there, told } = await receive('Ekle');
   for (const many of ['1', '2']) await scan(many);
   expect(there()).toEqual(['10', '3']);
   expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
-  expect(unlike(road)).toEqual([]);
+  expect(unlike(context)).toEqual([]);
 });
 
 test('a code that checks an order and gets no answer is neither counted nor added', async () => {
-  const { road, scan, there } = await receive('Kontrol', 'unknown');
+  const { context, scan, there } = await receive('Kontrol', 'unknown');
   expect(await scan('1')).toMatchObject({ taken: false, unsent: true });
-  expect([there(), road.checked.get()?.read]).toEqual([['10'], {}]);
+  expect([there(), context.checked.get()?.read]).toEqual([['10'], {}]);
 });
 
 test('a code whose answer got lost is not asked for again when the document holds it', async () => {
   let doc: Row = { _key: 1, m_kalemler: [line(pen, '2')] };
-  const { road } = await start([], {
+  const { context } = await start([], {
     tsifm_getir: () => ({ result: doc }),
     tsifm_barkod_islem: () => {
       doc = { _key: 1, m_kalemler: [line(pen, '3')] };
       return 'unknown';
     },
   });
-  expect(await scanCodes(road, 'multi_barcode', code())).toMatchObject({ taken: true });
-  expect((await scanCodes(road, 'multi_barcode', code())).taken).toBe(false);
+  expect(await scanCodes(context, 'multi_barcode', code())).toMatchObject({ taken: true });
+  expect((await scanCodes(context, 'multi_barcode', code())).taken).toBe(false);
 });
 
 test('when the answer to many codes got lost, those are left whose goods are on no new line, known or not', async () => {
   let lines = [line({ _key: 2 }, '5')];
   const cards: Row = { A01: pen, B02: { _key: 2 } };
-  const { road, told } = await start(lines, {
+  const { context, told } = await start(lines, {
     tsifm_getir: () => ({ result: { _key: 1, m_kalemler: lines } }),
     tsifm_barkod_islem: () => {
       lines = [...lines, line(pen, '1')];
@@ -243,7 +247,7 @@ test('when the answer to many codes got lost, those are left whose goods are on 
     scf_barkod_okut: ({ barkodlist: [no] }) => ({ result: cards[no] ? [{ stokkart: cards[no] }] : [] }),
   });
   const rows = ['A01', 'B02', 'C03'].map(no => ({ no, miktar: '1' }));
-  const { left } = await scanCodes(road, 'multi_barcode', rows);
+  const { left } = await scanCodes(context, 'multi_barcode', rows);
   expect(left).toMatchObject([{ entry: rows[1] }, { entry: rows[2] }]);
   expect(told).toEqual(['B02: Satırlarda yok. / C03: Satırlarda yok.']);
 });
@@ -251,7 +255,7 @@ test('when the answer to many codes got lost, those are left whose goods are on 
 test('a code that waits for a connection isn’t in because the next one is', async () => {
   let isOnline = false;
   const lines: Row[] = [];
-  const { road } = await start([], {
+  const { context } = await start([], {
     tsifm_getir: () =>
       isOnline || !lines.length ? { result: { _key: 1, m_kalemler: [...lines] } } : 'unknown',
     tsifm_barkod_islem: ({ barkod_seri_bilgisi: [{ no }] }: Row) => {
@@ -261,7 +265,7 @@ test('a code that waits for a connection isn’t in because the next one is', as
     },
   });
   const [first, next] = [[{ no: '1', miktar: '1' }], [{ no: '2', miktar: '1' }]];
-  const scan = (rows: Row[]) => scanCodes(road, 'multi_barcode', rows);
+  const scan = (rows: Row[]) => scanCodes(context, 'multi_barcode', rows);
   expect(await scan(first)).toEqual({ taken: false, unsent: true });
   isOnline = true;
   expect(await scan(next)).toMatchObject({ taken: true });
@@ -279,7 +283,7 @@ test.each([
   let isDown = false;
   let tries = 0;
   let lines: Row[] = [];
-  const { road } = await start([], {
+  const { context } = await start([], {
     tsifm_getir: () => (isDown ? 'unknown' : { result: { _key: 1, m_kalemler: lines } }),
     tsifm_barkod_islem: () => {
       isDown = !tries++;
@@ -288,20 +292,20 @@ test.each([
     },
   });
   const rows = code();
-  expect(await scanCodes(road, 'multi_barcode', rows)).toMatchObject({ taken: false, unsent: true });
-  expect(await scanCodes(road, 'multi_barcode', rows)).toMatchObject({ taken: false, unsent: true });
+  expect(await scanCodes(context, 'multi_barcode', rows)).toMatchObject({ taken: false, unsent: true });
+  expect(await scanCodes(context, 'multi_barcode', rows)).toMatchObject({ taken: false, unsent: true });
   isDown = false;
-  expect(await scanCodes(road, 'multi_barcode', rows)).toMatchObject({
+  expect(await scanCodes(context, 'multi_barcode', rows)).toMatchObject({
     taken: true,
     reads: [{ amount: '1' }],
   });
   expect(tries).toBe(calls);
-  expect(road.session.lines).toEqual([line(pen, '1')]);
+  expect(context.session.lines).toEqual([line(pen, '1')]);
 });
 
 test('a passive stock gives back what was scanned and no more', async () => {
   const passive = { ...pen, durum: 'P' };
-  const { road, sent, told } = await start(
+  const { context, sent, told } = await start(
     [line({ _key: 9 }, '1'), line(passive, '5')],
     {
       tsifm_barkod_islem: { result: [line({ _key: 9 }, '1'), line(passive, '7')] },
@@ -309,7 +313,7 @@ test('a passive stock gives back what was scanned and no more', async () => {
     },
     { par: { 'scf.sif.pasifurun': '3' } },
   );
-  await scanCodes(road, 'multi_barcode', code('2'));
+  await scanCodes(context, 'multi_barcode', code('2'));
   expect(told).toEqual(['Uyarı!: Ürün pasiftir, satışı yapılamaz!', 'Eklenmedi: 2 Adet Kalem']);
   expect(sent.slice(1)).toEqual([
     ['tsifm_kalem_degistir', { kalem_index: 1, veri_key: 'miktar', deger: '5' }],
@@ -321,7 +325,7 @@ test.each([
   ['goes back to its supplier', 'FAT', '6'],
   ['is scrapped', 'MAL', '4'],
 ])('a passive stock that is no longer sold %s', async (_, sifType, sifTur) => {
-  const { road, told } = await testRoad(
+  const { context, told } = await testRoad(
     { mod: 'New', parameters: { sifType, sifTur } },
     { m_kalemler: [] },
     {
@@ -329,14 +333,14 @@ test.each([
       par: { 'scf.sif.pasifurun': '3' },
     },
   );
-  await scanCodes(road, 'multi_barcode', code());
+  await scanCodes(context, 'multi_barcode', code());
   expect(told).toEqual([expect.stringContaining('Eklendi: 1')]);
 });
 
 test('all that one code can bring up comes one after the other', async () => {
   const shirt = { _key: 4, aciklama: 'Gömlek', durum: 'P', ozelliksayisi: 2 };
   const sized = line(shirt, '3', { m_varyantlar: [{}] });
-  const { road, sent, told } = await start(
+  const { context, sent, told } = await start(
     [],
     {
       tsifm_barkod_islem: {
@@ -355,7 +359,7 @@ test('all that one code can bring up comes one after the other', async () => {
       opens: { Scf2300Varyant: [{ _key: 40, miktar: 3 }] },
     },
   );
-  const result = await scanCodes(road, 'multi_barcode', code());
+  const result = await scanCodes(context, 'multi_barcode', code());
   expect(told).toEqual([
     'Uyarı: Ürün pasiftir, Satış yapmak istiyor musunuz?',
     '> Scf2300Varyant',
@@ -375,18 +379,18 @@ test('all that one code can bring up comes one after the other', async () => {
     { ek_malzemeler: true, _key: 4 },
     { ek_malzemeler: false, _key: 5 },
   ]);
-  expect(road.session.lineOf(result.line!)).toMatchObject({ miktar: '3' });
+  expect(context.session.lineOf(result.line!)).toMatchObject({ miktar: '3' });
 });
 
 test('a variant grid that is left takes back the scan that opened it, and only that', async () => {
   const shirt = { _key: 4, aciklama: 'Gömlek', ozelliksayisi: 2 };
-  const { road, told } = await start(
+  const { context, told } = await start(
     [line(pen, '2')],
     { tsifm_barkod_islem: { result: [line(pen, '2'), line(shirt, '1')] } },
     { opens: { Scf2300Varyant: undefined } },
   );
-  expect(await scanCodes(road, 'multi_barcode', code())).toEqual({ taken: true, line: undefined });
-  expect(road.session.lines).toEqual([line(pen, '2')]);
+  expect(await scanCodes(context, 'multi_barcode', code())).toEqual({ taken: true, line: undefined });
+  expect(context.session.lines).toEqual([line(pen, '2')]);
   expect(told.at(-1)).toBe('Eklenmedi: 1 Adet Gömlek');
 });
 
@@ -398,7 +402,7 @@ test('a scan can ask how much to take from each warehouse; what is refused comes
     [{ ...entry, _key_sis_depo: 9 }],
   ];
   const opened: Row[] = [];
-  const { road, told } = await start(
+  const { context, told } = await start(
     [],
     {
       tsifm_barkod_islem: { result: [line(pen, '1')] },
@@ -417,8 +421,8 @@ test('a scan can ask how much to take from each warehouse; what is refused comes
       },
     },
   );
-  await scanCodes(road, 'multi_barcode', code(), { byWarehouse: true });
-  expect(road.session.lines.map(one => [one.miktar, one._key_sis_depo_source])).toEqual([
+  await scanCodes(context, 'multi_barcode', code(), { byWarehouse: true });
+  expect(context.session.lines.map(one => [one.miktar, one._key_sis_depo_source])).toEqual([
     ['2', 8],
     ['2', 9],
   ]);
@@ -427,10 +431,10 @@ test('a scan can ask how much to take from each warehouse; what is refused comes
 });
 
 test('stock information that is left takes the scan back', async () => {
-  const { road, sent } = await start([], { tsifm_barkod_islem: { result: [line(pen, '1')] } });
-  await scanCodes(road, 'multi_barcode', code(), { showStock: async () => false });
+  const { context, sent } = await start([], { tsifm_barkod_islem: { result: [line(pen, '1')] } });
+  await scanCodes(context, 'multi_barcode', code(), { showStock: async () => false });
   expect(sent[1]).toEqual(['tsifm_kalem_islem', { kalem_index: 0, islem_tipi: 'delete_line' }]);
-  expect(road.session.lines).toEqual([]);
+  expect(context.session.lines).toEqual([]);
 });
 
 test.each([
@@ -442,7 +446,7 @@ test.each([
   const sized = line(shirt, '3', { m_varyantlar: [{}] });
   let lines: Row[] = [];
   let first = true;
-  const { road, sent } = await start(
+  const { context, sent } = await start(
     [],
     {
       tsifm_barkod_islem: () => {
@@ -463,9 +467,9 @@ test.each([
     },
     { opens: { Scf2300Varyant: [{ _key: 40, miktar: 3 }] } },
   );
-  await scanCodes(road, 'multi_barcode', code());
+  await scanCodes(context, 'multi_barcode', code());
   expect(sent.filter(([method]) => method === 'tsifm_kalem_ekle')).toHaveLength(calls);
-  expect(road.session.lines).toEqual([sized]);
+  expect(context.session.lines).toEqual([sized]);
 });
 
 test.each([
@@ -491,7 +495,7 @@ test.each([
     return { result };
   };
   const wanted = line(shirt, '2', { _key_sis_depo_source: 9 });
-  const { road } = await start(
+  const { context } = await start(
     [],
     {
       tsifm_getir: () => ({ result: { _key: 1, m_kalemler: lines } }),
@@ -508,8 +512,8 @@ test.each([
     },
     { opens },
   );
-  await scanCodes(road, 'multi_barcode', code(), { byWarehouse: true });
-  expect(road.session.lines).toEqual([wanted]);
+  await scanCodes(context, 'multi_barcode', code(), { byWarehouse: true });
+  expect(context.session.lines).toEqual([wanted]);
 });
 
 /** A shirt in sizes, in a document of the demo company. */
@@ -517,26 +521,28 @@ async function shirts(says: Row = {}) {
   const there = company();
   const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
   const [small, large]: Row[] = there.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
-  const call: Call = async (method, args) => there.send(method, args);
+  const callServer: Call = async (method, args) => there.send(method, args);
   const open = async (sifType: string, sifTur: string) => {
-    const session = new EditingSession(documentSession, call);
+    const session = new EditingSession(documentSession, callServer);
     await session.open({ key: '0', sifType, sifTur });
     return session;
   };
-  const { road, told } = await start([], {}, { says });
-  Object.assign(road.io, { call });
+  const { context, told } = await start([], {}, { says });
+  Object.assign(context.app, { callServer });
   const scan = async ({ barkod: no }: Row, miktar: string) => {
     told.length = 0;
-    const { taken, reason } = await scanCodes(road, 'multi_barcode', [{ no, miktar }]);
-    const left = road.session.lines.map(line => [line, ...line.m_varyantlar].map(one => Number(one.miktar)));
+    const { taken, reason } = await scanCodes(context, 'multi_barcode', [{ no, miktar }]);
+    const left = context.session.lines.map(line =>
+      [line, ...line.m_varyantlar].map(one => Number(one.miktar)),
+    );
     return [taken ? told.join() : reason, ...left];
   };
-  return { road, open, scan, small: small!, large: large! };
+  return { context: context, open, scan, small: small!, large: large! };
 }
 
 test('of sizes only those that are there can be taken out, no more than there are, and an empty line goes', async () => {
-  const { road, open, scan, small, large } = await shirts();
-  Object.assign(road, { session: await open('FAT', '3') });
+  const { context, open, scan, small, large } = await shirts();
+  Object.assign(context, { session: await open('FAT', '3') });
   expect(await scan(small, '-1')).toEqual(['Belgede yok.']);
   await scan(small, '2');
   expect(await scan(large, '-1')).toEqual(['Belgede yok.', [2, 2]]);
@@ -544,11 +550,11 @@ test('of sizes only those that are there can be taken out, no more than there ar
 });
 
 test('of lots, too, only those that are there can be taken out', async () => {
-  const { road, open } = await shirts();
+  const { context, open } = await shirts();
   const session = await open('FAT', '3');
-  Object.assign(road, { session });
+  Object.assign(context, { session });
   const scan = async (no: string, miktar: string) => {
-    const { taken } = await scanCodes(road, 'multi_serial', [{ no, miktar, turu: 'L' }]);
+    const { taken } = await scanCodes(context, 'multi_serial', [{ no, miktar, turu: 'L' }]);
     return [taken, ...session.lines.map(({ miktar }) => Number(miktar))];
   };
   expect(await scan('PEY-3', '5')).toEqual([true, 5]);
@@ -558,16 +564,16 @@ test('of lots, too, only those that are there can be taken out', async () => {
 });
 
 test('who checks sizes that came with an order leaves them as they are, and is told of another size', async () => {
-  const { road, open, scan, small, large } = await shirts({ 'Siparişte Var': 'Kontrol' });
+  const { context, open, scan, small, large } = await shirts({ 'Siparişte Var': 'Kontrol' });
   const order = await open('SIP', '1');
   for (const { barkod: no } of [small, small, small])
-    await order.scan('multi_barcode', [{ no, miktar: '1' }]);
+    await order.scanCodes('multi_barcode', [{ no, miktar: '1' }]);
   const { _key } = resultOf<Row>(await order.save())!;
   const session = await open('IRS', '1');
-  Object.assign(road, { session });
+  Object.assign(context, { session });
   const taken = { keyler: [_key], aktarim_tipi: 'siparisfisi' };
-  await session.run(methods.tsifmFisAktar, taken, 'document');
+  await session.callMethod(methods.tsifmFisAktar, taken, 'document');
   expect(await scan(small, '1')).toEqual([expect.stringContaining('Siparişte Var'), [3, 3]]);
   expect(await scan(large, '1')).toEqual(['Siparişte bu varyant yok.', [3, 3]]);
-  expect(unlike(road)).toEqual(['Personel Tişörtü Kırmızı-S: 3 Adet kaydedilecek, 1 okutuldu']);
+  expect(unlike(context)).toEqual(['Personel Tişörtü Kırmızı-S: 3 Adet kaydedilecek, 1 okutuldu']);
 });

@@ -5,22 +5,22 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf, textsOf } from '@/core/webservice';
 import { enterCodes, type RefusedCode } from '@/framework/barcode/enterCodes';
-import type { Read } from '@/framework/barcode/queue';
-import type { Io } from '@/framework/io';
-import type { LineId, Row, Touched } from '@/framework/session/editingSession';
-import { cardOf, unitsOf } from '@/framework/session/lineCard';
-import { numbersSince, readOf } from '@/framework/session/reads';
+import type { ScanLogText } from '@/framework/barcode/queue';
+import type { AppServices } from '@/framework/io';
+import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
+import { lineUnits, stockOrServiceOf } from '@/framework/session/lineCard';
+import { describeAddition, numbersAddedSince } from '@/framework/session/reads';
 import {
-  answerTo,
+  askServerQuestion,
+  callWithRetry,
   confirm,
-  insist,
-  questionsOf,
   type ServerQuestion,
-  sayRefusal,
-  sayWarnings,
+  serverQuestionsIn,
+  showRefusal,
+  showWarnings,
 } from '@/framework/session/road';
 import { missSound } from '@/platform/sound';
-import type { Counted, Road } from '../documentRoad';
+import type { Counted, DocumentContext } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
 import { keepAgreedRates } from '../page/rates';
 import { orderToTake } from '../page/transfers';
@@ -46,7 +46,7 @@ export interface Scanned {
   /** Of many codes those that aren't in, and why. */
   left?: RefusedCode[];
   /** What has come in, to be read from an arm's length. */
-  reads?: Read[];
+  reads?: ScanLogText[];
 }
 
 /** The longest code that is named: a short one can stand in another one. */
@@ -57,41 +57,41 @@ function leftOf(rows: Row[], reason: string): RefusedCode | undefined {
 }
 
 /** Lines come in once, also when the answer gets lost. */
-const addOnce = (road: Road, lines: Row[], before?: Map<LineId, Row>) =>
-  insist(road, () => road.session.addLines(lines, before), road.session.wasDone);
+const addOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, Row>) =>
+  callWithRetry(context, () => context.session.addLines(lines, before), context.session.wasCarriedOut);
 
 /** A passive stock is sold, asked about or refused, as the company wants it. What is left of it can still come back or be scrapped. */
-async function passiveStockPasses(of: Entry, io: Io, card: Row): Promise<boolean> {
+async function passiveStockPasses(of: Entry, app: AppServices, card: Row): Promise<boolean> {
   const isSale = of.sub?.side === 'S' && of.sub.group === 'borc';
   if (card.durum !== 'P' || !isSale) return true;
   const rule = of.par('scf.sif.pasifurun');
   if (rule === '3') {
-    await io.ask('Uyarı!', 'Ürün pasiftir, satışı yapılamaz!', ['Tamam'], 'Error');
+    await app.askUser('Uyarı!', 'Ürün pasiftir, satışı yapılamaz!', ['Tamam'], 'Error');
     return false;
   }
   if (rule !== '2') return true;
-  return confirm(io, 'Uyarı', 'Ürün pasiftir, Satış yapmak istiyor musunuz?', 'Warning', ['Evet', 'Hayır']);
+  return confirm(app, 'Uyarı', 'Ürün pasiftir, Satış yapmak istiyor musunuz?', 'Warning', ['Evet', 'Hayır']);
 }
 
 /** Materials that belong to a stock just added; those may bring further ones. */
-async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promise<void> {
+async function answerExtraMaterials(context: DocumentContext, asked: ServerQuestion[]): Promise<void> {
   let questions = asked;
   while (questions.length) {
     const ek_malzemeler: Row[] = [];
     for (const question of questions)
       ek_malzemeler.push({
-        ek_malzemeler: await answerTo(road.io, question, 'Ek Malzemeler!', 'Evet', 'Hayır'),
+        ek_malzemeler: await askServerQuestion(context.app, question, 'Ek Malzemeler!', 'Evet', 'Hayır'),
         _key: question._key,
       });
-    const outcome = await insist(
-      road,
-      () => road.session.run(methods.tsifmEkMalzemeEkle, { ek_malzemeler }, 'lines'),
-      road.session.wasDone,
+    const outcome = await callWithRetry(
+      context,
+      () => context.session.callMethod(methods.tsifmEkMalzemeEkle, { ek_malzemeler }, 'lines'),
+      context.session.wasCarriedOut,
     );
     // In the bar it would be hidden by what is said of the code itself.
     if (outcome.state === 'refused' && outcome.reasons.length)
-      await road.io.ask('Ek Malzemeler!', outcome.reasons.join('\n'), ['Tamam'], 'Error');
-    questions = outcome.state === 'done' ? questionsOf(outcome.reply) : [];
+      await context.app.askUser('Ek Malzemeler!', outcome.reasons.join('\n'), ['Tamam'], 'Error');
+    questions = outcome.state === 'done' ? serverQuestionsIn(outcome.reply) : [];
   }
 }
 
@@ -100,18 +100,18 @@ async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promis
  * with them.
  */
 async function askedOf(
-  { io, session }: Road,
+  { app, session }: DocumentContext,
   reply: Row,
   before: Map<LineId, Row>,
 ): Promise<ServerQuestion[]> {
-  if (reply.result || reply.s_warnings) return questionsOf(reply);
+  if (reply.result || reply.s_warnings) return serverQuestionsIn(reply);
   const added = [...session.linesById()].filter(([id]) => !before.has(id));
   const cards = added.map(async ([, line]) => {
-    const { _key, aciklama } = cardOf(line);
-    const read = await io.call<Row>('scf_stokkart_getir', { key: _key }, { silent: true, ms: 5000 });
+    const { _key, aciklama } = stockOrServiceOf(line);
+    const read = await app.callServer<Row>('scf_stokkart_getir', { key: _key }, { silent: true, ms: 5000 });
     const text = `${aciklama}: ${translate._('Ek malzemeleri de eklensin mi?')}`;
     const asks = resultOf(read)?.m_ekmalzemeler?.length;
-    return asks ? [{ name: 'ekmalzeme', text, _key, notice: false, value: text }] : [];
+    return asks ? [{ name: 'ekmalzeme', text, _key, isNotice: false, value: text }] : [];
   });
   return (await Promise.all(cards)).flat();
 }
@@ -120,24 +120,25 @@ const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
 
 /** A code can be an order's number: its lines come in when the user wants them. */
 async function answerOrders(
-  road: Road,
+  context: DocumentContext,
   orders: ServerQuestion[],
   rows: Row[],
   onOrder: ScanOptions['onOrder'],
 ): Promise<ServerQuestion[]> {
   const extras: ServerQuestion[] = [];
   for (const question of orders) {
-    const order = await orderToTake(road, question._key);
-    if (!order || !(await answerTo(road.io, question, 'Sipariş Ekle', 'Evet', 'Hayır'))) continue;
+    const order = await orderToTake(context, question._key);
+    if (!order || !(await askServerQuestion(context.app, question, 'Sipariş Ekle', 'Evet', 'Hayır')))
+      continue;
     const params = { yenikalemekle: true, _key: question._key, siparisbarkod: true };
-    const add = () => road.session.scan('multi_barcode', rows, undefined, params);
-    const outcome = await insist(road, add, road.session.wasDone);
-    sayRefusal(road.io, outcome);
+    const add = () => context.session.scanCodes('multi_barcode', rows, undefined, params);
+    const outcome = await callWithRetry(context, add, context.session.wasCarriedOut);
+    showRefusal(context.app, outcome);
     if (outcome.state !== 'done') continue;
     onOrder?.(order);
-    await keepAgreedRates(road, 'SIP', order);
-    extras.push(...questionsOf(outcome.reply));
-    sayWarnings(road.io, outcome.reply);
+    await keepAgreedRates(context, 'SIP', order);
+    extras.push(...serverQuestionsIn(outcome.reply));
+    showWarnings(context.app, outcome.reply);
   }
   return extras;
 }
@@ -146,12 +147,17 @@ async function answerOrders(
  * A stock in sizes or colours: the scan says only which stock, so the quantities are entered variant by variant. Its own
  * line goes in any case: without variants it could be neither sold nor mended.
  */
-async function enterVariants(road: Road, scan: Touched, code: string, before: Cells = {}): Promise<void> {
-  const { io, session } = road;
-  const card = cardOf(scan.line);
-  const { chosen, units } = unitsOf(scan.line);
-  if (scan.line.barkodData && io.has('Scf2170')) {
-    const rows: Row[] | undefined = await io.open('Scf2170', {
+async function enterVariants(
+  context: DocumentContext,
+  scan: LineChange,
+  code: string,
+  before: Cells = {},
+): Promise<void> {
+  const { app, session } = context;
+  const card = stockOrServiceOf(scan.line);
+  const { unitKey, units } = lineUnits(scan.line);
+  if (scan.line.barkodData && app.hasScreen('Scf2170')) {
+    const rows: Row[] | undefined = await app.openScreen('Scf2170', {
       screenName: 'Scf2170',
       templateType: 'scf2170',
       mod: '',
@@ -170,16 +176,16 @@ async function enterVariants(road: Road, scan: Touched, code: string, before: Ce
         },
       },
     });
-    const add = () => session.scan('multi_barcode', rows!);
-    if (rows?.length) sayRefusal(io, await insist(road, add, session.wasDone));
-    return takeBack(road, scan);
+    const add = () => session.scanCodes('multi_barcode', rows!);
+    if (rows?.length) showRefusal(app, await callWithRetry(context, add, session.wasCarriedOut));
+    return takeBack(context, scan);
   }
   const counted = new Cell(before);
-  const keep = () => road.counted.set({ line: scan.id, code, cells: counted.get() });
+  const keep = () => context.counted.set({ line: scan.id, code, cells: counted.get() });
   counted.watch(keep);
   keep();
   for (;;) {
-    const variants: Row[] | undefined = await io.open('Scf2300Varyant', {
+    const variants: Row[] | undefined = await app.openScreen('Scf2300Varyant', {
       rowKey: card._key,
       title: card.aciklama,
       fiyat1: scan.line.birimfiyati,
@@ -187,42 +193,44 @@ async function enterVariants(road: Road, scan: Touched, code: string, before: Ce
       counted,
     });
     if (!variants?.length) break;
-    const line = { kalem_turu: 'MLZM', key: card._key, birim_key: chosen, m_varyantlar: variants };
-    const outcome = await addOnce(road, [line]);
-    sayRefusal(io, outcome);
+    const line = { kalem_turu: 'MLZM', key: card._key, birim_key: unitKey, m_varyantlar: variants };
+    const outcome = await addOnce(context, [line]);
+    showRefusal(app, outcome);
     // Refused quantities come back to be mended.
     if (outcome.state !== 'refused' || Number(outcome.reply.code) !== 202) break;
   }
-  road.counted.set(undefined);
-  await takeBack(road, scan);
+  context.counted.set(undefined);
+  await takeBack(context, scan);
 }
 
 /** The app was closed while sizes were being counted: they are there again. */
 export async function countOn(
-  road: Road,
+  context: DocumentContext,
   { line: id, code, cells }: Counted,
   onCode: ScanOptions['onCode'],
 ): Promise<void> {
-  const { session } = road;
+  const { session } = context;
   const line = session.lineOf(id);
   if (!line) return;
-  const scan = { id, line, added: amount(line.miktar) };
-  await session.inPlaceOf(id, () => enterVariants(audible(road, onCode), scan, code, cells));
+  const scan = { id, line, addedQuantity: amount(line.miktar) };
+  await session.hideWhileReplacing(id, () => enterVariants(audible(context, onCode), scan, code, cells));
 }
 
 /** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */
-async function enterWarehouses(road: Road, scan: Touched): Promise<void> {
-  const { of, io, session } = road;
-  const { _key, stokkartkodu, aciklama } = cardOf(scan.line);
-  const { chosen, units } = unitsOf(scan.line);
+async function enterWarehouses(context: DocumentContext, scan: LineChange): Promise<void> {
+  const { of, app, session } = context;
+  const { _key, stokkartkodu, aciklama } = stockOrServiceOf(scan.line);
+  const { unitKey, units } = lineUnits(scan.line);
   const depot = depotField(of);
   let refused: Row[] = [];
   do {
-    const rows: Row[] | undefined = await io.open('Scf2320', {
+    const rows: Row[] | undefined = await app.openScreen('Scf2320', {
       screenName: 'Scf2320',
       templateType: 'scf2320',
       isBarcodeAddScreen: true,
-      parameters: { dataScreen: { _key, stokkartkodu, aciklama, _key_secilibirim: chosen, birimler: units } },
+      parameters: {
+        dataScreen: { _key, stokkartkodu, aciklama, _key_secilibirim: unitKey, birimler: units },
+      },
       // Refused quantities come back to be mended.
       widgetData: refused.map(row => ({ ...row, _key: row._key_sis_depo, birimList: units })),
     });
@@ -235,35 +243,38 @@ async function enterWarehouses(road: Road, scan: Touched): Promise<void> {
         birim_key: row.selectedBirim,
         miktar: row.selectedMiktar,
       };
-      const outcome = await addOnce(road, [{ ...line, [depot]: row._key_sis_depo }], before);
-      sayRefusal(io, outcome);
+      const outcome = await addOnce(context, [{ ...line, [depot]: row._key_sis_depo }], before);
+      showRefusal(app, outcome);
       if (outcome.state === 'refused') refused.push(row);
-      const [added] = session.touchedSince(before);
+      const [added] = session.linesChangedSince(before);
       if (added && !sameKey(keyOf(added.line[depot]), row._key_sis_depo))
-        sayRefusal(io, await insist(road, () => session.changeLine(added.id, depot, row._key_sis_depo)));
+        showRefusal(
+          app,
+          await callWithRetry(context, () => session.changeLine(added.id, depot, row._key_sis_depo)),
+        );
     }
   } while (refused.length);
-  await takeBack(road, scan);
+  await takeBack(context, scan);
 }
 
 /** Serials and lots lie where they are, and variants have quantities of their own. */
 export const isPlainStock = (line: Row): boolean => {
-  const { takip, ozelliksayisi, hizmetkartkodu } = cardOf(line);
+  const { takip, ozelliksayisi, hizmetkartkodu } = stockOrServiceOf(line);
   return !hizmetkartkodu && takip !== 'S' && takip !== 'L' && !Number(ozelliksayisi);
 };
 
 async function offerNewCard(
-  road: Road,
+  context: DocumentContext,
   kind: BatchKind,
   rows: Row[],
   again: ScanOptions['again'],
 ): Promise<void> {
-  const { of, io } = road;
-  if (kind !== 'multi_barcode' || rows.length !== 1 || !of.may('scf.scf2100.02') || !io.has('Scf2101'))
+  const { of, app } = context;
+  if (kind !== 'multi_barcode' || rows.length !== 1 || !of.may('scf.scf2100.02') || !app.hasScreen('Scf2101'))
     return;
   const question = `${rows[0]!.no} ${translate._('barkodu için yeni stok kartı açılsın mı?')}`;
-  if (!(await confirm(io, 'Stok Kart Bilgileri', question))) return;
-  const saved = await io.open('Scf2101', {
+  if (!(await confirm(app, 'Stok Kart Bilgileri', question))) return;
+  const saved = await app.openScreen('Scf2101', {
     mod: 'New',
     title: translate._('Stok Kart Bilgileri'),
     screenName: 'Scf2101',
@@ -274,37 +285,43 @@ async function offerNewCard(
 }
 
 /** Who scans doesn't look at the screen: what waits for an answer is heard, and a page that asks takes the next codes. */
-const audible = (road: Road, onCode: ScanOptions['onCode']): Road => ({
-  ...road,
-  io: {
-    ...road.io,
-    ask: (...question) => {
+const audible = (context: DocumentContext, onCode: ScanOptions['onCode']): DocumentContext => ({
+  ...context,
+  app: {
+    ...context.app,
+    askUser: (...question) => {
       void missSound();
-      return road.io.ask(...question);
+      return context.app.askUser(...question);
     },
-    open: (screen, props) => road.io.open(screen, { ...props, onCode }),
+    openScreen: (screen, props) => context.app.openScreen(screen, { ...props, onCode }),
   },
 });
 
-const textOf = ({ amount = '', unit }: Read): string => `${showNumber(amount.replace('-', ''))} ${unit}`;
+const textOf = ({ amount = '', unit }: ScanLogText): string =>
+  `${showNumber(amount.replace('-', ''))} ${unit}`;
 
 /** The newest word on the screen is about the newest code, also when it worked. */
-function sayAdded(io: Io, touched: Touched[], added: Touched[]): void {
-  const [first] = (added.length ? added : touched) as [Touched];
-  const read = readOf(first);
-  const { old } = first;
+function sayAdded(app: AppServices, touched: LineChange[], added: LineChange[]): void {
+  const [first] = (added.length ? added : touched) as [LineChange];
+  const read = describeAddition(first);
+  const { previous } = first;
   // A patient's name, or a boat's: the next one's goods come into the same line.
-  const whose = [old?.note, old?.ozelalan1].filter(Boolean).join(', ');
+  const whose = [previous?.note, previous?.ozelalan1].filter(Boolean).join(', ');
   const what = `${textOf(read)} ${read.name}${whose && ` (${whose})`}`;
   const isOut = read.amount!.startsWith('-');
-  if (!added.length) io.say(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
+  if (!added.length) app.showMessage(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
   else if (added.length > 1)
-    io.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
-  else if (old && !isOut && first.added.lt(0)) {
+    app.showMessage(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
+  else if (previous && !isOut && first.addedQuantity.lt(0)) {
     // The lot that was chosen for twenty pieces holds one.
-    const was = readOf({ ...first, line: old, old: undefined, added: amount(old.miktar) });
-    io.say(`${read.name}: ${textOf(was)} → ${textOf(read)}`, 'Success');
-  } else io.say(`${translate._(isOut ? 'Çıkarıldı:' : 'Eklendi:')} ${what}`, 'Success');
+    const was = describeAddition({
+      ...first,
+      line: previous,
+      previous: undefined,
+      addedQuantity: amount(previous.miktar),
+    });
+    app.showMessage(`${read.name}: ${textOf(was)} → ${textOf(read)}`, 'Success');
+  } else app.showMessage(`${translate._(isOut ? 'Çıkarıldı:' : 'Eklendi:')} ${what}`, 'Success');
 }
 
 export interface ScanOptions {
@@ -327,16 +344,20 @@ export interface ScanOptions {
  * code, a passive stock, variants, extra materials, stock information. Then the next code can be taken.
  */
 export async function scanCodes(
-  opened: Road,
+  opened: DocumentContext,
   kind: BatchKind,
   rows: Row[],
   options: ScanOptions = {},
 ): Promise<Scanned> {
-  const road = audible(opened, options.onCode);
-  const { of, session, io } = road;
+  const context = audible(opened, options.onCode);
+  const { of, session, app } = context;
   const isPlain = kind === 'multi_barcode' && options.line === undefined;
   const isNumber = kind === 'multi_serial' && options.line === undefined;
-  const checks = isPlain ? await check(road, rows) : isNumber ? await checkNumbers(road, rows) : undefined;
+  const checks = isPlain
+    ? await check(context, rows)
+    : isNumber
+      ? await checkNumbers(context, rows)
+      : undefined;
   if (checks && checks.others.length < rows.length) {
     const { reads, others, unread } = checks;
     if (!reads.length && !others.length) return { taken: false, ...unread[0] };
@@ -347,14 +368,14 @@ export async function scanCodes(
     const left = [...unread.map(({ entry, reason = '' }) => ({ entry, reason })), ...missed];
     return { ...rest, taken: true, reads: [...reads, ...(rest.reads ?? [])], ...(left.length && { left }) };
   }
-  const scanned = await enterCodes(road, kind, rows, options.line);
+  const scanned = await enterCodes(context, kind, rows, options.line);
   if (!scanned) return { taken: false };
   const { outcome, before, missing: lost = [] } = scanned;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.
   const isOut = rows.every(row => amount(row.miktar).lt(0));
-  if (isOut) await levelOut(road, before);
-  const touched = session.touchedSince(before);
+  if (isOut) await levelOut(context, before);
+  const touched = session.linesChangedSince(before);
   const refused = textsOf(reply.errors);
   const errors = [...refused, ...lost.map(({ reason }) => reason)];
   // Of a whole batch the user must know which codes are missing; those of a line can't be sent without it.
@@ -362,28 +383,28 @@ export async function scanCodes(
   const left = isPart ? [...refused.map(reason => leftOf(rows, reason)).filter(one => !!one), ...lost] : [];
   const unnamed = errors.filter(reason => left.every(one => one.reason !== reason));
   if (left.length) void missSound();
-  if (unnamed.length && rows.length > 1) await io.ask('Hata!', unnamed.join('\n'), ['Tamam'], 'Error');
-  else if (errors.length) io.say(errors, 'Error');
-  const questions = await askedOf(road, reply, before);
+  if (unnamed.length && rows.length > 1) await app.askUser('Hata!', unnamed.join('\n'), ['Tamam'], 'Error');
+  else if (errors.length) app.showMessage(errors, 'Error');
+  const questions = await askedOf(context, reply, before);
   if (!touched.length && !questions.length) {
     // "-1" of the last one takes its line away.
     const gone = [...before].filter(([id]) => !session.lineOf(id));
-    const taken = gone.map(([id, line]) => ({ id, line, added: amount(line.miktar).times(-1) }));
+    const taken = gone.map(([id, line]) => ({ id, line, addedQuantity: amount(line.miktar).times(-1) }));
     if (taken.length) {
-      sayAdded(io, taken, taken);
-      return { taken: true, reads: taken.map(readOf) };
+      sayAdded(app, taken, taken);
+      return { taken: true, reads: taken.map(describeAddition) };
     }
-    const numbers = numbersSince(road, before);
+    const numbers = numbersAddedSince(context, before);
     if (numbers.length) {
       const said = numbers.map(
         ({ name, detail, amount, unit }) => `${name}: ${showNumber(amount)} ${unit} ${detail}`,
       );
-      if (!errors.length) io.say(said, 'Success');
+      if (!errors.length) app.showMessage(said, 'Success');
       return { taken: true, line: numbers[0]!.line, reads: numbers };
     }
     const isUnknownCode = errors.length > 0;
     // The next codes don't wait for the answer.
-    if (isUnknownCode) void offerNewCard(road, kind, rows, options.again);
+    if (isUnknownCode) void offerNewCard(context, kind, rows, options.again);
     return {
       taken: outcome.state === 'done' && !isUnknownCode && !isOut,
       reason: errors[0] ?? (outcome.state === 'done' && isOut ? 'Belgede yok.' : undefined),
@@ -391,60 +412,66 @@ export async function scanCodes(
       ...(scanned.unsent && { unsent: true }),
     };
   }
-  sayWarnings(io, reply);
-  const isAdded = !isPlain || (await areAdded(road, touched, before));
+  showWarnings(app, reply);
+  const isAdded = !isPlain || (await areAdded(context, touched, before));
   if (!isAdded) {
-    for (const scan of touched) await takeBack(road, scan);
+    for (const scan of touched) await takeBack(context, scan);
     return isAdded === undefined ? { taken: false } : scanCodes(opened, kind, rows, options);
   }
 
-  const kept: Touched[] = [];
+  const kept: LineChange[] = [];
   for (const scan of touched) {
-    if (await passiveStockPasses(of, io, cardOf(scan.line))) kept.push(scan);
-    else await takeBack(road, scan);
+    if (await passiveStockPasses(of, app, stockOrServiceOf(scan.line))) kept.push(scan);
+    else await takeBack(context, scan);
   }
   for (const scan of kept)
-    if (Number(cardOf(scan.line).ozelliksayisi) > 0 && !scan.line.m_varyantlar?.length)
-      await session.inPlaceOf(scan.id, () => enterVariants(road, scan, String(rows[0]?.no ?? '')));
+    if (Number(stockOrServiceOf(scan.line).ozelliksayisi) > 0 && !scan.line.m_varyantlar?.length)
+      await session.hideWhileReplacing(scan.id, () =>
+        enterVariants(context, scan, String(rows[0]?.no ?? '')),
+      );
 
   const [only, another] = kept;
   if (options.byWarehouse && kind === 'multi_barcode' && only && !another && isPlainStock(only.line)) {
-    const enter = () => enterWarehouses(road, only);
+    const enter = () => enterWarehouses(context, only);
     // What stood on the line before stays there.
-    await (before.has(only.id) ? enter() : session.inPlaceOf(only.id, enter));
+    await (before.has(only.id) ? enter() : session.hideWhileReplacing(only.id, enter));
   }
 
   const orders = questions.filter(isOrderQuestion);
   const extras = questions.filter(question => !isOrderQuestion(question));
-  await answerExtraMaterials(road, [...extras, ...(await answerOrders(road, orders, rows, options.onOrder))]);
+  await answerExtraMaterials(context, [
+    ...extras,
+    ...(await answerOrders(context, orders, rows, options.onOrder)),
+  ]);
 
   if (options.showStock && kind === 'multi_barcode' && kept.length === 1)
     if (session.lineOf(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
-      await takeBack(road, kept[0]!);
+      await takeBack(context, kept[0]!);
 
   // What was read is told last, after the materials that came with it: a quantity that is typed now is its.
-  const isRead = ({ id }: Touched) => Number(kept.some(scan => scan.id === id));
-  const added = session.touchedSince(before).sort((one, other) => isRead(one) - isRead(other));
-  if (touched.length && !errors.length && !textsOf(reply.warnings).length) sayAdded(io, touched, added);
+  const isRead = ({ id }: LineChange) => Number(kept.some(scan => scan.id === id));
+  const added = session.linesChangedSince(before).sort((one, other) => isRead(one) - isRead(other));
+  if (touched.length && !errors.length && !textsOf(reply.warnings).length) sayAdded(app, touched, added);
   const missing = rows.length === 1 ? errors.join('\n') : '';
   return {
     taken: true,
     line: added.at(-1)?.id,
-    ...(added.length && { reads: added.map(readOf) }),
+    ...(added.length && { reads: added.map(describeAddition) }),
     ...(missing && { missing }),
     ...(left.length && { left }),
   };
 }
 
 /** Lines that are all new come in, with the materials that belong to them. */
-export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
-  const { io, session } = road;
-  await road.renewed();
+export async function addLines(context: DocumentContext, lines: Row[]): Promise<LineChange[]> {
+  const { app, session } = context;
+  await context.ensureSession();
   const before = session.linesById();
-  const outcome = await addOnce(road, lines, before);
-  sayRefusal(io, outcome);
-  if (outcome.state === 'done') await answerExtraMaterials(road, await askedOf(road, outcome.reply, before));
-  return session.touchedSince(before);
+  const outcome = await addOnce(context, lines, before);
+  showRefusal(app, outcome);
+  if (outcome.state === 'done')
+    await answerExtraMaterials(context, await askedOf(context, outcome.reply, before));
+  return session.linesChangedSince(before);
 }
 
 /** A stock or service as the session takes it in. */
@@ -459,15 +486,15 @@ const pickedLine = (row: Row): Row => ({
 
 /** Rows that were picked in a stock or service list become lines. */
 export async function addPicked(
-  road: Road,
+  context: DocumentContext,
   rows: Row[],
   showStock?: ScanOptions['showStock'],
 ): Promise<LineId | undefined> {
-  const { of, io, session } = road;
+  const { of, app, session } = context;
   const passing: Row[] = [];
-  for (const row of rows) if (await passiveStockPasses(of, io, row)) passing.push(row);
+  for (const row of rows) if (await passiveStockPasses(of, app, row)) passing.push(row);
   if (!passing.length) return undefined;
-  const added = await addLines(road, passing.map(pickedLine));
-  if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(road, added[0]!);
+  const added = await addLines(context, passing.map(pickedLine));
+  if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(context, added[0]!);
   return added.findLast(({ id }) => session.lineOf(id))?.id;
 }

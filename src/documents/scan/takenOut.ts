@@ -1,33 +1,43 @@
 import { amount } from '@/core/numbers';
-import type { LineId, Row, Touched } from '@/framework/session/editingSession';
-import { type Part, partsOf } from '@/framework/session/lineCard';
-import { insist, sayRefusal } from '@/framework/session/road';
-import type { Road } from '../documentRoad';
+import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
+import { type LineDetail, lineDetails } from '@/framework/session/lineCard';
+import { callWithRetry, showRefusal } from '@/framework/session/road';
+import type { DocumentContext } from '../documentRoad';
 
 /** Leaves so many of these in a line, and no line in which nothing is left. `named`: those of which none is left stay there with 0. */
-export async function leave(road: Road, id: LineId, parts: Part[], named = false): Promise<void> {
-  const { session, io } = road;
+export async function leave(
+  context: DocumentContext,
+  id: LineId,
+  parts: LineDetail[],
+  named = false,
+): Promise<void> {
+  const { session, app } = context;
   if (parts.length) {
     const edit = session.editLine(id);
-    for (const { list, name, many } of parts) {
-      const part = { list, name, ...((named || many.gt(0)) && { value: { miktar: many.toFixed() } }) };
-      sayRefusal(io, await insist(road, () => edit.detail(part), session.wasDone));
+    for (const { list, name, quantity } of parts) {
+      const part = {
+        list,
+        name,
+        ...((named || quantity.gt(0)) && { value: { miktar: quantity.toFixed() } }),
+      };
+      showRefusal(app, await callWithRetry(context, () => edit.changeDetail(part), session.wasCarriedOut));
     }
-    await edit.keep();
+    await edit.commit();
   }
   const line = session.lineOf(id);
-  const isEmpty = amount(line?.miktar).lte(0) && !partsOf(line).some(({ many }) => many.gt(0));
-  if (isEmpty) sayRefusal(io, await insist(road, () => session.deleteLine(id), session.wasDone));
+  const isEmpty = amount(line?.miktar).lte(0) && !lineDetails(line).some(({ quantity }) => quantity.gt(0));
+  if (isEmpty)
+    showRefusal(app, await callWithRetry(context, () => session.deleteLine(id), session.wasCarriedOut));
 }
 
 /**
  * "-1" of a size or a lot that isn't there can stand in the document as minus one, and take another one off its total. Such ones go
  * out again.
  */
-export async function levelOut(road: Road, before: Map<LineId, Row>): Promise<void> {
-  for (const { id, line } of road.session.touchedSince(before)) {
-    const below = partsOf(line).filter(({ many }) => many.lt(0));
-    await leave(road, id, below);
+export async function levelOut(context: DocumentContext, before: Map<LineId, Row>): Promise<void> {
+  for (const { id, line } of context.session.linesChangedSince(before)) {
+    const below = lineDetails(line).filter(({ quantity }) => quantity.lt(0));
+    await leave(context, id, below);
   }
 }
 
@@ -35,16 +45,26 @@ export async function levelOut(road: Road, before: Map<LineId, Row>): Promise<vo
  * Takes back from a line what a batch has put there, and nothing that stood there before. One in sizes, serials or lots has no
  * quantity of its own that could be changed.
  */
-export async function takeBack(road: Road, { id, line, old, added }: Touched): Promise<void> {
-  const { session, io } = road;
-  const before = new Map(partsOf(old).map(({ name, many }) => [name, many]));
+export async function takeBack(
+  context: DocumentContext,
+  { id, line, previous, addedQuantity }: LineChange,
+): Promise<void> {
+  const { session, app } = context;
+  const before = new Map(lineDetails(previous).map(({ name, quantity }) => [name, quantity]));
   const were = (name: string) => before.get(name) ?? amount(0);
-  const grown = partsOf(line).filter(({ name, many }) => many.gt(were(name)));
+  const grown = lineDetails(line).filter(({ name, quantity }) => quantity.gt(were(name)));
   if (grown.length)
     return leave(
-      road,
+      context,
       id,
-      grown.map(part => ({ ...part, many: were(part.name) })),
+      grown.map(part => ({ ...part, quantity: were(part.name) })),
     );
-  sayRefusal(io, await insist(road, () => session.addTo(id, added.times(-1)), session.wasDone));
+  showRefusal(
+    app,
+    await callWithRetry(
+      context,
+      () => session.addQuantity(id, addedQuantity.times(-1)),
+      session.wasCarriedOut,
+    ),
+  );
 }

@@ -17,7 +17,7 @@ test('codes are read by the company’s own definition from the first one on, al
   const read = async (code: string) => {
     await fireEvent.changeText(screen.getByTestId('barkod-input'), code);
     await fireEvent(screen.getByTestId('barkod-input'), 'submitEditing', {});
-    await act(() => queue.settled());
+    await act(() => queue.waitUntilSent());
   };
   await read('0108690000000012');
   await act(async () =>
@@ -56,6 +56,6 @@ test.each([
     // Now it is known what that was.
     await screen.rerender(bar());
     await press('6\n', 200);
-    expect(queue.scans.get()).toMatchObject([{ entry: { no: '8690000000012' }, meant: '36' }]);
+    expect(queue.codes.get()).toMatchObject([{ entry: { no: '8690000000012' }, meant: '36' }]);
   },
 );

@@ -17,7 +17,7 @@ import { CodeEntry, type EntryHandle } from './CodeEntry';
 import type { Counted } from './codeKeys';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';
 import { FailedCodes, OnTheirWay } from './Pending';
-import type { Scan, ScanQueue } from './queue';
+import type { QueuedCode, ScanQueue } from './queue';
 import { RangeEntry } from './RangeEntry';
 import { ReadLog } from './ReadLog';
 
@@ -59,7 +59,7 @@ interface BarcodeBarProps {
   /** false: what has failed stands elsewhere. */
   failures?: boolean;
   /** Finds out whether a code is in that got no answer. */
-  onLook?: (scan: Scan) => void;
+  onLook?: (scan: QueuedCode) => void;
   /** Why codes wait, where it isn't the server that they wait for. */
   waitsFor?: string;
   /** What was scanned last stands below it, and a tap corrects its quantity. */
@@ -139,7 +139,7 @@ export function BarcodeBar({
     if (p.isBehind === false) entry.current?.focus?.();
   }, [p.isBehind, entry]);
   // A quantity that was typed goes out by itself: that is no reason to come to the front.
-  const newest = useCell(queue.scans, scans => scans.findLast(one => !one.entry.corrects)?.id ?? 0);
+  const newest = useCell(queue.codes, scans => scans.findLast(one => !one.entry.corrects)?.id ?? 0);
   const seen = useRef(0);
   const onScan = useEffectEvent(() => p.onScan?.());
   useEffect(() => {
@@ -298,7 +298,7 @@ export function BarcodeBar({
 
 /** Codes that were still on the device when somebody else closed their record. */
 export function TooLate({ queue }: { queue: ScanQueue<any> }) {
-  const scans = useCell(queue.scans);
+  const scans = useCell(queue.codes);
   return scans.length ? <BarcodeBar queue={queue} codes={false} /> : null;
 }
 

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import type { ComponentProps } from 'react';
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { CodeEntry } from './CodeEntry';
 
@@ -177,9 +177,9 @@ test('a code without its return key counts for whoever saves', async () => {
   await press(TEA, HAND);
   await fireEvent(screen.getByTestId('barkod-input'), 'blur');
   expect(log).toEqual([]);
-  await act(() => outside.fieldsDone());
+  await act(() => appServices.waitForLookups());
   expect(log).toEqual([TEA]);
-  await act(() => outside.fieldsDone());
+  await act(() => appServices.waitForLookups());
   expect(log).toEqual([TEA]);
 });
 

@@ -8,7 +8,7 @@ test('two taps on one failed code take away this one, and not the next, which mo
   await render(<FailedCodes queue={queue} />);
   await act(async () => {
     for (const no of ['777', '778']) queue.add('multi_barcode', { no });
-    await queue.settled();
+    await queue.waitUntilSent();
     await jest.advanceTimersByTimeAsync(300);
   });
   const remove = (no: string) => fireEvent.press(screen.getByRole('button', { name: `${no}: Kaldır` }));

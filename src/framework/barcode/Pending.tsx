@@ -6,9 +6,9 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
-import { codeOf, type Scan, type ScanQueue, textOf } from './queue';
+import { codeOf, type QueuedCode, type ScanQueue, textOf } from './queue';
 
-function whyOf({ asks, reason, leftOut, unsent }: Scan): string | undefined {
+function whyOf({ asks, reason, leftOut, unsent }: QueuedCode): string | undefined {
   if (asks) return 'Bu miktar doğru mu?';
   if (reason) return reason;
   if (leftOut) return 'Siz göndermedikçe eklenmez.';
@@ -28,7 +28,7 @@ interface OnTheirWayProps {
 
 /** How many codes are on their way. */
 export function OnTheirWay({ queue, waitsFor, isAbove }: OnTheirWayProps) {
-  const scans = useCell(queue.scans);
+  const scans = useCell(queue.codes);
   const [next, ...waiting] = scans.filter(({ state }) => state === 'waiting' || state === 'sending');
   if (!next) return null;
   const place = isAbove && queue.failed.length ? waitsFor && styles.still : styles.between;
@@ -43,14 +43,14 @@ export function OnTheirWay({ queue, waitsFor, isAbove }: OnTheirWayProps) {
 interface FailedProps {
   queue: ScanQueue<any>;
   /** Finds out whether a code is in that got no answer. */
-  onLook?: (scan: Scan) => void;
+  onLook?: (scan: QueuedCode) => void;
 }
 
 /** What didn't get there: the newest first, the others on demand. */
 export function FailedCodes({ queue, onLook }: FailedProps) {
   const [isOpen, setOpen] = useState(false);
   const few = shownOn(useWindowDimensions().height);
-  useCell(queue.scans);
+  useCell(queue.codes);
   const failed = queue.failed.toReversed();
   const listed = isOpen ? failed : failed.slice(0, few);
   // When a code leaves the list, the next one is shown in its place.
@@ -102,7 +102,7 @@ export function FailedCodes({ queue, onLook }: FailedProps) {
               scan={scan}
               what="Kaldır"
               color={colors.ACTIONNEGATIVE}
-              onPress={() => queue.drop(scan.id)}
+              onPress={() => queue.remove(scan.id)}
             />
           </Failure>
         ))}
@@ -111,7 +111,7 @@ export function FailedCodes({ queue, onLook }: FailedProps) {
   );
 }
 
-const Act = (p: { icon: string; scan: Scan; what: string; color?: string; onPress: () => void }) => (
+const Act = (p: { icon: string; scan: QueuedCode; what: string; color?: string; onPress: () => void }) => (
   <NuvButton
     icon={p.icon}
     label={`${codeOf(p.scan)}: ${translate._(p.what)}`}

@@ -13,7 +13,7 @@ async function draw(keys = false) {
     const { no, miktar, corrects } = entry!;
     await new Promise(resolve => setTimeout(resolve, 1000));
     sent.push(`${no}: ${corrects ? `${corrects.amount} > ` : ''}${miktar}`);
-    queue.tell(corrects ? { amount: miktar } : { name: no, amount: miktar, of: 'line' }, corrects?.id);
+    queue.writeLog(corrects ? { amount: miktar } : { name: no, amount: miktar, of: 'line' }, corrects?.id);
     return true;
   });
   const scan = (no: string) => act(async () => void queue.add('multi_barcode', { no, miktar: '1' }));
@@ -72,11 +72,11 @@ test('the same piece read once more changes the sum, and a 0 on the keys takes i
   const { queue } = await draw(true);
   const paper = { name: 'Kağıt', unit: 'Koli', of: 'line' };
   await act(async () => {
-    queue.tell({ ...paper, amount: '7' });
-    queue.tell({ ...paper, amount: '1', unit: 'Adet' });
+    queue.writeLog({ ...paper, amount: '7' });
+    queue.writeLog({ ...paper, amount: '1', unit: 'Adet' });
   });
   expect(screen.queryByText(/Art arda/)).toBeNull();
-  await act(async () => void queue.tell({ ...paper, amount: '2', unit: 'Adet' }));
+  await act(async () => void queue.writeLog({ ...paper, amount: '2', unit: 'Adet' }));
   await act(async () => queue.remark('Kağıt', 'bakın'));
   expect(screen.getByText('Art arda: 3')).toBeTruthy();
   await press('0');

@@ -12,7 +12,7 @@ import { askAmount } from '@/ui/dialogs/askAmount';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
 import { padText, typeNumber, wrongIn } from '@/ui/fields/numberTyping';
 import { areMeant } from './areMeant';
-import type { LoggedRead, ScanQueue } from './queue';
+import type { ScanLogEntry, ScanQueue } from './queue';
 
 interface Props {
   queue: ScanQueue<any>;
@@ -26,14 +26,14 @@ interface Props {
   between?: ReactNode;
 }
 
-const much = ({ amount, unit }: LoggedRead) => [showNumber(amount), unit].filter(Boolean).join(' ');
+const much = ({ amount, unit }: ScanLogEntry) => [showNumber(amount), unit].filter(Boolean).join(' ');
 
-const canCorrect = ({ amount, of }: LoggedRead) => amount !== undefined && of !== undefined;
+const canCorrect = ({ amount, of }: ScanLogEntry) => amount !== undefined && of !== undefined;
 
-const labelOf = ({ name, detail, unit }: LoggedRead) => [name, detail, unit].join();
+const labelOf = ({ name, detail, unit }: ScanLogEntry) => [name, detail, unit].join();
 
 /** How much of the newest was read in a row: whoever reads each piece sees that the last one is in, too. */
-function inRow([last, ...before]: readonly LoggedRead[]): string | undefined {
+function inRow([last, ...before]: readonly ScanLogEntry[]): string | undefined {
   const codes = before.filter(read => !read.isRemark);
   const other = codes.findIndex(read => labelOf(read) !== labelOf(last!));
   const same = other < 0 ? codes : codes.slice(0, other);
@@ -45,14 +45,14 @@ const SHOWN = 50;
 
 /** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
 export function ReadLog({ queue, keys, older = true, beside, between }: Props) {
-  const reads = useCell(queue.reads);
-  useCell(queue.scans);
+  const reads = useCell(queue.log);
+  useCell(queue.codes);
   useCell(queue.typed);
   const { last } = queue;
   if (!last) return between;
   const before = reads.filter(({ id }) => id !== last.id);
 
-  async function askFor(read: LoggedRead) {
+  async function askFor(read: ScanLogEntry) {
     const amount = await askAmount({
       title: read.name,
       text: read.unit,
@@ -98,7 +98,7 @@ export function ReadLog({ queue, keys, older = true, beside, between }: Props) {
 
 interface NewestProps {
   queue: ScanQueue<any>;
-  read: LoggedRead;
+  read: ScanLogEntry;
   keys?: boolean;
   /** All of it in one line, where there is little room. */
   isLine?: boolean;

@@ -4,8 +4,8 @@ import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { insisting, type Outcome, rowsOf } from '@/core/webservice';
 import type { LineId } from '../session/editingSession';
-import { cardOf, lotsLackedBy } from '../session/lineCard';
-import { type SessionRoad, scanInto } from '../session/road';
+import { quantityWithoutLot, stockOrServiceOf } from '../session/lineCard';
+import { type EditContext, sendCodes } from '../session/road';
 import { BARCODE } from './modes';
 
 export interface RefusedCode {
@@ -26,21 +26,21 @@ interface Entered {
 /** Codes without an answer, by the first of them. */
 const unheard = new WeakMap<Row, Entered>();
 /** Whether a code can be in although nobody has said so. */
-export const isUnheard = (entry: Row): boolean => unheard.has(entry);
+export const isUnanswered = (entry: Row): boolean => unheard.has(entry);
 
 /**
  * Sends codes into a record. Where they went out before without an answer, the record is looked at first: they can be in.
  * Undefined: the user doesn't go on.
  */
 export async function enterCodes(
-  road: SessionRoad,
+  context: EditContext,
   kind: string,
   rows: Row[],
   line?: LineId,
 ): Promise<Entered | undefined> {
-  const entered = await send(road, kind, rows, line);
+  const entered = await send(context, kind, rows, line);
   const isLost = entered?.outcome.state === 'unknown' && kind === BARCODE.kind && rows.length > 1;
-  return isLost ? { ...entered, missing: await missingOf(road, rows, entered.before) } : entered;
+  return isLost ? { ...entered, missing: await missingOf(context, rows, entered.before) } : entered;
 }
 
 /**
@@ -48,7 +48,7 @@ export async function enterCodes(
  * box of ten. Answers the line of a single one.
  */
 async function placeLots(
-  { session, io }: SessionRoad,
+  { session, app }: EditContext,
   rows: Row[],
   line?: LineId,
 ): Promise<LineId | undefined> {
@@ -56,12 +56,13 @@ async function placeLots(
   if (!rows.some(isOpen)) return line;
   const lacking = [...session.linesById()]
     .filter(([id]) => line === undefined || id === line)
-    .map(([id, one]) => ({ id, stock: keyOf(cardOf(one)), lacks: lotsLackedBy(one) }))
+    .map(([id, one]) => ({ id, stock: keyOf(stockOrServiceOf(one)), lacks: quantityWithoutLot(one) }))
     .filter(({ lacks }) => lacks.gt(0));
   const stocksOf = async ({ no }: Row) => {
     const filters = [{ field: 'numarasi', operator: '=', value: no }];
     const args = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
-    const lots = lacking.length && rowsOf<Row>(await io.call('scf_lot_listele', args, { silent: true }));
+    const lots =
+      lacking.length && rowsOf<Row>(await app.callServer('scf_lot_listele', args, { silent: true }));
     return (lots || []).map(lot => keyOf(lot._key_kalemturu));
   };
   const read = await Promise.all(rows.map(async row => ({ row, stocks: await stocksOf(row) })));
@@ -77,25 +78,25 @@ async function placeLots(
 }
 
 async function send(
-  road: SessionRoad,
+  context: EditContext,
   kind: string,
   rows: Row[],
   line?: LineId,
 ): Promise<Entered | undefined> {
-  const { session } = road;
+  const { session } = context;
   const [first] = rows as [Row];
   const last = unheard.get(first);
   if (last) {
-    if (!(await road.renewed())) return undefined;
+    if (!(await context.ensureSession())) return undefined;
     // The record can't be read now, so nothing is sent. `before` is the record as it stands: what colleagues have
     // added since the first try isn't taken for these codes.
     if (!(await session.refresh())) return { ...last, before: session.linesById(), unsent: true };
     unheard.delete(first);
-    if (session.wasDone(last.outcome)) return { ...last, unsent: false };
+    if (session.wasCarriedOut(last.outcome)) return { ...last, unsent: false };
   }
-  const own = await placeLots(road, rows, line);
-  const entered = await scanInto(road, kind, rows, own);
-  if (entered?.outcome.state !== 'unknown' || session.wasDone(entered.outcome)) return entered;
+  const own = await placeLots(context, rows, line);
+  const entered = await sendCodes(context, kind, rows, own);
+  if (entered?.outcome.state !== 'unknown' || session.wasCarriedOut(entered.outcome)) return entered;
   unheard.set(first, entered);
   // After the first try without an answer the codes go again by themselves; after the second the user has to look.
   return { ...entered, unsent: !last || entered.outcome.unsent };
@@ -103,23 +104,23 @@ async function send(
 
 /** Those whose goods are on no line that has changed. A code that is in must not be named: it would be billed twice. */
 async function missingOf(
-  { io, session }: SessionRoad,
+  { app, session }: EditContext,
   rows: Row[],
   before: Map<LineId, Row>,
 ): Promise<RefusedCode[]> {
-  const lines = session.touchedSince(before).map(({ line }) => line);
+  const lines = session.linesChangedSince(before).map(({ line }) => line);
   // All of them go out again.
   if (!lines.length) return [];
   const isIn = async ({ no, miktar }: Row): Promise<boolean | undefined> => {
     if (amount(miktar).lt(0) || lines.some(({ barkodListesi }) => barkodListesi?.includes(no))) return true;
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
-    const found = rowsOf<Row>(await insisting(io.call)(methods.barkodOku, args, { silent: true }));
-    return found && lines.some(line => sameKey(cardOf(line)._key, found[0]?.stokkart?._key));
+    const found = rowsOf<Row>(await insisting(app.callServer)(methods.barkodOku, args, { silent: true }));
+    return found && lines.some(line => sameKey(stockOrServiceOf(line)._key, found[0]?.stokkart?._key));
   };
   const are = await Promise.all(rows.map(isIn));
   const unread = rows.filter((_, at) => are[at] === undefined).map(({ no }) => no);
   const look = translate._('Yanıt alınamadı. Bu kodlar eklenmiş mi, satırlara bakın:');
-  if (unread.length) await io.ask('Uyarı!', [look, ...unread].join('\n'), ['Tamam'], 'Warning');
+  if (unread.length) await app.askUser('Uyarı!', [look, ...unread].join('\n'), ['Tamam'], 'Warning');
   return rows
     .filter((_, at) => are[at] === false)
     .map(entry => ({ entry, reason: `${entry.no}: ${translate._('Satırlarda yok.')}` }));

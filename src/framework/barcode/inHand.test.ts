@@ -68,7 +68,7 @@ test('digits that turn out to be a code when nothing is in hand any more hold up
   await come();
   book();
   counted.type('');
-  expect([counted.isCounted, queue.scans.get()]).toEqual([false, []]);
+  expect([counted.isCounted, queue.codes.get()]).toEqual([false, []]);
 });
 
 test('digits that come too late, while their goods are being booked, are refused once, and not one by one', async () => {

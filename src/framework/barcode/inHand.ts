@@ -20,7 +20,7 @@ export function inHand(
   /** So many stand there, and count again if what is typed belongs to a code. */
   quantity = (): string | undefined => undefined,
 ): Counted & { take: (entry: ScanEntry) => true | string } {
-  const isWaiting = () => queue.scans.get().some(({ state }) => state !== 'failed');
+  const isWaiting = () => queue.codes.get().some(({ state }) => state !== 'failed');
   const isThereNow = () => isThere() && !queue.isLost();
   /** The quantity that waits, and the code that it was typed behind. */
   let typed = { id: Number.NaN, behind: 0 };
@@ -37,7 +37,7 @@ export function inHand(
       const isMore = typed.id === queue.newest;
       if (isMore && queue.retype(typed.id, quantity)) return;
       const { behind } = isMore ? typed : { behind: queue.newest };
-      if (isMore) queue.drop(typed.id);
+      if (isMore) queue.remove(typed.id);
       queue.add(TYPED, { no: quantity, behind });
       typed = { id: queue.newest, behind };
     },

@@ -24,9 +24,9 @@ test('200 codes at five a second reach a server that takes 300 ms: all, once, in
     await jest.advanceTimersByTimeAsync(200);
   }
   await jest.advanceTimersByTimeAsync(60_000);
-  await queue.settled();
+  await queue.waitUntilSent();
   expect(taken).toEqual(codes);
-  expect(queue.scans.get()).toEqual([]);
+  expect(queue.codes.get()).toEqual([]);
 });
 
 test('a failed code stays with its quantity while the others go on, and can be sent again', async () => {
@@ -38,16 +38,16 @@ test('a failed code stays with its quantity while the others go on, and can be s
     return entry!.no !== 'b' || known || 'Kod bulunamadı.';
   });
   for (const no of ['a', 'b', 'c', 'd']) queue.add('multi_barcode', { no, miktar: '3' });
-  await queue.settled();
+  await queue.waitUntilSent();
   expect(queue.failed).toMatchObject([
     { entry: { no: 'b', miktar: '3' }, reason: 'Kod bulunamadı.' },
     { entry: { no: 'c', miktar: '3' } },
   ]);
   known = true;
   queue.retry(queue.failed[0]!.id);
-  queue.drop(queue.failed.at(-1)!.id);
-  await queue.settled();
-  expect(queue.scans.get()).toEqual([]);
+  queue.remove(queue.failed.at(-1)!.id);
+  await queue.waitUntilSent();
+  expect(queue.codes.get()).toEqual([]);
   expect(sent).toEqual(['a', 'b', 'c', 'd', 'b']);
 });
 
@@ -56,7 +56,7 @@ test('what was refused as a barcode or a serial is made good by the same code re
   const read = async (key: string, text: string) => {
     const mode = MODES.find(one => one.key === key)!;
     queue.add(mode.kind, entryOf(mode, text, '')!);
-    await queue.settled();
+    await queue.waitUntilSent();
     return queue.failed.map(({ entry }) => entry.no);
   };
   await read('123B', '10 PEY-3');
@@ -77,16 +77,16 @@ test('all that failed goes out again at once, but for what only a person can dec
   });
   queue.add('multi_barcode', { no: '240116', miktar: '240115' });
   for (const no of ['a', 'b', 'c']) queue.add('multi_barcode', { no, miktar: '3' });
-  await queue.settled();
+  await queue.waitUntilSent();
   isDown = false;
   queue.retryAll();
-  await queue.settled();
+  await queue.waitUntilSent();
   expect(sent).toEqual(['3 a', '3 b', '3 c', '3 a', '3 c']);
   expect(queue.failed).toMatchObject([{ asks: true }, { unsure: true }]);
   // Said to be right, it is usual from now on.
   queue.retry(queue.failed[0]!.id);
   queue.add('multi_barcode', { no: 'd', miktar: '200000' });
-  await queue.settled();
+  await queue.waitUntilSent();
   expect(sent.slice(-2)).toEqual(['240115 240116', '200000 d']);
 });
 
@@ -94,18 +94,18 @@ test('what was refused only because the login was gone goes out by itself with t
   let tries = 0;
   const queue = new ScanQueue(async () => ++tries > 1 || { reason: 'Oturum kapandı.', dropped: true });
   queue.add('multi_barcode', { no: 'a' });
-  await queue.settled();
+  await queue.waitUntilSent();
   connection.change({ wanted: 'password' });
   expect(tries).toBe(1);
   data.sessionSerial++;
   connection.change({ wanted: undefined });
-  await queue.settled();
-  expect(queue.scans.get()).toEqual([]);
+  await queue.waitUntilSent();
+  expect(queue.codes.get()).toEqual([]);
 });
 
 test.each<[when: string, isBack: (queue: ScanQueue) => unknown]>([
   ['there is a connection', () => jest.advanceTimersByTimeAsync(4000)],
-  ['a save wants it', queue => queue.settled()],
+  ['a save wants it', queue => queue.waitUntilSent()],
 ])('what never got there goes by itself when %s, in order', async (_, isBack) => {
   data.session_id = 'in';
   const ping = jest.spyOn(webservice, 'pingWs').mockResolvedValue();
@@ -122,7 +122,7 @@ test.each<[when: string, isBack: (queue: ScanQueue) => unknown]>([
   isDown = false;
   ping.mockImplementation(async () => connection.change({ connectionLostFlag: false }));
   await isBack(queue);
-  await queue.settled();
+  await queue.waitUntilSent();
   expect(taken).toEqual(['a', 'b']);
   ping.mockRestore();
 });

@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { isRetailCode, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
@@ -15,13 +15,13 @@ export interface ScanEntry {
   no?: string;
   miktar?: string;
   /** This entry corrects the quantity of a code that was read before. */
-  corrects?: LoggedRead;
+  corrects?: ScanLogEntry;
   /** Of a quantity: the code that it was typed behind. */
   behind?: number;
   [more: string]: unknown;
 }
 
-export interface Scan<Kind extends string = string> {
+export interface QueuedCode<Kind extends string = string> {
   /** When it was read: also names it. A correction that an earlier visit has left names its line by this. */
   readonly id: number;
   /** What kind of code it is, as its mode calls it. */
@@ -48,10 +48,10 @@ export interface Scan<Kind extends string = string> {
 }
 
 /** Why a code isn't in, and whether it may be in all the same. `dropped`: only the login was gone. */
-export type NotTaken = Pick<Scan, 'reason' | 'unsure' | 'unsent' | 'text'> & { dropped?: boolean };
+export type ScanFailure = Pick<QueuedCode, 'reason' | 'unsure' | 'unsent' | 'text'> & { dropped?: boolean };
 
 /** Of a code that was only looked up: without an answer it is asked again as soon as there is a connection. */
-export const unread = (outcome: Outcome): NotTaken =>
+export const lookupFailure = (outcome: Outcome): ScanFailure =>
   outcome.state === 'refused'
     ? { reason: reasonOf(outcome), dropped: outcome.dropped }
     : { unsent: outcome.state === 'unknown' };
@@ -62,10 +62,10 @@ type SendScan<Kind extends string = string> = (
   entries: ScanEntry[],
   /** When it was read. */
   at: number,
-) => Promise<boolean | string | NotTaken>;
+) => Promise<boolean | string | ScanFailure>;
 
 /** What a code has brought, to be read from an arm's length. */
-export interface Read {
+export interface ScanLogText {
   name: string;
   amount?: string;
   unit?: string;
@@ -76,7 +76,7 @@ export interface Read {
   /** What its owner needs to correct the quantity. */
   of?: unknown;
 }
-export interface LoggedRead extends Read {
+export interface ScanLogEntry extends ScanLogText {
   readonly id: number;
   /** The code that brought it. */
   readonly scan?: number;
@@ -103,24 +103,24 @@ const isOnline = (): boolean => !connection.get().connectionLostFlag;
 /** More pieces than these are hardly read one by one. */
 const LOGGED = 500;
 
-export const codeOf = ({ entry }: Scan): string => String(entry.no ?? `${entry.start} – ${entry.end}`);
+export const codeOf = ({ entry }: QueuedCode): string => String(entry.no ?? `${entry.start} – ${entry.end}`);
 
 /** With how much of it was meant. */
-export const textOf = (scan: Scan): string =>
+export const textOf = (scan: QueuedCode): string =>
   (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
 /**
  * A barcode or a lot can stand for many, also a barcode that is read where a serial is awaited. Of what is looked at first, the
  * quantity is entered there.
  */
-const isMany = ({ kind, entry }: Scan): boolean =>
+const isMany = ({ kind, entry }: QueuedCode): boolean =>
   (kind === BARCODE.kind || entry.turu === 'L' || isRetailCode(entry.no ?? '')) && entry.quick !== false;
 
 /** The same code, read as something else: a serial as a barcode, a lot with its quantity as a serial. */
-const isOtherwise = (a: Scan, b: Scan): boolean =>
+const isOtherwise = (a: QueuedCode, b: QueuedCode): boolean =>
   readCode(codeOf(a)).no === readCode(codeOf(b)).no && (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
 
-const isOf = (read: LoggedRead, { entry }: Scan): boolean => entry.corrects?.id === read.id;
+const isOf = (read: ScanLogEntry, { entry }: QueuedCode): boolean => entry.corrects?.id === read.id;
 
 /**
  * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in
@@ -128,9 +128,9 @@ const isOf = (read: LoggedRead, { entry }: Scan): boolean => entry.corrects?.id 
  * or takes it away; the others go on. The owner of the record keeps the queue, so that it outlives the bar that shows it.
  */
 export class ScanQueue<Kind extends string = string> {
-  readonly scans = new Cell<readonly Scan<Kind>[]>([]);
+  readonly codes = new Cell<readonly QueuedCode<Kind>[]>([]);
   /** What came in by codes, the newest first. */
-  readonly reads = new Cell<readonly LoggedRead[]>([]);
+  readonly log = new Cell<readonly ScanLogEntry[]>([]);
   /** On the keys beside them, for what was scanned last. */
   readonly typed = new Cell<Typed | undefined>(undefined);
   private resting?: ReturnType<typeof setTimeout>;
@@ -149,28 +149,28 @@ export class ScanQueue<Kind extends string = string> {
 
   add(kind: Kind, entry: ScanEntry): void {
     this.finish();
-    this.newest = moment();
-    this.scans.set([...this.scans.get(), this.ready({ id: this.newest, kind, entry, state: 'waiting' })]);
+    this.newest = nextTimestamp();
+    this.codes.set([...this.codes.get(), this.ready({ id: this.newest, kind, entry, state: 'waiting' })]);
     this.run();
   }
 
   /** Codes that an earlier visit has left, as they were. */
-  bring(left: readonly Omit<Scan<Kind>, 'id'>[]): void {
+  restore(left: readonly Omit<QueuedCode<Kind>, 'id'>[]): void {
     const scans = left.map(one => {
-      const scan = { ...one, id: moment() };
+      const scan = { ...one, id: nextTimestamp() };
       return scan.state === 'failed' ? scan : this.ready(scan);
     });
-    this.scans.set([...scans, ...this.scans.get()]);
+    this.codes.set([...scans, ...this.codes.get()]);
     this.run();
   }
 
   /** No further code is sent; those that wait stay as they are. */
-  stop(): void {
+  pause(): void {
     this.isStopped = true;
   }
 
   /** Goes on after `stop`. */
-  start(): void {
+  resume(): void {
     this.isStopped = false;
     this.run();
   }
@@ -191,12 +191,12 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /** The user goes on without these. */
-  leaveOut(scans: readonly Scan<Kind>[]): void {
+  leaveOut(scans: readonly QueuedCode<Kind>[]): void {
     for (const { id } of scans) this.change(id, { state: 'failed', leftOut: true });
   }
 
   /** Failed codes that can be sent again without the user looking at each one. */
-  get repeatable(): readonly Scan<Kind>[] {
+  get repeatable(): readonly QueuedCode<Kind>[] {
     return this.failed.filter(scan => !scan.unsure && !scan.asks && !scan.partly);
   }
 
@@ -214,32 +214,32 @@ export class ScanQueue<Kind extends string = string> {
     return true;
   }
 
-  drop(id: number): void {
-    this.scans.set(this.scans.get().filter(scan => scan.id !== id || scan.state === 'sending'));
+  remove(id: number): void {
+    this.codes.set(this.codes.get().filter(scan => scan.id !== id || scan.state === 'sending'));
     if (this.typed.get()?.of === id) this.typed.set(undefined);
     this.run();
   }
 
-  get failed(): readonly Scan<Kind>[] {
-    return this.scans.get().filter(scan => scan.state === 'failed');
+  get failed(): readonly QueuedCode<Kind>[] {
+    return this.codes.get().filter(scan => scan.state === 'failed');
   }
 
   /**
    * What was scanned last, whether it waits, is on its way, has failed or is in. Whoever types a quantity means this one;
    * if it was taken away, the newest that came in.
    */
-  get last(): LoggedRead | undefined {
+  get last(): ScanLogEntry | undefined {
     const id = this.typed.get()?.of ?? this.newest;
     const scan = this.scanOf(id);
     if (scan) {
       const no = codeOf(scan);
-      const { name, detail, unit } = this.reads.get().find(one => one.code === no) ?? { name: no };
+      const { name, detail, unit } = this.log.get().find(one => one.code === no) ?? { name: no };
       // A lot that takes what is left has none yet, but one can be typed for it.
       const amount = isMany(scan) ? (scan.meant ?? scan.entry.miktar ?? '') : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
     }
-    const read = this.readOf(id) ?? this.reads.get().find(one => !one.isRemark);
-    const next = read && this.scans.get().findLast(one => isOf(read, one));
+    const read = this.readOf(id) ?? this.log.get().find(one => !one.isRemark);
+    const next = read && this.codes.get().findLast(one => isOf(read, one));
     const isRefused = next?.state === 'failed';
     return read && { ...read, isComing: !!next, ...(next && !isRefused && { amount: next.entry.miktar }) };
   }
@@ -277,7 +277,7 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /** So much was meant of a code, in or not. */
-  correct(read: LoggedRead, amount: string): void {
+  correct(read: ScanLogEntry, amount: string): void {
     this.finish();
     this.mean(read, amount);
   }
@@ -285,9 +285,9 @@ export class ScanQueue<Kind extends string = string> {
   private store(): void {
     clearTimeout(this.resting);
     this.resting = undefined;
-    const scans = this.scans.get();
+    const scans = this.codes.get();
     if (scans.some(({ state }) => state === 'typed'))
-      this.scans.set(scans.map(scan => (scan.state === 'typed' ? this.ready(scan) : scan)));
+      this.codes.set(scans.map(scan => (scan.state === 'typed' ? this.ready(scan) : scan)));
     this.run();
   }
 
@@ -296,7 +296,7 @@ export class ScanQueue<Kind extends string = string> {
    * before it. `isNext`: before all others, as a lot among them would settle how much there is.
    */
   private mean(
-    { id, name }: Pick<LoggedRead, 'id' | 'name'>,
+    { id, name }: Pick<ScanLogEntry, 'id' | 'name'>,
     miktar: string | undefined,
     isNext = false,
   ): void {
@@ -305,7 +305,7 @@ export class ScanQueue<Kind extends string = string> {
       return;
     }
     const read = this.readOf(id);
-    const isChanging = read && this.scans.get().some(scan => isOf(read, scan));
+    const isChanging = read && this.codes.get().some(scan => isOf(read, scan));
     if (miktar === undefined || (miktar === read?.amount && !isChanging)) return;
     if (read?.of === undefined) {
       infoPanel.updatePanel(`${name}: ${translate._('Miktarı değiştirilemez.')}`, 'Warning');
@@ -313,63 +313,61 @@ export class ScanQueue<Kind extends string = string> {
       return;
     }
     const entry = { no: read.name, miktar, corrects: read };
-    const scan: Scan<Kind> = { id: moment(), kind: BARCODE.kind as Kind, entry, state: 'typed' };
+    const scan: QueuedCode<Kind> = { id: nextTimestamp(), kind: BARCODE.kind as Kind, entry, state: 'typed' };
     const isTyped = this.resting !== undefined && this.typed.get()?.of === read.id;
     const others = this.without(read);
-    this.scans.set(others.toSpliced(isNext ? 0 : others.length, 0, isTyped ? scan : this.ready(scan)));
+    this.codes.set(others.toSpliced(isNext ? 0 : others.length, 0, isTyped ? scan : this.ready(scan)));
     this.run();
   }
 
   /** The code is sent when those before it are done, unless its quantity is far beyond the usual. */
-  private ready(scan: Scan<Kind>): Scan<Kind> {
+  private ready(scan: QueuedCode<Kind>): QueuedCode<Kind> {
     if (!isUnusual(scan.entry.miktar)) return { ...scan, state: 'waiting' };
     void missSound();
     return { ...scan, state: 'failed', asks: true };
   }
 
-  private scanOf(id: number): Scan<Kind> | undefined {
-    return this.scans.get().find(scan => scan.id === id);
+  private scanOf(id: number): QueuedCode<Kind> | undefined {
+    return this.codes.get().find(scan => scan.id === id);
   }
 
-  private readOf(id: number): LoggedRead | undefined {
-    const reads = this.reads.get();
+  private readOf(id: number): ScanLogEntry | undefined {
+    const reads = this.log.get();
     return reads.find(one => one.id === id) ?? reads.find(one => one.scan === id);
   }
 
   /** A newer correction takes the place of those before it. One that may be in stays: the user looks first. */
-  private without(read: LoggedRead): readonly Scan<Kind>[] {
-    return this.scans.get().filter(scan => !isOf(read, scan) || scan.state === 'sending' || scan.unsure);
+  private without(read: ScanLogEntry): readonly QueuedCode<Kind>[] {
+    return this.codes.get().filter(scan => !isOf(read, scan) || scan.state === 'sending' || scan.unsure);
   }
 
   /** Says what has come in; `id`: more is known now of what was said before. */
-  tell(read: Partial<Read>, id = moment()): number {
-    const reads = this.reads.get();
+  writeLog(read: Partial<ScanLogText>, id = nextTimestamp()): number {
+    const reads = this.log.get();
     const before = reads.find(one => one.id === id);
     const now = { name: '', scan: this.current, ...before, ...read, id };
-    this.reads.set(
-      before ? reads.map(one => (one === before ? now : one)) : [now, ...reads].slice(0, LOGGED),
-    );
+    this.log.set(before ? reads.map(one => (one === before ? now : one)) : [now, ...reads].slice(0, LOGGED));
     // Corrections that wait begin from here, also after the app was killed.
-    for (const { entry } of this.scans.get()) if (entry.corrects?.id === id) entry.corrects = now;
+    for (const { entry } of this.codes.get()) if (entry.corrects?.id === id) entry.corrects = now;
     return id;
   }
 
   /** Something to look at, once for each of the goods. What was read last stays on top. */
   remark(name: string, detail: string): void {
-    const reads = this.reads.get().filter(one => !one.isRemark || one.name !== name);
-    this.reads.set(reads.toSpliced(1, 0, { id: moment(), name, detail, isRemark: true }));
+    const reads = this.log.get().filter(one => !one.isRemark || one.name !== name);
+    this.log.set(reads.toSpliced(1, 0, { id: nextTimestamp(), name, detail, isRemark: true }));
   }
 
   /** Until every code has been sent or has failed: what a save must wait for. What never got there is tried once more. */
-  async settled(): Promise<void> {
+  async waitUntilSent(): Promise<void> {
     this.finish();
     if (this.unsent.length) await webservice.pingWs();
     if (isOnline()) for (const { id } of this.unsent) this.retry(id);
     while (this.running) await this.running;
   }
 
-  private change(id: number, part: Partial<Scan<Kind>>): void {
-    this.scans.set(this.scans.get().map(scan => (scan.id === id ? { ...scan, ...part } : scan)));
+  private change(id: number, part: Partial<QueuedCode<Kind>>): void {
+    this.codes.set(this.codes.get().map(scan => (scan.id === id ? { ...scan, ...part } : scan)));
   }
 
   private run(): void {
@@ -380,28 +378,28 @@ export class ScanQueue<Kind extends string = string> {
     });
   }
 
-  private isReady = ({ state, entry: { corrects } }: Scan): boolean => {
+  private isReady = ({ state, entry: { corrects } }: QueuedCode): boolean => {
     // How much is missing is only known once an earlier correction is either in or not.
-    const isUnclear = corrects && this.scans.get().some(one => one.unsure && isOf(corrects, one));
+    const isUnclear = corrects && this.codes.get().some(one => one.unsure && isOf(corrects, one));
     return !this.isStopped && state === 'waiting' && !isUnclear;
   };
 
-  private get next(): Scan<Kind> | undefined {
-    return this.scans.get().find(this.isReady);
+  private get next(): QueuedCode<Kind> | undefined {
+    return this.codes.get().find(this.isReady);
   }
 
   /**
    * Until the code that is sent, or is to be sent next, was read after that moment, or none is left; undefined if that is so
    * already. Such a code waits in its turn for whoever asks here.
    */
-  through(at: number): Promise<void> | undefined {
+  waitForCodesBefore(at: number): Promise<void> | undefined {
     const isThrough = () => {
       // A newer correction waits for no change, and older codes can follow it.
-      const scans = this.scans.get().filter(({ id, entry }) => id <= at || !entry.corrects);
+      const scans = this.codes.get().filter(({ id, entry }) => id <= at || !entry.corrects);
       const first = scans.find(({ state }) => state === 'sending') ?? scans.find(this.isReady);
       return !first || first.id > at;
     };
-    return isThrough() ? undefined : this.scans.until(isThrough);
+    return isThrough() ? undefined : this.codes.until(isThrough);
   }
 
   private async sendAll(): Promise<void> {
@@ -420,10 +418,10 @@ export class ScanQueue<Kind extends string = string> {
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };
         const { corrects } = next.entry;
         // An older correction that is sent later would replace the newer one.
-        const isOver = corrects && this.scans.get().some(scan => scan.id > next.id && isOf(corrects, scan));
+        const isOver = corrects && this.codes.get().some(scan => scan.id > next.id && isOf(corrects, scan));
         this.change(next.id, { state: 'failed', unsent: undefined, ...why });
         if (isOver && !why.unsure) {
-          this.drop(next.id);
+          this.remove(next.id);
           continue;
         }
         if (dropped) this.retryWithLogin(next.id, sessionSerial);
@@ -433,10 +431,10 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /** A code is in. What was typed for it goes on with what it has brought. */
-  private cameIn(scan: Scan<Kind>): void {
+  private cameIn(scan: QueuedCode<Kind>): void {
     // Each that was refused as another kind of code is made good by one that is in.
     const refused = this.repeatable.find(one => !one.unsent && isOtherwise(one, scan));
-    this.scans.set(this.scans.get().filter(one => one !== scan && one !== refused));
+    this.codes.set(this.codes.get().filter(one => one !== scan && one !== refused));
     const read = this.readOf(scan.id);
     const typed = this.typed.get();
     if (typed?.of === scan.id) {
@@ -446,7 +444,7 @@ export class ScanQueue<Kind extends string = string> {
     this.mean(read ?? { id: scan.id, name: codeOf(scan) }, scan.meant, true);
   }
 
-  private get unsent(): readonly Scan<Kind>[] {
+  private get unsent(): readonly QueuedCode<Kind>[] {
     return this.failed.filter(scan => scan.unsent && !scan.leftOut);
   }
 

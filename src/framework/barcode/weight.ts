@@ -16,5 +16,5 @@ export function weightOf(code: string, read: Row): string | undefined {
 }
 
 /** Whether a label of the scales can say so by itself, with two decimals or more: two kilos are 02000. */
-export const saysWeight = (code: string, weight: Big): boolean =>
+export const isWeightInCode = (code: string, weight: Big): boolean =>
   /^2\d{12}$/.test(code) && [2, 3, 4].some(places => weight.times(10 ** places).eq(code.slice(7, 12)));

@@ -1,7 +1,7 @@
 import { connection } from '@/core/connection';
 import { type Outcome, webservice } from '@/core/webservice';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
-import { type Delivery, deliver, type Sent, type Traces, whatBecame } from './deliver';
+import { type OnceRequest, type PendingRequest, type SearchResult, sendOnce, whatBecame } from './deliver';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
@@ -10,15 +10,15 @@ const done: Outcome = { state: 'done', reply: { code: 200, key: 1 } };
 const lost: Outcome = { state: 'unknown' };
 const dropped: Outcome = { state: 'refused', reply: { code: 401 }, reasons: ['Oturum'], dropped: true };
 
-function delivery(answers: Outcome[], find: () => Promise<Traces | undefined>, more = {}) {
-  const marks: (Sent | undefined)[] = [];
+function delivery(answers: Outcome[], find: () => Promise<SearchResult | undefined>, more = {}) {
+  const marks: (PendingRequest | undefined)[] = [];
   const sent = jest.fn(async () => answers.shift()!);
-  const of: Delivery<Sent> = {
-    now: () => ({}),
-    mark: async mark => void marks.push(mark),
+  const of: OnceRequest<PendingRequest> = {
+    prepare: () => ({}),
+    notePending: async mark => void marks.push(mark),
     send: sent,
     find,
-    ask: async () => undefined,
+    askWhichRecord: async () => undefined,
     ...more,
   };
   return { of, marks, sent };
@@ -27,7 +27,9 @@ function delivery(answers: Outcome[], find: () => Promise<Traces | undefined>, m
 test('whoever stores the next one doesn’t wait until somebody has looked whether the last one came twice', async () => {
   const find = () => new Promise<never>(() => {});
   for (let sales = 0; sales < 5; sales++)
-    expect(await deliver(delivery([done], find, { twins: () => {} }).of)).toMatchObject({ state: 'stored' });
+    expect(await sendOnce(delivery([done], find, { onDuplicates: () => {} }).of)).toMatchObject({
+      state: 'stored',
+    });
 });
 
 test('whoever is out of the lift learns at his first try what became of his record', async () => {
@@ -36,35 +38,39 @@ test('whoever is out of the lift learns at his first try what became of his reco
     .mockImplementation(async () => connection.change({ connectionLostFlag: false }));
   connection.change({ connectionLostFlag: true });
   // What nobody waits for isn't read before somebody has looked whether there is a connection again.
-  const find = async () => (connection.get().connectionLostFlag ? undefined : { own: [{ _key: 7 }] });
-  const { of } = delivery([], find, { before: { at: Date.now() } });
-  expect(await deliver(of)).toMatchObject({ state: 'stored', earlier: true });
+  const find = async () => (connection.get().connectionLostFlag ? undefined : { matches: [{ _key: 7 }] });
+  const { of } = delivery([], find, { earlierTry: { at: Date.now() } });
+  expect(await sendOnce(of)).toMatchObject({ state: 'stored', isEarlierTry: true });
 });
 
 test('what isn’t there yet can still arrive: only when its time is over, it isn’t stored', async () => {
-  const { of, marks } = delivery([lost], async () => ({ own: [] }));
-  expect(await deliver(of)).toMatchObject({ state: 'unknown' });
+  const { of, marks } = delivery([lost], async () => ({ matches: [] }));
+  expect(await sendOnce(of)).toMatchObject({ state: 'unknown' });
   const sent = marks.at(-1)!;
   expect(await whatBecame(sent, of)).toEqual({ state: 'unknown' });
   aMinutePasses();
   expect(await whatBecame(sent, of)).toEqual({ state: 'missing' });
   expect(await whatBecame(sent, { find: async () => undefined })).toEqual({ state: 'unknown' });
-  expect(await whatBecame(sent, { find: async () => ({ own: [], like: [] }) })).toEqual({ state: 'unknown' });
+  expect(await whatBecame(sent, { find: async () => ({ matches: [], candidates: [] }) })).toEqual({
+    state: 'unknown',
+  });
 });
 
-test.each<[string, Traces | undefined, string, number]>([
-  ['isn’t there: it goes out again from the new one', { own: [] }, 'stored', 2],
+test.each<[string, SearchResult | undefined, string, number]>([
+  ['isn’t there: it goes out again from the new one', { matches: [] }, 'stored', 2],
   [
     'is there: the network has sent it twice, the first time before the login was gone',
-    { own: [{ _key: 7 }] },
+    { matches: [{ _key: 7 }] },
     'stored',
     1,
   ],
   ['can’t be seen', undefined, 'unknown', 1],
-  ['can’t be looked for on this server', { own: [], like: [] }, 'unknown', 1],
+  ['can’t be looked for on this server', { matches: [], candidates: [] }, 'unknown', 1],
 ])('a record whose login was dropped under its save %s', async (_, traces, state, times) => {
-  const { of, sent } = delivery([dropped, done], async () => traces, { renew: async () => ({}) });
-  expect([(await deliver(of)).state, sent.mock.calls.length]).toEqual([state, times]);
+  const { of, sent } = delivery([dropped, done], async () => traces, {
+    prepareAfterNewLogin: async () => ({}),
+  });
+  expect([(await sendOnce(of)).state, sent.mock.calls.length]).toEqual([state, times]);
 });
 
 test.each<[string, Outcome]>([
@@ -79,8 +85,8 @@ test.each<[string, Outcome]>([
       [Date.now() - 500, 'over'],
     ] as const) {
       const before = { at: Date.now() - 1000, until };
-      const { of, marks } = delivery([answer], async () => ({ own: [] }), { before });
-      expect((await deliver(of)).state).toBe(answer.state === 'unknown' ? 'unsent' : 'refused');
+      const { of, marks } = delivery([answer], async () => ({ matches: [] }), { earlierTry: before });
+      expect((await sendOnce(of)).state).toBe(answer.state === 'unknown' ? 'unsent' : 'refused');
       expect(marks.at(-1)).toEqual(left === 'over' ? undefined : before);
     }
   },
@@ -91,8 +97,8 @@ test.each<[string, Outcome, number]>([
   ['a refusal', { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] }, 0],
   ['a yes', done, 0],
 ])('after %s the server is asked what its search proves only if nobody knows', async (_, answer, times) => {
-  const proof = jest.fn(async () => ({ own: [] }));
-  await deliver(delivery([answer], async () => ({ own: [], proof }), { twins: () => {} }).of);
+  const proof = jest.fn(async () => ({ matches: [] }));
+  await sendOnce(delivery([answer], async () => ({ matches: [], proof }), { onDuplicates: () => {} }).of);
   expect(proof).toHaveBeenCalledTimes(times);
 });
 
@@ -101,8 +107,11 @@ test('an earlier try that comes in after the next one is told as soon as its tim
   const twins = jest.fn();
   const before = { at: Date.now() - 10, until: Date.now() + 200 };
   let isThere = false;
-  const { of } = delivery([done], async () => ({ own: isThere ? stored : [] }), { before, twins });
-  expect(await deliver(of)).toMatchObject({ state: 'stored' });
+  const { of } = delivery([done], async () => ({ matches: isThere ? stored : [] }), {
+    earlierTry: before,
+    onDuplicates: twins,
+  });
+  expect(await sendOnce(of)).toMatchObject({ state: 'stored' });
   isThere = true;
   stored.push({ _key: 2 });
   expect(twins).not.toHaveBeenCalled();

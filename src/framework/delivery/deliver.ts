@@ -1,12 +1,12 @@
 import { ofPeriod } from '@/core/behind';
 import { keyOf, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { connectionIsBack, type Outcome, type WsReply } from '@/core/webservice';
+import { checkConnection, type Outcome, type WsReply } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
 import { claim } from './traces';
 
 /** What the device remembers of something that went out, until its fate is known. Both moments are on its own clock. */
-export interface Sent {
+export interface PendingRequest {
   /** From when on it can be there. */
   at: number;
   /** The last moment at which it can still arrive. */
@@ -14,59 +14,59 @@ export interface Sent {
 }
 
 /** What the server has of it. */
-export interface Traces {
+export interface SearchResult {
   /** Made by this sending: more than one thing when the network sent it twice. */
-  own: Row[];
+  matches: Row[];
   /** Records that may be the one that was sent. Given, even if empty, where only the user can tell. */
-  like?: Row[];
+  candidates?: Row[];
   /** Nothing was found, in a way that not every server knows: tells what that proves. */
-  proof?: () => Promise<Traces | undefined>;
+  proof?: () => Promise<SearchResult | undefined>;
 }
 
 /**
  * Looks on the server for what was sent; undefined when the server can't tell now. `isStored`: we know that it was
  * stored, and only want to know whether it is there twice.
  */
-type Find<S> = (sent: S, isStored?: boolean) => Promise<Traces | undefined>;
+type Find<S> = (sent: S, isStored?: boolean) => Promise<SearchResult | undefined>;
 
 /**
  * One thing that must be stored once. Each kind, such as a form's record or a restaurant's order, does these steps in
  * its own way.
  */
-export interface Delivery<S extends Sent> {
+export interface OnceRequest<S extends PendingRequest> {
   /** An earlier try that nobody has answered. */
-  before?: S;
+  earlierTry?: S;
   /**
    * What is sent now. Asked only when it is clear that no earlier try was stored; undefined: there is nothing to send
    * after all.
    */
-  now(): Promise<Omit<S, 'at'> | undefined> | Omit<S, 'at'>;
+  prepare(): Promise<Omit<S, 'at'> | undefined> | Omit<S, 'at'>;
   /** Writes it down on the device before it goes, and strikes it out when nothing can have been stored. */
-  mark(sent?: S): Promise<unknown>;
+  notePending(sent?: S): Promise<unknown>;
   send(): Promise<Outcome>;
   /**
    * For a record that the server holds only as long as a login: builds it up again in the new one, and answers what is
    * sent now. Undefined: the user doesn't go on.
    */
-  renew?(): Promise<Omit<S, 'at'> | undefined>;
+  prepareAfterNewLogin?(): Promise<Omit<S, 'at'> | undefined>;
   find: Find<S>;
   /** Name of the method that lists such records. */
-  list?: string;
+  listMethod?: string;
   /**
    * Asks the user which of these records is the one that was sent. If there are none, he looks for it himself and
    * says what he has found. Undefined: he doesn't know.
    */
-  ask(like: Row[]): Promise<Row | 'missing' | undefined>;
+  askWhichRecord(like: Row[]): Promise<Row | 'missing' | undefined>;
   /**
    * Whether sending it twice would store it twice. True if not given; a change that only sets values can be repeated
    * without harm.
    */
-  doubles?(sent: S): boolean;
+  isStoredTwice?(sent: S): boolean;
   /**
    * Hears of the records when the network has sent one thing twice and the server has stored both. They stay until
    * the user removes one.
    */
-  twins?(records: Row[]): void;
+  onDuplicates?(records: Row[]): void;
 }
 
 /**
@@ -76,13 +76,13 @@ export interface Delivery<S extends Sent> {
 export interface Stored {
   state: 'stored';
   reply: WsReply;
-  unheard?: Row;
-  earlier?: true;
+  recoveredRecord?: Row;
+  isEarlierTry?: true;
   refused?: readonly string[];
 }
 
 /** What is true of something that was sent. */
-export type Fate =
+export type SendResult =
   | Stored
   | { state: 'refused'; reply: WsReply; reasons: readonly string[] }
   /** Not stored, for want of a connection: it didn't even go. */
@@ -105,9 +105,12 @@ const STARTED = Date.now();
 const found = (record: Row) => ({
   state: 'stored' as const,
   reply: { code: 200, key: record._key, result: record },
-  unheard: record,
+  recoveredRecord: record,
 });
-const unknown = (traces: Traces | undefined) => ({ state: 'unknown' as const, like: traces?.like ?? [] });
+const unknown = (traces: SearchResult | undefined) => ({
+  state: 'unknown' as const,
+  like: traces?.candidates ?? [],
+});
 
 /**
  * For work that goes on behind the user's back: whether the company and the books are still open in which it was begun. In others
@@ -119,46 +122,46 @@ function fromHere(): () => boolean {
 }
 
 /** Looks for what was sent, and tells what the network has made of it. `answer`: what the server has said of it. */
-async function look<S extends Sent>(
-  { find, twins }: Pick<Delivery<S>, 'find' | 'twins'>,
+async function look<S extends PendingRequest>(
+  { find, onDuplicates }: Pick<OnceRequest<S>, 'find' | 'onDuplicates'>,
   sent: S,
   answer?: 'stored' | 'refused',
-): Promise<Traces | undefined> {
+): Promise<SearchResult | undefined> {
   const traces = await find(sent, answer === 'stored');
-  if (traces && traces.own.length > 1) twins?.(traces.own);
+  if (traces && traces.matches.length > 1) onDuplicates?.(traces.matches);
   return traces?.proof && !answer ? traces.proof() : traces;
 }
 
 /** Whether it is too late for the request to reach the server. */
-export const isOver = ({ at, until = at + WAITS_MS }: Sent): boolean =>
+export const isOver = ({ at, until = at + WAITS_MS }: PendingRequest): boolean =>
   Date.now() > (at < STARTED ? Math.min(until, STARTED + TRAVELS_MS) : until);
 
 /**
  * What has become of something that was sent, as far as can be told without asking the user. It is "missing" only if
  * we looked after the last moment at which it could arrive: before that, it could arrive right after our look.
  */
-export async function whatBecame<S extends Sent>(
+export async function whatBecame<S extends PendingRequest>(
   sent: S,
-  by: Pick<Delivery<S>, 'find' | 'twins'>,
+  by: Pick<OnceRequest<S>, 'find' | 'onDuplicates'>,
 ): Promise<Stored | { state: 'missing' } | { state: 'unknown' }> {
   const isLast = isOver(sent);
   const isHere = fromHere();
   const traces = await look(by, sent);
   if (!isHere()) return { state: 'unknown' };
-  const [record] = traces?.own ?? [];
-  if (record) return { ...found(record), earlier: true };
-  return { state: traces && !traces.like && isLast ? 'missing' : 'unknown' };
+  const [record] = traces?.matches ?? [];
+  if (record) return { ...found(record), isEarlierTry: true };
+  return { state: traces && !traces.candidates && isLast ? 'missing' : 'unknown' };
 }
 
 /**
  * Looks whether the network has stored something twice. The user doesn't wait for this. It tries three times, since a
  * connection that repeats calls also loses answers.
  */
-async function findTwins<S extends Sent>(by: Delivery<S>, sent: S): Promise<void> {
-  let traces: Traces | undefined;
+async function findTwins<S extends PendingRequest>(by: OnceRequest<S>, sent: S): Promise<void> {
+  let traces: SearchResult | undefined;
   for (let tries = 0; tries < 3 && !traces; tries++) traces = await look(by, sent, 'stored');
-  const rest = (by.before?.until ?? 0) - Date.now();
-  if (rest <= 0 || (traces && traces.own.length > 1)) return;
+  const rest = (by.earlierTry?.until ?? 0) - Date.now();
+  if (rest <= 0 || (traces && traces.matches.length > 1)) return;
   // The earlier try wasn't found, but can still arrive: look again when that time is over.
   await new Promise(resolve => setTimeout(resolve, rest));
   await look(by, { ...sent, until: Date.now() });
@@ -170,66 +173,79 @@ async function findTwins<S extends Sent>(by: Delivery<S>, sent: S): Promise<void
  */
 const LOGINS = 3;
 
-async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
-  const { before, now, mark, send, renew, list, ask, twins, doubles = () => true } = delivery;
+async function carry<S extends PendingRequest>(delivery: OnceRequest<S>): Promise<SendResult> {
+  const {
+    earlierTry,
+    prepare,
+    notePending,
+    send,
+    prepareAfterNewLogin,
+    listMethod,
+    askWhichRecord,
+    onDuplicates,
+    isStoredTwice = () => true,
+  } = delivery;
   const isHere = fromHere();
   /** Whether the server can get it twice: browsers repeat calls by themselves, and an earlier try can arrive late. */
-  const canBeTwo = sendsAgain || !!before;
+  const canBeTwo = sendsAgain || !!earlierTry;
   /** The earlier try, if it can arrive even after we have looked for it. */
-  const early = before && !isOver(before) ? before : undefined;
+  const early = earlierTry && !isOver(earlierTry) ? earlierTry : undefined;
 
-  if (before) {
+  if (earlierTry) {
     // Looking for it doesn't tell whether there is a connection again.
-    await connectionIsBack();
-    const traces = await look(delivery, before);
-    const its = traces?.own[0] ?? (traces?.like && (doubles(before) ? await ask(traces.like) : 'missing'));
-    if (!traces || (traces.like && !its)) return unknown(traces);
-    if (its && its !== 'missing') return { ...found(its), earlier: true };
+    await checkConnection();
+    const traces = await look(delivery, earlierTry);
+    const its =
+      traces?.matches[0] ??
+      (traces?.candidates &&
+        (isStoredTwice(earlierTry) ? await askWhichRecord(traces.candidates) : 'missing'));
+    if (!traces || (traces.candidates && !its)) return unknown(traces);
+    if (its && its !== 'missing') return { ...found(its), isEarlierTry: true };
   }
-  let goes = await now();
+  let goes = await prepare();
   for (let logins = 0; goes && isHere(); ) {
     // The first try can still arrive, so we look for records since then.
     const sent = { ...goes, at: early?.at ?? Date.now(), until: Date.now() + WAITS_MS } as S;
-    await mark(sent);
+    await notePending(sent);
     const outcome = await send();
     if (outcome.state === 'done') {
-      if (list) claim(list, outcome.reply.key ?? keyOf(outcome.reply.result), sent);
-      if (twins && canBeTwo && doubles(sent))
+      if (listMethod) claim(listMethod, outcome.reply.key ?? keyOf(outcome.reply.result), sent);
+      if (onDuplicates && canBeTwo && isStoredTwice(sent))
         void findTwins(delivery, { ...sent, until: Date.now() }).catch(() => {});
       return { state: 'stored', reply: outcome.reply };
     }
     if (outcome.state === 'unknown' && outcome.unsent) {
-      await mark(early);
+      await notePending(early);
       return { state: 'unsent' };
     }
     const refusal = outcome.state === 'refused' ? outcome : undefined;
     // If the server can get it twice, it can be stored although this call was refused: the first one was stored, and
     // the second was refused because of that. Without a login nobody can look.
-    const isFinal = refusal && (!canBeTwo || (refusal.dropped && !renew));
+    const isFinal = refusal && (!canBeTwo || (refusal.dropped && !prepareAfterNewLogin));
     const gone = { ...sent, until: Date.now() + TRAVELS_MS };
-    if (!isFinal) await mark(gone);
+    if (!isFinal) await notePending(gone);
     const answer = refusal && !refusal.dropped ? 'refused' : undefined;
     if (!isFinal && !isHere()) return unknown(undefined);
-    const traces: Traces | undefined = isFinal ? { own: [] } : await look(delivery, gone, answer);
-    const [own] = traces?.own ?? [];
+    const traces: SearchResult | undefined = isFinal ? { matches: [] } : await look(delivery, gone, answer);
+    const [own] = traces?.matches ?? [];
     if (own) return { ...found(own), ...(refusal && { refused: refusal.reasons }) };
     if (refusal) {
       // If the second call has met a dropped login, the first may still have been stored. Where only the user could
       // tell, we don't know that it is missing.
-      const isMissing = traces && !(refusal.dropped ? traces.like : traces.like?.length);
-      if (isMissing) await mark(early);
-      if (isMissing && refusal.dropped && renew && logins++ < LOGINS) {
-        goes = await renew();
+      const isMissing = traces && !(refusal.dropped ? traces.candidates : traces.candidates?.length);
+      if (isMissing) await notePending(early);
+      if (isMissing && refusal.dropped && prepareAfterNewLogin && logins++ < LOGINS) {
+        goes = await prepareAfterNewLogin();
         continue;
       }
       if (isMissing || !refusal.dropped)
         return { state: 'refused', reply: refusal.reply, reasons: refusal.reasons };
     }
     // Without a record to show him we don't ask: the user has to look for it himself first.
-    const its = traces?.like?.length ? await ask(traces.like) : undefined;
+    const its = traces?.candidates?.length ? await askWhichRecord(traces.candidates) : undefined;
     if (!its) return unknown(traces);
     if (its !== 'missing') return found(its);
-    goes = await now();
+    goes = await prepare();
   }
   return { state: 'stopped' };
 }
@@ -240,14 +256,14 @@ const FAULT = 'Beklenmeyen hata, kayıt gönderilmedi:';
  * The one way to the server for all that must be stored once. Nothing is sent again before it is known that it isn't
  * there, and nothing is called stored or not stored that isn't known to be.
  */
-export async function deliver<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
-  let isOut = !!delivery.before;
-  const mark = (sent?: S) => {
+export async function sendOnce<S extends PendingRequest>(delivery: OnceRequest<S>): Promise<SendResult> {
+  let isOut = !!delivery.earlierTry;
+  const notePending = (sent?: S) => {
     isOut = !!sent;
-    return delivery.mark(sent);
+    return delivery.notePending(sent);
   };
   try {
-    return await carry({ ...delivery, mark });
+    return await carry({ ...delivery, notePending });
   } catch (error) {
     // An error in the app, not on the network.
     console.error(error);
@@ -269,7 +285,7 @@ export const newsOf = (msg: string | undefined, own: string | undefined): string
   own && (!msg || PLAIN.test(msg)) ? own : msg;
 
 /** What the user reads of something that isn't stored, or perhaps not. */
-export function whyNot(fate: Fate): string {
+export function failureText(fate: SendResult): string {
   if (fate.state === 'refused') return fate.reasons.join('\n');
   if (fate.state === 'unsent') return translate._(NOT_SENT);
   return fate.state === 'unknown' ? translate._(UNSURE) : '';

@@ -1,8 +1,8 @@
-import type { Sent } from './deliver';
+import type { PendingRequest } from './deliver';
 import { Marks } from './marks';
 
 /** What somebody writes to a customer: it outlives the app until it has gone out or was dropped. */
-interface Letter extends Sent {
+interface Letter extends PendingRequest {
   text: string;
   /** Whom it may have reached already, as nobody has answered. */
   reached: string;

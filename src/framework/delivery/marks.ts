@@ -1,5 +1,5 @@
 import { Folder } from '../kept/folder';
-import type { Sent } from './deliver';
+import type { PendingRequest } from './deliver';
 
 /** After so long a mark no longer counts, whatever has become of it. */
 const LASTS = 31 * 24 * 60 * 60 * 1000;
@@ -9,7 +9,7 @@ const NAME = 'sent';
  * What went out and hasn't been answered, of one kind of things that have no copy of their own on the device: it outlives
  * the app.
  */
-export class Marks<S extends Sent> {
+export class Marks<S extends PendingRequest> {
   private writing: Promise<unknown> = Promise.resolve();
 
   constructor(

@@ -1,5 +1,5 @@
 import { keyOf, keyText, type Row } from '@/core/keys';
-import { same } from './same';
+import { isSameValue } from './same';
 
 /** Names that belong together, out of links between them: an amount, its rate and what it is in lira are one. */
 export function joined(links: readonly (readonly string[])[]): string[][] {
@@ -47,6 +47,6 @@ export interface Clash {
 /** Groups in which somebody else has changed something since. */
 export function clashesOf({ base, mine, groups, isSpared }: Edited, now: Row): string[][] {
   const isClash = (name: string) =>
-    !isSpared?.(name) && !same(now[name], base[name]) && !same(now[name], mine[name]);
+    !isSpared?.(name) && !isSameValue(now[name], base[name]) && !isSameValue(now[name], mine[name]);
   return groups.filter(group => group.some(isClash)).map(group => [...group]);
 }

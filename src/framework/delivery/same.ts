@@ -24,7 +24,7 @@ const inAnyOrder = (text: string): string => text.split(',').sort().join();
  * Whether two values mean the same, however the server or a field writes them. A list does so in any order, also where the
  * server keeps it as a text: "12,7".
  */
-export function same(one: unknown, other: unknown): boolean {
+export function isSameValue(one: unknown, other: unknown): boolean {
   if (one === other) return true;
   const [a, b] = [bare(one), bare(other)];
   return a === b || ([one, other].some(Array.isArray) && inAnyOrder(a) === inAnyOrder(b));
@@ -43,16 +43,18 @@ const fieldsOf = (row: Row): string[] =>
 const FINE = /^-?\d+\.\d{3,}$/;
 /** The server keeps some amounts in whole kuruş only. */
 const isRounded = (sent: unknown, stored: unknown): boolean =>
-  FINE.test(String(sent)) && same(amount(sent).toFixed(2), stored);
+  FINE.test(String(sent)) && isSameValue(amount(sent).toFixed(2), stored);
 
 /** Whether the server has what a value was changed to, and not just what it rounds to and was before. */
 export const isChangedTo = (sent: unknown, stored: unknown, before: unknown): boolean =>
-  same(sent, stored) || (isRounded(sent, stored) && !same(stored, before));
+  isSameValue(sent, stored) || (isRounded(sent, stored) && !isSameValue(stored, before));
 
 /** In how many fields and lines a stored record agrees with what was sent, and in how many it says something else. */
 function compare(sent: Row, stored: Row, free: readonly string[]): [agree: number, differ: number] {
   const said = fieldsOf(sent).filter(name => !free.includes(name) && bare(sent[name]) && bare(stored[name]));
-  const fields = said.map(name => [same, sameFlag, isRounded].some(agree => agree(sent[name], stored[name])));
+  const fields = said.map(name =>
+    [isSameValue, sameFlag, isRounded].some(agree => agree(sent[name], stored[name])),
+  );
   const lines = listsOf(sent).flatMap(([tag, own]) => {
     const left: unknown[] = Array.isArray(stored[tag]) ? [...stored[tag]] : [...own];
     return own.filter(isRow).map(line => {
@@ -91,7 +93,7 @@ export function isAlmost(
   amounts: readonly string[] = [],
 ): boolean {
   const [agree, differ] = compare(sent, stored, free);
-  const hasNumber = free.some(name => /\d/.test(String(sent[name])) && same(sent[name], stored[name]));
+  const hasNumber = free.some(name => /\d/.test(String(sent[name])) && isSameValue(sent[name], stored[name]));
   return hasNumber || (agree > 2 * differ && !amounts.some(name => isFar(sent[name], stored[name])));
 }
 
@@ -107,11 +109,11 @@ export function isOther(
 }
 
 /** Whether such a line is among the stored ones. */
-export const isIn = (line: Row, stored: readonly Row[]): boolean =>
+export const isAmong = (line: Row, stored: readonly Row[]): boolean =>
   stored.some(
     one =>
       (!hasKey(line._key) || sameKey(one._key, line._key)) &&
       Object.entries(line).every(
-        ([name, value]) => name === '_key' || isList(name) || same(one[name], value),
+        ([name, value]) => name === '_key' || isList(name) || isSameValue(one[name], value),
       ),
   );

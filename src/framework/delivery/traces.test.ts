@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import type { Call, Outcome } from '@/core/webservice';
-import { claim, tracesOf } from './traces';
+import { claim, findSentRecord } from './traces';
 
 const NOW = '2026-03-05 10:05:00';
 const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
@@ -38,9 +38,9 @@ const find = (rows: Row[] | Outcome | ((args: Row) => Outcome), got?: Outcome, i
   // It was sent a minute ago.
   const sent = { at: Date.now() - 60_000 + ++sendings, body };
   const table = { list: 'fis_listele', get: 'fis_getir', free: ['fisno'], amounts: ['tutar'] };
-  return proved(tracesOf(call, table, sent, isStored));
+  return proved(findSentRecord(call, table, sent, isStored));
 };
-const proved = async (traces: ReturnType<typeof tracesOf>) => {
+const proved = async (traces: ReturnType<typeof findSentRecord>) => {
   const found = await traces;
   return found?.proof ? found.proof() : found;
 };
@@ -72,15 +72,15 @@ test.each<[string, Row, 'own' | 'like' | 'none']>([
   ['of nobody in particular', { _user: undefined }, 'like'],
 ])('a record is looked for, and there is one: %s', async (_, more, is) => {
   const one = row(more);
-  const found = is === 'own' ? { own: [expect.objectContaining({ _key: one._key })] } : { own: [] };
-  const like = is === 'like' ? { like: [expect.objectContaining({ _key: one._key })] } : {};
+  const found = is === 'own' ? { matches: [expect.objectContaining({ _key: one._key })] } : { matches: [] };
+  const like = is === 'like' ? { candidates: [expect.objectContaining({ _key: one._key })] } : {};
   expect(await find([one])).toEqual({ ...found, ...like });
 });
 
 test('a row that can’t be read is only taken for it where it says nothing else', async () => {
   const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: [] };
-  expect(await find([row({ tutar: '90' })], refused)).toEqual({ own: [] });
-  expect((await find([row()], refused))?.like).toHaveLength(1);
+  expect(await find([row({ tutar: '90' })], refused)).toEqual({ matches: [] });
+  expect((await find([row()], refused))?.candidates).toHaveLength(1);
 });
 
 test('what belongs to other books than the open ones is found, and missed only where they were looked through, too', async () => {
@@ -89,8 +89,8 @@ test('what belongs to other books than the open ones is found, and missed only w
     (...all: Row[]) =>
     ({ params }: Row) =>
       done(params.__tumdonemler ? all : []);
-  expect((await find(inBooks(own)))?.own).toEqual([expect.objectContaining({ _key: own._key })]);
-  expect(await find(inBooks(row({ _cdate: '2026-01-01 10:00:00' })))).toEqual({ own: [] });
+  expect((await find(inBooks(own)))?.matches).toEqual([expect.objectContaining({ _key: own._key })]);
+  expect(await find(inBooks(row({ _cdate: '2026-01-01 10:00:00' })))).toEqual({ matches: [] });
 });
 
 test('a busy minute is read to its end, page by page', async () => {
@@ -98,7 +98,7 @@ test('a busy minute is read to its end, page by page', async () => {
   const own = row();
   const all = [...others, own];
   const list = ({ offset, limit }: Row) => done(all.slice(offset, offset + limit));
-  expect((await find(list))?.own).toEqual([expect.objectContaining({ _key: own._key })]);
+  expect((await find(list))?.matches).toEqual([expect.objectContaining({ _key: own._key })]);
 });
 
 test.each<[string, (args: Row, all: Row[]) => Row[]]>([
@@ -108,14 +108,16 @@ test.each<[string, (args: Row, all: Row[]) => Row[]]>([
   ['its rows don’t tell their time', ({ limit }, all) => (limit === 1 ? [{ _key: all[0]!._key }] : [])],
 ])('nobody says that it isn’t there where the server can’t search by time: %s', async (_, answer) => {
   const old = Array.from({ length: 60 }, () => row({ _cdate: '2025-01-01 10:00:00', tutar: '90' }));
-  expect(await find(args => done(answer(args, [...old, row()])))).toEqual({ own: [], like: [] });
+  expect(await find(args => done(answer(args, [...old, row()])))).toEqual({ matches: [], candidates: [] });
 });
 
 test('that it isn’t there is known also on a device whose clock is years behind', async () => {
   jest.useFakeTimers({ now: new Date('2020-01-01T08:00:00'), advanceTimers: true });
   const old = row({ _cdate: '2026-01-01 10:00:00' });
   const meets = ({ operator, value }: Row) => (operator === '<=' ? old._cdate <= value : old._cdate >= value);
-  expect(await find(({ filters }) => done([old].filter(() => filters.every(meets))))).toEqual({ own: [] });
+  expect(await find(({ filters }) => done([old].filter(() => filters.every(meets))))).toEqual({
+    matches: [],
+  });
   jest.useRealTimers();
 });
 
@@ -123,7 +125,7 @@ test('the second of two equal coffees is not the twin of the first', async () =>
   const first = row();
   await find([first]);
   const second = row();
-  expect((await find([second, first]))?.own).toEqual([expect.objectContaining({ _key: second._key })]);
+  expect((await find([second, first]))?.matches).toEqual([expect.objectContaining({ _key: second._key })]);
 });
 
 test('a record that another sending has turned out to have made, while it was being read, is no answer', async () => {
@@ -135,17 +137,17 @@ test('a record that another sending has turned out to have made, while it was be
   }) as Call;
   const sent = { at: Date.now() - 60_000, body };
   const table = { list: 'fis_listele', get: 'fis_getir' };
-  expect(await proved(tracesOf(call, table, sent))).toEqual({ own: [] });
+  expect(await proved(findSentRecord(call, table, sent))).toEqual({ matches: [] });
 });
 
 test('what is stored is read back only where it isn’t alone', async () => {
   const unread: Outcome = { state: 'unknown' };
   const one = row();
-  expect((await find([one], unread, true))?.own).toHaveLength(1);
+  expect((await find([one], unread, true))?.matches).toHaveLength(1);
   const twins = [row(), row()];
-  expect((await find(twins, undefined, true))?.own).toHaveLength(2);
+  expect((await find(twins, undefined, true))?.matches).toHaveLength(2);
   // An equal coffee that is refused afterwards isn't one of these.
-  expect(await find(twins)).toEqual({ own: [] });
+  expect(await find(twins)).toEqual({ matches: [] });
 });
 
 test.each<[string, Outcome, unknown]>([
@@ -158,14 +160,14 @@ test.each<[string, Outcome, unknown]>([
   [
     'doesn’t let this user look',
     { state: 'refused', reply: { code: 401 }, reasons: [] },
-    { own: [], like: [] },
+    { matches: [], candidates: [] },
   ],
 ])('nobody says that it isn’t there when the server %s', async (_, outcome, expected) => {
   expect(await find(outcome)).toEqual(expected);
   const own = row();
   const sent = await find([own], outcome);
-  expect(sent?.own ?? []).toEqual([]);
-  expect(sent === undefined || sent.like?.length).toBeTruthy();
+  expect(sent?.matches ?? []).toEqual([]);
+  expect(sent === undefined || sent.candidates?.length).toBeTruthy();
 });
 
 test('one that arrived at the very end is found, also when the server’s clock answers slowly', async () => {
@@ -178,7 +180,7 @@ test('one that arrived at the very end is found, also when the server’s clock 
     return done(NOW);
   }) as Call;
   const sent = { at: end - 60_000, until: end, body };
-  const traces = await tracesOf(call, { list: 'fis_listele', get: 'fis_getir' }, sent);
+  const traces = await findSentRecord(call, { list: 'fis_listele', get: 'fis_getir' }, sent);
   now.mockRestore();
-  expect(traces).toEqual({ own: [one] });
+  expect(traces).toEqual({ matches: [one] });
 });

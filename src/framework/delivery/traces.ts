@@ -2,7 +2,7 @@ import { data, isOwn } from '@/core/data';
 import { dayOf, secondOf } from '@/core/days';
 import { hasKey, keyText, type Row } from '@/core/keys';
 import { type Call, type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
-import type { Sent, Traces } from './deliver';
+import type { PendingRequest, SearchResult } from './deliver';
 import { isAlmost, isLike, isOther } from './same';
 
 /** Records of a table, found by who stored them and when: a colleague may have drawn the same number. */
@@ -26,12 +26,13 @@ const PAGE = 50;
 /** Where a sent record can stand: December's invoice, entered in January, is in no list of the books that are open. */
 const params = { __tumdonemler: true };
 /** The server answers, but not the question whether it has the record: only the user can tell. */
-export const NOBODY: Traces = { own: [], like: [] };
+export const NOBODY: SearchResult = { matches: [], candidates: [] };
 /** Whether the server has looked at all: without an answer or a login it hasn't. */
 const hasLooked = (outcome: Outcome): boolean =>
   outcome.state === 'refused' ? !outcome.dropped : outcome.state === 'done';
 /** What a failed search means: the user has to tell, or, if the server hasn't looked yet, undefined. */
-export const noneOf = (outcome: Outcome): Traces | undefined => (hasLooked(outcome) ? NOBODY : undefined);
+export const noneOf = (outcome: Outcome): SearchResult | undefined =>
+  hasLooked(outcome) ? NOBODY : undefined;
 
 /**
  * Which sending has made which record, by login, table and key. Without this, two equal coffees sent one after the
@@ -41,7 +42,7 @@ const claims = new Map<string, number>();
 const claimOf = (list: string, key: unknown) => [data.loginSerial, list, keyText(key)].join(' ');
 
 /** Notes that this record was made by that sending. */
-export const claim = (list: string, key: unknown, { at }: Sent): unknown =>
+export const claim = (list: string, key: unknown, { at }: PendingRequest): unknown =>
   hasKey(key) && claims.set(claimOf(list, key), at);
 
 const parse = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
@@ -77,8 +78,8 @@ const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/;
  * What was found by time. If it is nothing, that proves nothing until the list has shown once in this login that it can be
  * searched so: it is asked for any row at all. Where it can't, only the user can tell.
  */
-export const foundByTime = (call: Call, list: string, found: Traces): Traces =>
-  found.own.length || found.like
+export const foundByTime = (call: Call, list: string, found: SearchResult): SearchResult =>
+  found.matches.length || found.candidates
     ? found
     : {
         ...found,
@@ -137,12 +138,12 @@ export async function rowsWithin(
 }
 
 /** Looks for a new record that was sent: who stored it, when, and its content all have to fit. */
-export async function tracesOf(
+export async function findSentRecord(
   call: Call,
   { list, get, free, amounts, isMine = isOwn, share = records => records }: Table,
-  { at, until = Date.now(), body }: Sent & { body: Row },
+  { at, until = Date.now(), body }: PendingRequest & { body: Row },
   isStored = false,
-): Promise<Traces | undefined> {
+): Promise<SearchResult | undefined> {
   const time = await onServer(call, [at], until);
   if (!Array.isArray(time)) return noneOf(time);
   const listed = await rowsWithin(call, list, time);
@@ -156,9 +157,9 @@ export async function tracesOf(
     row => isMine(row) !== false && isFree(row) && String(row._cdate ?? last) <= last,
   );
   // A single record has no twin, so it isn't read back: a photo is large.
-  if (isStored && rows.length < 2) return { own: rows };
+  if (isStored && rows.length < 2) return { matches: rows };
   const own: Row[] = [];
-  const like: Row[] = [];
+  const candidates: Row[] = [];
   for (const row of rows) {
     const read =
       typeof get === 'string' ? await call(get, { key: row._key }, OPTIONS) : outcomeOf(await get(row));
@@ -168,10 +169,14 @@ export async function tracesOf(
     const isElse = record ? !isAlmost(body, record, free, amounts) : isOther(body, row, free, amounts);
     if (isElse) continue;
     const isSure = record && isMine(row) && row._cdate && isLike(body, record, free);
-    (isSure ? own : like).push({ ...row, ...record, _key: row._key });
+    (isSure ? own : candidates).push({ ...row, ...record, _key: row._key });
   }
   // Another sending's answer can have come meanwhile.
   const its = share(own.filter(isFree));
   for (const { _key } of its) claim(list, _key, { at });
-  return foundByTime(call, list, its.length || !like.length ? { own: its } : { own: its, like });
+  return foundByTime(
+    call,
+    list,
+    its.length || !candidates.length ? { matches: its } : { matches: its, candidates },
+  );
 }

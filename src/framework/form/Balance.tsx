@@ -9,9 +9,9 @@ import { totals } from './vouchers';
 
 interface Options {
   /** Both sides have to be the same. */
-  must?(f: Form): boolean;
+  must?(form: Form): boolean;
   /** Other kinds of the voucher have nothing to balance. */
-  shown?(f: Form): boolean;
+  shown?(form: Form): boolean;
 }
 
 /** For the form's 'bar', what its lines come to on both sides: whoever types twenty of them sees what is still missing. */

@@ -15,7 +15,7 @@ import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { Reading } from '@/ui/fields/Field';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { optionOf } from '@/ui/fields/options';
@@ -89,7 +89,9 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         readonly={field.readonly}
         beside={!data.isDynamicViewDesignVertical}
         testID={valueName(name)}
-        onLabelPress={hasQuickActions(field) ? () => void openQuickActions(outside, form, field) : undefined}
+        onLabelPress={
+          hasQuickActions(field) ? () => void openQuickActions(appServices, form, field) : undefined
+        }
         onChange={next => form.type(name, next)}
         onDone={(_, row) => form.leave(name, row)}
         onRefused={reason => form.refuse(name, reason)}
@@ -137,7 +139,7 @@ function leadsOf(form: FormModel, names: readonly string[]): string[] {
   const pages = form.pages.get();
   const all =
     form.viewOnly.get() && pages[0]?.fields[0] === names[0] ? pages.flatMap(page => page.fields) : names;
-  return (form.def.lead ?? []).flatMap(lead => all.find(name => valueName(name) === lead) ?? []);
+  return (form.def.leadingFields ?? []).flatMap(lead => all.find(name => valueName(name) === lead) ?? []);
 }
 
 /** A record that is only looked at reads like a page: what is known, without frames and empty fields. */

@@ -17,7 +17,7 @@ import { navigation, useLeaveWarning, useOpened, useUnsaved } from '@/core/navig
 import { useNewDay } from '@/core/newDay';
 import { definitionOf } from '@/core/registry';
 import { translate } from '@/core/translate';
-import { type Io, inPeriod, outside } from '@/framework/io';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import { useFirstField } from '@/shell/focus';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
@@ -39,21 +39,21 @@ import type { FormModel } from './model';
 import { type FormOpenProps, OpenForm } from './open';
 import type { PageView } from './shown';
 import { isEmpty, isMissing } from './template';
-import type { Action, Form, FormDef } from './types';
+import type { Form, FormAction, FormDefinition } from './types';
 import { useForm } from './useForm';
 import type { Waits } from './waits';
 
-type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; io?: Io };
+type FormScreenProps = FormOpenProps & { componentId: string; def: FormDefinition; app?: AppServices };
 
 /** No hour that is shown is older. Each time a form that was begun is written to the device. */
 const TICK_MS = 60_000;
 
 /** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
-export function NuvDynamicView({ def, componentId, io = outside, ...props }: FormScreenProps) {
+export function NuvDynamicView({ def, componentId, app = appServices, ...props }: FormScreenProps) {
   const open = useOpened(
     componentId,
     () =>
-      new OpenForm(def, props, inPeriod(io, props.donem_kodu), (answer, stays) =>
+      new OpenForm(def, props, servicesForPeriod(app, props.donem_kodu), (answer, stays) =>
         navigation.answer(componentId, answer, stays),
       ),
     form => void form.load(),
@@ -64,7 +64,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
   useEffect(() => () => open.vanish(componentId), [open, componentId]);
   useNewDay(() => void open.newDay());
   useEffect(() => {
-    const timer = def.ticks && setInterval(open.tick, TICK_MS);
+    const timer = def.followsClock && setInterval(open.tick, TICK_MS);
     return () => clearInterval(timer);
   }, [open, def]);
   const leave = useWayOut(() => open.leave());
@@ -82,7 +82,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
           form={stage.form}
           overdue={<FormOverdue waits={open.waits} />}
           onCheck={sent && open.listOf(stage.form) ? () => open.check() : undefined}
-          isUnsaved={() => def.leave !== 'free' && stage.form.isTouched}
+          isUnsaved={() => def.leave !== 'free' && stage.form.hasUnsavedChanges}
           storesNothing={def.leave === 'free'}
           saveText={def.saveText ?? 'Kaydet'}
           onSave={pressed => void open.save(pressed)}
@@ -133,19 +133,19 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   const viewOnly = useCell(form.viewOnly);
   const chosen = useCell(page);
   const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
-  const codesOn = p.codesOn ?? (!viewOnly && form.def.scan?.page);
+  const codesOn = p.codesOn ?? (!viewOnly && form.def.barcodeBar?.page);
   const codes = pages.find(({ page }) => codesOn && [page.pagename, page.tagname].includes(codesOn));
-  const Bar = form.def.parts?.bar;
+  const Bar = form.def.components?.bar;
   const low = useLow();
   // The settings can close all open forms at once, and ask first if one of them has something to lose.
   useUnsaved(() => !open.isClosed && p.isUnsaved());
-  const { isNew = form.isNew || form.copy } = p;
+  const { isNew = form.isNew || form.isCopy } = p;
   useFirstField(() => (isNew ? firstToFill(form) : ''));
 
   function enter(pagename: string) {
     finishEditing();
     page.set(pagename);
-    form.fire(`tab:${pagename}`);
+    form.emit(`tab:${pagename}`);
   }
 
   const main = viewOnly
@@ -164,7 +164,7 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   useEffect(() => {
     // Loads the forms of the lines early: in a browser they come over the network, which may be bad when they are
     // needed.
-    for (const { form: screen } of form.def.tabs ?? [])
+    for (const { lineForm: screen } of form.def.tabs ?? [])
       void (screen && definitionOf(screen)?.catch(() => {}));
   }, [form]);
   // The problem is shown above the button, so the message bar needn't show it as well.
@@ -226,7 +226,7 @@ function firstToFill(form: FormModel): string {
       field.widgettype !== 'keyedit' &&
       (isMissing(field, value) || isEmpty(field.widgettype, value)),
   );
-  const leads = (form.def.lead ?? []).flatMap(lead => empty.filter(({ name }) => name === lead));
+  const leads = (form.def.leadingFields ?? []).flatMap(lead => empty.filter(({ name }) => name === lead));
   const first =
     empty.find(({ field, value }) => isMissing(field, value)) ??
     leads[0] ??
@@ -240,8 +240,8 @@ function firstToFill(form: FormModel): string {
  * as it was.
  */
 function Problem({ form, text }: { form: FormModel; text: string }) {
-  const [then] = useState(form.edited.get);
-  const isOver = useCell(form.edited, now => now !== then);
+  const [then] = useState(form.editCount.get);
+  const isOver = useCell(form.editCount, now => now !== then);
   return (
     <Text role="alert" style={[styles.problemText, isOver && styles.over]}>
       {text}
@@ -250,11 +250,14 @@ function Problem({ form, text }: { form: FormModel; text: string }) {
 }
 
 function PageBody({ form, view }: { form: FormModel; view: PageView }) {
-  const { scan } = form.def;
-  const scans = scan && [view.page.pagename, view.page.tagname].includes(scan.page) && !form.viewOnly.get();
+  const { barcodeBar } = form.def;
+  const scans =
+    barcodeBar && [view.page.pagename, view.page.tagname].includes(barcodeBar.page) && !form.viewOnly.get();
   return (
     <>
-      {scans ? <scan.bar queue={form.scans} modes={scan.modes} quantity={scan.quantity} /> : null}
+      {scans ? (
+        <barcodeBar.bar queue={form.scans} modes={barcodeBar.modes} quantity={barcodeBar.quantity} />
+      ) : null}
       <PageContent form={form} view={view} />
     </>
   );
@@ -262,7 +265,7 @@ function PageBody({ form, view }: { form: FormModel; view: PageView }) {
 
 function PageContent({ form, view }: { form: FormModel; view: PageView }) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
-  const Own = form.def.parts?.[view.page.pagename] ?? form.def.parts?.[view.page.tagname ?? ''];
+  const Own = form.def.components?.[view.page.pagename] ?? form.def.components?.[view.page.tagname ?? ''];
   if (Own) return <Own form={form} />;
   if (view.tab) return <LineTab form={form} tab={view.tab} page={view.page} />;
   return (
@@ -281,20 +284,22 @@ function PageContent({ form, view }: { form: FormModel; view: PageView }) {
   );
 }
 
-const offered = (form: Form, actions: readonly Action[] = [], viewOnly = false) =>
-  actions.filter(({ when, views }) => (views || !viewOnly) && (!when || when(form)));
+const offered = (form: Form, actions: readonly FormAction[] = [], viewOnly = false) =>
+  actions.filter(
+    ({ isShown, worksInViewMode }) => (worksInViewMode || !viewOnly) && (!isShown || isShown(form)),
+  );
 
 function Buttons({ form, onSave }: Pick<ReadyProps, 'form' | 'onSave'>) {
   const { width, fontScale } = useWindowDimensions();
   const isNarrow = width / fontScale < 360;
   const buttons = useForm(form, () => offered(form, form.def.buttons));
-  return buttons.map(({ key, text, label = text, icon, color, saves }) => (
+  return buttons.map(({ key, text, accessibilityLabel = text, icon, color, savesForm }) => (
     <NuvButton
       key={key}
       {...(isNarrow && icon ? { icon } : { text: translate._(text) })}
-      label={translate._(label)}
+      label={translate._(accessibilityLabel)}
       color={color}
-      onPress={() => (saves ? onSave(key) : form.fire(`press:${key}`))}
+      onPress={() => (savesForm ? onSave(key) : form.emit(`press:${key}`))}
       style={styles.button}
     />
   ));
@@ -302,7 +307,7 @@ function Buttons({ form, onSave }: Pick<ReadyProps, 'form' | 'onSave'>) {
 
 /** Seen by whoever presses "Kaydet", however far down its fields stand. */
 function Beside({ form }: { form: FormModel }) {
-  const [title, text] = useForm(form, () => form.def.beside?.(form)) ?? [];
+  const [title, text] = useForm(form, () => form.def.saveBarTotal?.(form)) ?? [];
   return title ? (
     <View>
       <Text style={styles.besideTitle}>{translate._(title)}</Text>
@@ -314,11 +319,11 @@ function Beside({ form }: { form: FormModel }) {
 /** The form's menu: what its rules hear as 'press:<key>'. */
 export function ActionsButton({ form }: { form: FormModel }) {
   const viewOnly = useCell(form.viewOnly);
-  const entries = useForm(form, () => offered(form, form.def.actions, viewOnly));
+  const entries = useForm(form, () => offered(form, form.def.menuActions, viewOnly));
   if (!entries.length) return null;
   const choose = async () => {
     const entry = await chooseEntry('İşlemler', entries);
-    if (entry) form.fire(`press:${entry.key}`);
+    if (entry) form.emit(`press:${entry.key}`);
   };
   return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;
 }

@@ -12,8 +12,8 @@ interface OpenItem extends OpenPage {
   form: FormModel;
   isNew?: boolean;
   /** Leaving now would lose what the user has done. */
-  isTouched: boolean;
-  accept(): unknown;
+  hasUnsavedChanges: boolean;
+  saveAndClose(): unknown;
   leave(): unknown;
 }
 
@@ -41,9 +41,9 @@ export function ItemScreen({
         form={open.form}
         isNew={open.isNew}
         overdue={open.waits && <FormOverdue waits={open.waits} />}
-        isUnsaved={() => open.isTouched}
+        isUnsaved={() => open.hasUnsavedChanges}
         saveText="Kaydet"
-        onSave={() => void open.accept()}
+        onSave={() => void open.saveAndClose()}
       />
     </View>
   );

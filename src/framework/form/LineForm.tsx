@@ -3,17 +3,21 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import type { Io } from '@/framework/io';
-import { outside } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { LineOpening } from './formSteps';
 import { ItemScreen } from './ItemScreen';
 import { OpenLine } from './openLine';
-import type { LineDef } from './types';
+import type { LineFormDefinition } from './types';
 
-type LineFormProps = Partial<LineOpening> & { componentId: string; def: LineDef; io?: Io };
+type LineFormProps = Partial<LineOpening> & {
+  componentId: string;
+  def: LineFormDefinition;
+  app?: AppServices;
+};
 
-export function LineForm({ componentId, def, io = outside, ...opening }: LineFormProps) {
+export function LineForm({ componentId, def, app = appServices, ...opening }: LineFormProps) {
   const { up, tag } = opening;
   if (!up || !tag) {
     return (
@@ -23,13 +27,18 @@ export function LineForm({ componentId, def, io = outside, ...opening }: LineFor
       </View>
     );
   }
-  return <LineScreen {...{ componentId, def, io }} opening={opening as LineOpening} />;
+  return <LineScreen {...{ componentId, def, app }} opening={opening as LineOpening} />;
 }
 
-function LineScreen(p: { componentId: string; def: LineDef; io: Io; opening: LineOpening }) {
+function LineScreen(p: {
+  componentId: string;
+  def: LineFormDefinition;
+  app: AppServices;
+  opening: LineOpening;
+}) {
   const open = useOpened(
     p.componentId,
-    () => new OpenLine(p.def, p.opening, p.io, answer => navigation.answer(p.componentId, answer)),
+    () => new OpenLine(p.def, p.opening, p.app, answer => navigation.answer(p.componentId, answer)),
   );
   return <ItemScreen open={open} title={p.def.title ?? p.opening.title} />;
 }

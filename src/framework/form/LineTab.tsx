@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { mayRemove, outside } from '@/framework/io';
+import { appServices, confirmRemoval } from '@/framework/io';
 import { firstTexts } from '@/framework/rows/text';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -19,61 +19,62 @@ import { showLineMenu } from './lineMenu';
 import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
 import type { Page } from './template';
-import type { Tab, Values } from './types';
+import type { LinesTab, Values } from './types';
 
-function designOf(tab: Tab, page: Page): RowDesign {
+function designOf(tab: LinesTab, page: Page): RowDesign {
   if (tab.card && !Array.isArray(tab.card)) return tab.card;
   return defaultDetailDesign(tab.card ?? page.alanlar.filter(field => isSet(field.show)).map(cardName));
 }
 
-export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: Page }) {
-  const lines = useCell(form.tabLines(tab.tag).cell);
+export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; page: Page }) {
+  const lines = useCell(form.tabLines(tab.linesField).cell);
   const viewOnly = useCell(form.viewOnly);
-  const columns = cardColumns(page, tab.words);
+  const columns = cardColumns(page, tab.choiceTexts);
   const { types } = columns;
-  const [design, layOut] = useCards(form, form.def.code + tab.tag, designOf(tab, page), columns);
+  const [design, layOut] = useCards(form, form.def.code + tab.linesField, designOf(tab, page), columns);
   const locked = viewOnly || form.linesLocked;
   const tables = Object.fromEntries(page.alanlar.map(field => [cardName(field), field.fieldname]));
   const title = lineTitle(page.pagename);
-  const hidden = form.secretIn(tab.tag);
+  const hidden = form.secretIn(tab.linesField);
   const blank = Object.fromEntries(hidden.map(name => [name, '']));
   // What the user has entered is no secret to him.
   const shown = (values: Values) => ({
     ...values,
-    ...tab.tells?.(values),
-    ...((tab.computed || isGiven(values)) && blank),
+    ...tab.cardTexts?.(values),
+    ...((tab.isComputed || isGiven(values)) && blank),
   });
-  const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
+  const mayAdd = typeof tab.mayAdd === 'function' ? tab.mayAdd(form) : (tab.mayAdd ?? true);
 
   const called = (line: Line) =>
     [title, firstTexts(design, shown(line.values), types, { line: true })].filter(Boolean).join(': ');
 
   async function remove(line: Line, index: number) {
-    const stop = tab.keep?.(index, line.values, form);
-    if (stop) return void (stop !== true && outside.say(stop, 'Warning'));
-    if (!(await mayRemove(outside, called(line)))) return;
-    form.tabLines(tab.tag).remove(line.id);
-    form.touch(tab.tag);
-    if (tab.gone) outside.say(tab.gone, 'Warning');
+    const stop = tab.refuseRemoval?.(index, line.values, form);
+    if (stop) return void (stop !== true && appServices.showMessage(stop, 'Warning'));
+    if (!(await confirmRemoval(appServices, called(line)))) return;
+    form.tabLines(tab.linesField).remove(line.id);
+    form.touch(tab.linesField);
+    if (tab.removedMessage) appServices.showMessage(tab.removedMessage, 'Warning');
   }
 
   function press(line: Line, index: number) {
-    if (tab.tap) form.fire(`press:${tab.tap}`, line.values, index);
-    else void editLine(outside, form, tab.tag, line.id);
+    if (tab.tapAction) form.emit(`press:${tab.tapAction}`, line.values, index);
+    else void editLine(appServices, form, tab.linesField, line.id);
   }
 
   function menu(line: Line, index: number) {
-    const own = (tab.actions ?? []).filter(
-      ({ views, when }) => (views || !locked) && (!when || when(line.values, form)),
+    const own = (tab.lineActions ?? []).filter(
+      ({ worksInViewMode, isShown }) =>
+        (worksInViewMode || !locked) && (!isShown || isShown(line.values, form)),
     );
     return showLineMenu({
       name: called(line),
-      open: tab.form ? () => editLine(outside, form, tab.tag, line.id) : undefined,
-      looks: locked || tab.fixed?.(line.values, form),
+      open: tab.lineForm ? () => editLine(appServices, form, tab.linesField, line.id) : undefined,
+      looks: locked || tab.isLocked?.(line.values, form),
       own: own.map(({ key, text }) => ({
         key,
         text,
-        run: () => form.fire(`press:${key}`, line.values, index),
+        run: () => form.emit(`press:${key}`, line.values, index),
       })),
       remove: locked ? undefined : () => remove(line, index),
       design: () => layOut(shown(line.values)),
@@ -111,9 +112,13 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
         )}
       />
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
-      {mayAdd && !locked && (tab.form || tab.take || tab.adds) ? (
+      {mayAdd && !locked && (tab.lineForm || tab.pickNewLines || tab.addAction) ? (
         <AddLine
-          onPress={() => (tab.adds ? form.fire(`press:${tab.adds}`) : void editLine(outside, form, tab.tag))}
+          onPress={() =>
+            tab.addAction
+              ? form.emit(`press:${tab.addAction}`)
+              : void editLine(appServices, form, tab.linesField)
+          }
         />
       ) : null}
     </View>

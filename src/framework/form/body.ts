@@ -1,7 +1,7 @@
 import type { Line, LineResult, Lines } from './lineList';
 import type { FormModel } from './model';
 import { isSame, outgoing, type Page, subpageOf, valueName } from './template';
-import type { Tab, Values } from './types';
+import type { LinesTab, Values } from './types';
 
 const stem = (tag: string) => tag.replace(/^m_/, '');
 
@@ -17,29 +17,35 @@ function lineBody(line: Line, page: Page | undefined, keepsKey = false): Values 
     if (!name.startsWith('$') && name in line.values)
       body[name] = outgoing(widgets.get(name), line.values[name]);
   }
-  for (const [tag, lines] of Object.entries(line.inner ?? {})) {
-    Object.assign(body, linesBody(lines, lines.tab ?? { tag }, subpageOf(page, tag), line.state !== 'new'));
+  for (const [linesField, lines] of Object.entries(line.inner ?? {})) {
+    Object.assign(
+      body,
+      linesBody(lines, lines.tab ?? { linesField }, subpageOf(page, linesField), line.state !== 'new'),
+    );
   }
   return { ...body, _key: line.state === 'new' && !keepsKey ? 0 : (line.values._key ?? 0) };
 }
 
 /** @param stored the server knows the record, so it can be told what was removed */
-function linesBody(lines: Lines, tab: Tab, page: Page | undefined, stored: boolean): Values {
-  const { tag, send = 'touched', removed = `m_silinecek_${stem(tag)}` } = tab;
+function linesBody(lines: Lines, tab: LinesTab, page: Page | undefined, stored: boolean): Values {
+  const { linesField, linesToSend = 'touched', removedKeysField = `m_silinecek_${stem(linesField)}` } = tab;
   const sent = lines.list.flatMap(line => {
-    if (tab.skip?.(line.values)) return [];
-    if (line.state !== 'kept' || send === 'all' || send === 'whole')
-      return [lineBody(line, page, tab.keepKeys)];
-    return send === 'gaps' ? [null] : [];
+    if (tab.isNotSent?.(line.values)) return [];
+    if (line.state !== 'kept' || linesToSend === 'all' || linesToSend === 'whole')
+      return [lineBody(line, page, tab.keepsKeysInCopy)];
+    return linesToSend === 'gaps' ? [null] : [];
   });
-  return { [tag]: sent, ...(removed && stored && { [removed]: [...lines.removed] }) };
+  return {
+    [linesField]: sent,
+    ...(removedKeysField && stored && { [removedKeysField]: [...lines.removed] }),
+  };
 }
 
 function plainBody(form: FormModel): Values {
   const body: Values = {};
   // A copy is a whole new record: what the form never showed comes from the source.
-  for (const name of form.copy ? [...form.hidden, ...form.sent] : form.sent) {
-    if (name in form.v) body[name] = outgoing(form.widget(name), form.v[name]);
+  for (const name of form.isCopy ? [...form.hidden, ...form.sent] : form.sent) {
+    if (name in form.values) body[name] = outgoing(form.widget(name), form.values[name]);
   }
   return body;
 }
@@ -47,19 +53,19 @@ function plainBody(form: FormModel): Values {
 /** What the server is sent. Nothing else writes it, and writing it changes nothing in the form. */
 export function bodyOf(form: FormModel): Values {
   const body = plainBody(form);
-  for (const tag of form.tags) {
-    const tab = form.tab(tag) ?? { tag, removed: false };
-    Object.assign(body, linesBody(form.tabLines(tag), tab, form.linePage(tag), !form.isNew));
+  for (const linesField of form.tags) {
+    const tab = form.tab(linesField) ?? { linesField, removedKeysField: false };
+    Object.assign(body, linesBody(form.tabLines(linesField), tab, form.linePage(linesField), !form.isNew));
   }
   if (form.key !== undefined) body._key = form.key;
-  return form.def.send?.(body, form) ?? body;
+  return form.def.prepareBody?.(body, form) ?? body;
 }
 
 /** What a line form hands back to the form above it. */
 export function lineResult(form: FormModel): LineResult {
   const plain = plainBody(form);
-  const sent = form.def.send?.({ ...plain }, form) ?? plain;
-  const values: Values = { ...form.v, ...form.remembered };
+  const sent = form.def.prepareBody?.({ ...plain }, form) ?? plain;
+  const values: Values = { ...form.values, ...form.remembered };
   // Lookups keep their names for the line's card; only what the last word changed replaces them.
   for (const [name, value] of Object.entries(sent)) if (!isSame(value, plain[name])) values[name] = value;
   const inner = Object.fromEntries(form.tags.map(tag => [tag, form.tabLines(tag)]));

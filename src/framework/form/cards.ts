@@ -1,9 +1,9 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { design } from '../rows/design';
-import type { Form, LineDef, Look, Looks, Rule, Tab, Values } from './types';
+import type { FieldRule, FieldState, FieldStates, Form, LineFormDefinition, LinesTab, Values } from './types';
 import { each } from './vouchers';
 
 /** What cards of goods and of services have in common: units with ten prices, special taxes, withholding. */
@@ -12,20 +12,20 @@ import { each } from './vouchers';
 export const ten = (name: string, value: unknown): Values =>
   Object.fromEntries(Array.from({ length: 10 }, (_, i) => [`${name}${i + 1}`, value]));
 
-export const prices = (f: Form): Values => ({
-  ...ten('kdvdurumu', f.par('scf.stok.kdvdurum') || 'H'),
-  ...ten('_key_sis_doviz', f.my.currency),
+export const prices = (form: Form): Values => ({
+  ...ten('kdvdurumu', form.parameter('scf.stok.kdvdurum') || 'H'),
+  ...ten('_key_sis_doviz', form.defaults.currency),
 });
 
 /** The units of a card. The first is the main one: the others are told in it, and it stays. */
-export const units = (form: string): Tab & { copy: NonNullable<Tab['copy']> } => ({
-  tag: 'm_birimler',
-  form,
-  gone: 'Birim silindi.',
-  first: f => [{ anabirim: '1', ...ten('fiyat', '0'), ...prices(f) }],
-  keep: index => (index === 0 ? 'Ana birim silinemez' : undefined),
-  copy: (_, i) => (i ? { anabirim: '0' } : { anabirim: '1', oranlama: undefined, miktar: undefined }),
-  words: { oranlama: { CP: 'X', BL: '/' } },
+export const units = (lineForm: string): LinesTab & { copyLine: NonNullable<LinesTab['copyLine']> } => ({
+  linesField: 'm_birimler',
+  lineForm,
+  removedMessage: 'Birim silindi.',
+  initialLines: form => [{ anabirim: '1', ...ten('fiyat', '0'), ...prices(form) }],
+  refuseRemoval: index => (index === 0 ? 'Ana birim silinemez' : undefined),
+  copyLine: (_, i) => (i ? { anabirim: '0' } : { anabirim: '1', oranlama: undefined, miktar: undefined }),
+  choiceTexts: { oranlama: { CP: 'X', BL: '/' } },
   card: design(
     ['_key_sis_stok_birim_listesi.birimadi #FF6D00 14 bold', 'yok', 'oranlama+miktar 14 right miktar'],
     ['"Fiyat 1:" 14', 'fiyat1+_key_sis_doviz1 14 bold 2 para', 'kdvdurumu1 14 right'],
@@ -34,42 +34,47 @@ export const units = (form: string): Tab & { copy: NonNullable<Tab['copy']> } =>
 });
 
 /** Emptied, it would make the next sale free, or free of tax. Who means 0 types it. */
-const stays = (f: Form, name: string): Look => ({ must: !amount(f.record[name]).eq(0) || undefined });
+const stays = (form: Form, name: string): FieldState => ({
+  required: !amount(form.record[name]).eq(0) || undefined,
+});
 
-export const vatRates = (f: Form): Looks =>
-  Object.fromEntries(['kdvsatis', 'kdvsatistoptan', 'kdvalis'].map(name => [name, stays(f, name)]));
+export const vatRates = (form: Form): FieldStates =>
+  Object.fromEntries(['kdvsatis', 'kdvsatistoptan', 'kdvalis'].map(name => [name, stays(form, name)]));
 
-export const unitLine: Omit<LineDef, 'code'> = {
-  first: prices,
+export const unitLine: Omit<LineFormDefinition, 'code'> = {
+  initialValues: prices,
   // A price in lira isn't one in dollars, nor "times 12" "one twelfth".
-  whole: [
+  mergeTogether: [
     'oranlama miktar',
     ...Array.from({ length: 10 }, (_, i) => `fiyat${i + 1} _key_sis_doviz${i + 1} kdvdurumu${i + 1}`),
   ],
-  look: f => ({
-    _key_sis_stok_birim_listesi: { must: true },
+  fieldStates: form => ({
+    _key_sis_stok_birim_listesi: { required: true },
     // All others are told in the main unit.
-    oranlama: { show: f.index > 0 },
-    miktar: { show: f.index > 0, ...stays(f, 'miktar') },
-    ...Object.fromEntries(Object.keys(ten('fiyat', '')).map(name => [name, stays(f, name)])),
+    oranlama: { shown: form.lineIndex > 0 },
+    miktar: { shown: form.lineIndex > 0, ...stays(form, 'miktar') },
+    ...Object.fromEntries(Object.keys(ten('fiyat', '')).map(name => [name, stays(form, name)])),
   }),
-  send: (unit, f) => ({ ...unit, anabirim: f.index ? '0' : '1' }),
+  prepareBody: (unit, form) => ({ ...unit, anabirim: form.lineIndex ? '0' : '1' }),
 };
 
 /** The units that goods are counted in, each with how many main ones it is (`carpan`). */
-export async function readUnits(stock: unknown, io: Pick<Io, 'call'>): Promise<Values[] | undefined> {
+export async function readUnits(
+  stock: unknown,
+  io: Pick<AppServices, 'callServer'>,
+): Promise<Values[] | undefined> {
   if (!hasKey(stock)) return undefined;
   const filters = [{ field: '_key_scf_stokkart', operator: '=', value: stock }];
   const args = { filters, sorts: [], params: {}, limit: 500, offset: 0 };
-  return io.call('scf_stokkart_birimleri_listele', args).then(resultOf);
+  return io.callServer('scf_stokkart_birimleri_listele', args).then(resultOf);
 }
 
 /** The main unit of a new card is the first of the company's units until the user says otherwise. */
-export const firstUnit: Rule = {
+export const firstUnit: FieldRule = {
   on: 'open',
-  async run(f, io) {
-    if (f.mode !== 'New') return;
-    const found = resultOf(await io.call('sis_stok_birim_listesi_listele', { filters: [], limit: 1 }));
+  async run(form, app) {
+    if (form.mode !== 'New') return;
+    const found = resultOf(await app.callServer('sis_stok_birim_listesi_listele', { filters: [], limit: 1 }));
     const _key_sis_stok_birim_listesi = found?.[0];
     if (!_key_sis_stok_birim_listesi) return;
     return {
@@ -81,19 +86,19 @@ export const firstUnit: Rule = {
   },
 };
 
-export const withholdingRate: Rule = {
+export const withholdingRate: FieldRule = {
   on: 'kdvtevkifatkodu',
   run: (_, __, { row }) => row && { set: { kdvtevkifatorani: row.orani } },
 };
 
-const taxes = (how: unknown, side: '' | '_satis'): Looks => ({
-  ...each(`ov_oran${side} ov_kdv_oran${side}`, { show: how === '-' || how === '2' ? 'drop' : true }),
+const taxes = (how: unknown, side: '' | '_satis'): FieldStates => ({
+  ...each(`ov_oran${side} ov_kdv_oran${side}`, { shown: how === '-' || how === '2' ? 'drop' : true }),
   ...each(`ov_tutar${side} ov_kdv_tutar${side} ov_tutar${side}2`, {
-    show: how === '-' || how === '1' ? 'drop' : true,
+    shown: how === '-' || how === '1' ? 'drop' : true,
   }),
 });
 /** Special consumption tax on what is bought and sold: by rate, by amount, or both. */
-export const specialTaxes = (f: Form): Looks => ({
-  ...taxes(f.v.ov_uygulama, ''),
-  ...taxes(f.v.ov_uygulama_satis, '_satis'),
+export const specialTaxes = (form: Form): FieldStates => ({
+  ...taxes(form.values.ov_uygulama, ''),
+  ...taxes(form.values.ov_uygulama_satis, '_satis'),
 });

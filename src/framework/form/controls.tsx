@@ -15,7 +15,7 @@ import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/fields/NuvTextInput';
-import { searchesBefore, UNRESOLVED } from '@/ui/lookup/lookup';
+import { lookupsBefore, UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvImageField } from '@/ui/lookup/NuvImageField';
 import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -62,7 +62,7 @@ const contact = (kind: 'phone' | 'email', text: string): FieldAction => ({
 const inquiry = (field: FieldDefinition, form: FormModel): FieldAction => ({
   icon: 'sync',
   label: field.press,
-  onPress: () => finishEditing(() => form.fire(`press:${valueName(field.fieldname)}`)),
+  onPress: () => finishEditing(() => form.emit(`press:${valueName(field.fieldname)}`)),
 });
 
 function TextControl({ field, ...p }: ControlProps) {
@@ -102,7 +102,7 @@ function NumberControl({ field, ...p }: ControlProps) {
   return (
     <Input
       {...p}
-      unit={currencyBeside(field.fieldname, p.form.v)}
+      unit={currencyBeside(field.fieldname, p.form.values)}
       isMoney={isMoney(valueName(field.fieldname))}
       {...decimalsIn(field)}
       limit={Number(field.limit) || undefined}
@@ -129,13 +129,13 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
     narrowed={
       field.filter &&
       (async at => {
-        await Promise.allSettled(searchesBefore(at));
+        await Promise.allSettled(lookupsBefore(at));
         return p.form.field(field.fieldname).get().field.filter;
       })
     }
     isComing={useCell(p.form.coming, names => names.includes(valueName(field.fieldname)))}
     autoFocus={field.autoFocus}
-    sought={() => p.form.soughtIn(field.fieldname)}
+    sought={() => p.form.pendingLookup(field.fieldname)}
     onSeek={sought => p.form.seek(field.fieldname, sought)}
     onUnresolved={typed => p.onRefused?.(typed && UNRESOLVED)}
   />
@@ -190,7 +190,7 @@ const KeyEditControl = ({ field, form, ...p }: ControlProps) => (
     {...p}
     onDrawn={number => form.receive(field.fieldname, number)}
     widgetUpdate={field.widgetUpdate !== false}
-    getDataOnStart={(form.isNew || form.copy) && field.getDataOnStart !== false}
+    getDataOnStart={(form.isNew || form.isCopy) && field.getDataOnStart !== false}
     maxLength={Number(field.maxlen) || undefined}
     series={seriesOf(field)}
   />
@@ -220,7 +220,7 @@ const ButtonControl = ({ field, form, ...p }: ControlProps) => (
     readonly={p.readonly && !field.views}
     icon={field.icon}
     callbackMessage={field.callbackMessage}
-    onPress={message => form.fire(`press:${message}`)}
+    onPress={message => form.emit(`press:${message}`)}
   />
 );
 

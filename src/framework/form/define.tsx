@@ -1,25 +1,25 @@
 import type { ComponentType } from 'react';
 import { NuvDynamicView } from './FormScreen';
 import { LineForm } from './LineForm';
-import type { FormDef, LineDef } from './types';
+import type { FormDefinition, LineFormDefinition } from './types';
 
 export interface FormScreen {
-  def: FormDef;
+  def: FormDefinition;
   draw: ComponentType<any>;
 }
 export interface LineScreen {
-  line: LineDef;
+  line: LineFormDefinition;
   draw: ComponentType<any>;
 }
 
 /** Declares a form. What is exported goes into the area's screens.ts under the form's code. */
-export const defineForm = (def: FormDef): FormScreen => ({
+export const defineForm = (def: FormDefinition): FormScreen => ({
   def,
   draw: props => <NuvDynamicView {...props} def={def} />,
 });
 
 /** Declares the form of one line of another form's tab, registered like any screen. */
-export const defineLineForm = (line: LineDef): LineScreen => ({
+export const defineLineForm = (line: LineFormDefinition): LineScreen => ({
   line,
   draw: props => <LineForm {...props} def={line} />,
 });

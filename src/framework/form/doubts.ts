@@ -1,10 +1,10 @@
 import { showMoment } from '@/core/days';
 import { translate } from '@/core/translate';
 import type { Clash } from '../delivery/merge';
-import { same } from '../delivery/same';
-import type { Io } from '../io';
+import { isSameValue } from '../delivery/same';
+import type { AppServices } from '../io';
 import type { FormModel } from './model';
-import { said } from './said';
+import { formatValue } from './said';
 import { type FieldDefinition, subpageOf, valueName } from './template';
 import type { Values } from './types';
 
@@ -35,7 +35,7 @@ function lineFields(form: FormModel, path: string): FieldDefinition[] {
 /** A line by what stands in its first fields. */
 const lineName = (form: FormModel, path: string, line: Values): string =>
   lineFields(form, path)
-    .map(field => said(field, line[valueName(field.fieldname)]))
+    .map(field => formatValue(field, line[valueName(field.fieldname)]))
     .filter(Boolean)
     .slice(0, SHOWN)
     .join(' · ');
@@ -54,10 +54,10 @@ function clashText(
   const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
   const about = isLine ? lineName(form, path, mine ?? theirs ?? {}) : '';
   const when = showMoment(changed);
-  const differing = names.filter(name => fieldOf(name) && !same(mine?.[name], theirs?.[name]));
+  const differing = names.filter(name => fieldOf(name) && !isSameValue(mine?.[name], theirs?.[name]));
   const both = differing.map(name => {
     const field = fieldOf(name)!;
-    const [own, other] = [mine, theirs].map(values => said(field, values?.[name]) || NOTHING);
+    const [own, other] = [mine, theirs].map(values => formatValue(field, values?.[name]) || NOTHING);
     return `\n${translate._(field.title ?? name)}\n${translate._('Sizde:')} ${own}\n${translate._('Sunucuda:')} ${other}`;
   });
   const gone = theirs ? 'Sildiğiniz satırı başkası değiştirmiş.' : 'Değiştirdiğiniz satırı başkası silmiş.';
@@ -68,19 +68,20 @@ function clashText(
 }
 
 /** Undefined: the user doesn't say now whose change counts. */
-export async function whoseCounts(
-  io: Pick<Io, 'ask'>,
+export async function askWhoseValue(
+  io: Pick<AppServices, 'askUser'>,
   form: FormModel,
   clash: Clash,
   changed?: string,
 ): Promise<'mine' | 'theirs' | undefined> {
   const secret = form.secretIn(clash.path.split('/')[0]!);
-  const isSeen = (name: string) => !secret.includes(name) && !same(clash.mine?.[name], clash.theirs?.[name]);
+  const isSeen = (name: string) =>
+    !secret.includes(name) && !isSameValue(clash.mine?.[name], clash.theirs?.[name]);
   // The user may not see any of the values that differ, so he can't choose: what is stored stays.
   if (clash.names.some(name => secret.includes(name)) && !clash.names.some(isSeen)) return 'theirs';
   const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;
   const text = clashText(form, clash, changed);
-  const answer = await io.ask('Bu Arada Değişmiş', text, [mine, theirs], 'Warning');
+  const answer = await io.askUser('Bu Arada Değişmiş', text, [mine, theirs], 'Warning');
   return answer === theirs ? 'theirs' : answer === mine ? 'mine' : undefined;
 }
 
@@ -88,10 +89,14 @@ export async function whoseCounts(
  * Asks the user about each value that both he and a colleague have changed. Answers what shall be as the colleague
  * has set it. Undefined: he doesn't decide now, and nothing may be sent.
  */
-export async function askWhoseCounts(io: Io, form: FormModel, now: Values): Promise<Set<string> | undefined> {
+export async function askWhoseCounts(
+  app: AppServices,
+  form: FormModel,
+  now: Values,
+): Promise<Set<string> | undefined> {
   const theirs = new Set<string>();
   for (const clash of form.clashes(now)) {
-    const whose = await whoseCounts(io, form, clash, now._date);
+    const whose = await askWhoseValue(app, form, clash, now._date);
     if (!whose) return undefined;
     if (whose === 'mine') continue;
     theirs.add(clash.path);
@@ -108,8 +113,8 @@ const TWICE =
  * Asks whether this record is the one that an earlier try has sent. Without a record the user is told that sending
  * again can store it twice.
  */
-export async function isItThere(
-  io: Io,
+export async function askWhichRecord(
+  app: AppServices,
   [one]: readonly Values[],
   nameOf: (record: Values) => string,
 ): Promise<Values | 'missing' | undefined> {
@@ -117,12 +122,16 @@ export async function isItThere(
   const text = one ? `${question}\n${nameOf(one)}` : TWICE;
   // People press the first button without reading, so the first one does no harm.
   const choices = one ? ['Evet', AGAIN, 'Vazgeç'] : ['Vazgeç', AGAIN];
-  const answer = await io.ask('Uyarı!', text, choices, 'Warning');
+  const answer = await app.askUser('Uyarı!', text, choices, 'Warning');
   return answer === AGAIN ? 'missing' : answer === 'Evet' ? one : undefined;
 }
 
 /** True when the user wants to see in the list what there is twice. */
-export async function tellTwins(io: Io, form: FormModel, made: readonly Values[]): Promise<boolean> {
+export async function tellTwins(
+  app: AppServices,
+  form: FormModel,
+  made: readonly Values[],
+): Promise<boolean> {
   const [record, ...lines] = made as [Values, ...Values[]];
   const isChange = form.key !== undefined;
   const told = isChange
@@ -133,5 +142,5 @@ export async function tellTwins(io: Io, form: FormModel, made: readonly Values[]
     ? lines.map(line => lineName(form, tagOf(line), line))
     : made.map(one => nameOf(form, one));
   const text = [translate._(told), ...names].join('\n');
-  return (await io.ask('Uyarı!', text, ['Listeyi Aç', 'Tamam'], 'Warning')) === 'Listeyi Aç';
+  return (await app.askUser('Uyarı!', text, ['Listeyi Aç', 'Tamam'], 'Warning')) === 'Listeyi Aç';
 }

@@ -9,7 +9,7 @@ import type { FormModel } from './model';
 import { done, type FormOpenProps, OpenForm } from './open';
 import { isEmpty, outgoing, field as own, page } from './template';
 import { type Surroundings, saveInTest, slowIo, testIo } from './testing';
-import type { Form, FormDef, Rule, Values } from './types';
+import type { FieldRule, Form, FormDefinition, Values } from './types';
 
 clockOfTests();
 
@@ -73,12 +73,12 @@ const unchanged = {
   _key_cari: BIG + 1n,
 };
 
-const def = (more: Partial<FormDef> = {}): FormDef => ({
+const def = (more: Partial<FormDefinition> = {}): FormDefinition => ({
   code: 'Xyz1',
   title: 'Deneme',
   template: ['xyz1', 'SHS'],
   api: 'xyz_kart',
-  tabs: [{ tag: 'm_kalemler', form: 'Xyz1Kalemler', gone: 'Kalem silindi.' }],
+  tabs: [{ linesField: 'm_kalemler', lineForm: 'Xyz1Kalemler', removedMessage: 'Kalem silindi.' }],
   ...more,
 });
 const server = (more: Surroundings['replies'] = {}): Surroundings => ({
@@ -92,12 +92,16 @@ const server = (more: Surroundings['replies'] = {}): Surroundings => ({
 });
 const stored: FormOpenProps = { mod: 'Modify', data: { _key: BIG } };
 
-const rule = (on: string | string[], by: Rule['by'], run: Rule['run']): Rule => ({ on, by, run });
-const copyKod = (by?: Rule['by']) => [
+const rule = (on: string | string[], runsFor: FieldRule['runsFor'], run: FieldRule['run']): FieldRule => ({
+  on,
+  runsFor,
+  run,
+});
+const copyKod = (by?: FieldRule['runsFor']) => [
   rule('kod', by, (_f, _io, c) => ({ set: { ad: `${c.value}:${c.by}` } })),
 ];
 
-test.each<[string, Partial<FormDef>, Values, Values, Values]>([
+test.each<[string, Partial<FormDefinition>, Values, Values, Values]>([
   [
     'a stored record goes back as it was read',
     {},
@@ -123,14 +127,14 @@ test.each<[string, Partial<FormDef>, Values, Values, Values]>([
   ],
   [
     'first values are sent though no field shows them',
-    { first: () => ({ turu: 'AF', $x: 1 }) },
+    { initialValues: () => ({ turu: 'AF', $x: 1 }) },
     { mod: 'New' },
     { kod: 'N' },
     { turu: 'AF', $x: undefined },
   ],
   [
     'a copy is a whole new record',
-    { clears: ['ad', 'tutar'] },
+    { emptiedInCopy: ['ad', 'tutar'] },
     { ...stored, isDataCopy: true },
     {},
     {
@@ -147,17 +151,17 @@ test.each<[string, Partial<FormDef>, Values, Values, Values]>([
       ],
     },
   ],
-  ['a hidden field stays', { look: () => ({ ad: { show: false } }) }, stored, {}, { ad: undefined }],
+  ['a hidden field stays', { fieldStates: () => ({ ad: { shown: false } }) }, stored, {}, { ad: undefined }],
   [
     'a field hidden later stays',
-    { look: f => ({ ad: { show: f.v.kod === 'K1' } }) },
+    { fieldStates: form => ({ ad: { shown: form.values.kod === 'K1' } }) },
     stored,
     { ad: 'x', kod: 'K2' },
     { ad: 'x' },
   ],
   [
     'a dropped field is taken out',
-    { look: f => ({ ad: { show: f.v.kod === 'K1' ? true : 'drop' } }) },
+    { fieldStates: form => ({ ad: { shown: form.values.kod === 'K1' ? true : 'drop' } }) },
     stored,
     { ad: 'x', kod: 'K2' },
     { ad: undefined },
@@ -167,14 +171,14 @@ test.each<[string, Partial<FormDef>, Values, Values, Values]>([
   ['unless it wants to', { rules: copyKod('load') }, stored, {}, { ad: 'K1:load' }],
   [
     'nor the first values of a new one',
-    { rules: copyKod(), first: () => ({ kod: 'F' }) },
+    { rules: copyKod(), initialValues: () => ({ kod: 'F' }) },
     { mod: 'New' },
     {},
     { ad: '' },
   ],
   [
     'unless it wants to hear the form',
-    { rules: copyKod('form'), first: () => ({ kod: 'F' }) },
+    { rules: copyKod('form'), initialValues: () => ({ kod: 'F' }) },
     { mod: 'New' },
     {},
     { ad: 'F:form' },
@@ -196,8 +200,8 @@ test.each<[string, Partial<FormDef>, Values, Values, Values]>([
     'two fields that compute each other come to rest',
     {
       rules: [
-        rule(['kod', 'ad'], 'form', (f, _io, c) => ({
-          set: c.field === 'kod' ? { ad: `${f.v.kod}!` } : { kod: `${f.v.ad}?` },
+        rule(['kod', 'ad'], 'form', (form, _io, c) => ({
+          set: c.field === 'kod' ? { ad: `${form.values.kod}!` } : { kod: `${form.values.ad}?` },
         })),
       ],
     },
@@ -221,27 +225,27 @@ test.each<[string, Partial<FormDef>, Values, Values, Values]>([
 
 test('a slow answer gives way to a newer one, and to what the user typed meanwhile', async () => {
   const waiting: ((rate: string) => void)[] = [];
-  const io = testIo(server());
+  const app = testIo(server());
   const rates = [
     rule('kod', undefined, async () => ({
       set: { tutar: await new Promise<string>(r => waiting.push(r)), ad: 'set' },
     })),
   ];
-  const open = new OpenForm(def({ rules: rates }), stored, io, () => {});
+  const open = new OpenForm(def({ rules: rates }), stored, app, () => {});
   await open.load();
   const form = open.form!;
-  form.choose('kod', 'A');
-  form.choose('kod', 'B');
+  form.setAsUser('kod', 'A');
+  form.setAsUser('kod', 'B');
   waiting[1]!('2');
   await Promise.resolve();
   waiting[0]!('1');
   await form.settle();
-  expect(form.v.tutar).toBe('2');
-  form.choose('kod', 'C');
+  expect(form.values.tutar).toBe('2');
+  form.setAsUser('kod', 'C');
   form.type('tutar', '7');
   waiting[2]!('3');
   await form.settle();
-  expect(form.v).toMatchObject({ tutar: '7', ad: 'set' });
+  expect(form.values).toMatchObject({ tutar: '7', ad: 'set' });
 });
 
 test('what stood in a field counts as typed when it is typed again while another value comes', async () => {
@@ -249,17 +253,17 @@ test('what stood in a field counts as typed when it is typed again while another
   const slow = rule('kod', undefined, async () => ({
     set: { tutar: await new Promise<string>(r => (answer = r)) },
   }));
-  const io = testIo(server());
+  const app = testIo(server());
   const heard = rule('tutar', undefined, (_f, _io, { value }) => ({ set: { ad: value } }));
-  const open = new OpenForm(def({ rules: [slow, heard] }), stored, io, () => {});
+  const open = new OpenForm(def({ rules: [slow, heard] }), stored, app, () => {});
   await open.load();
   const form = open.form!;
-  form.choose('kod', 'A');
+  form.setAsUser('kod', 'A');
   form.type('tutar', record.tutar);
   answer('7');
   await new Promise(setImmediate);
   form.leave('tutar');
-  expect(form.v).toMatchObject({ tutar: record.tutar, ad: record.tutar });
+  expect(form.values).toMatchObject({ tutar: record.tutar, ad: record.tutar });
 });
 
 test('what a new record starts with has nothing more to say once the user has changed it', async () => {
@@ -268,24 +272,29 @@ test('what a new record starts with has nothing more to say once the user has ch
     await new Promise<void>(go => waiting.push(go));
     return { set: { ad: `${name} ${value}` } };
   });
-  const first = () => ({ kod: 'A', tutar: '1' });
-  const open = new OpenForm(def({ first, rules: [slow] }), { mod: 'New' }, testIo(server()), () => {});
+  const initialValues = () => ({ kod: 'A', tutar: '1' });
+  const open = new OpenForm(
+    def({ initialValues, rules: [slow] }),
+    { mod: 'New' },
+    testIo(server()),
+    () => {},
+  );
   void open.load();
   while (!waiting.length) await new Promise(setImmediate);
-  open.form!.choose('kod', 'B');
+  open.form!.setAsUser('kod', 'B');
   for (const go of waiting) go();
   await open.form!.settle();
-  expect([open.form!.v.ad, waiting.length]).toEqual(['kod B', 2]);
+  expect([open.form!.values.ad, waiting.length]).toEqual(['kod B', 2]);
 });
 
 test('what is typed and not yet left has its say before the save', async () => {
-  const io = testIo(server());
-  const open = new OpenForm(def({ rules: copyKod() }), stored, io, () => {});
+  const app = testIo(server());
+  const open = new OpenForm(def({ rules: copyKod() }), stored, app, () => {});
   await open.load();
   open.form!.type('kod', 'K9');
-  expect(open.form!.v.ad).toBeNull();
+  expect(open.form!.values.ad).toBeNull();
   await open.save();
-  expect(io.calls.at(-1)!.args.kart).toMatchObject({ kod: 'K9', ad: 'K9:user' });
+  expect(app.calls.at(-1)!.args.kart).toMatchObject({ kod: 'K9', ad: 'K9:user' });
 });
 
 test.each([
@@ -294,9 +303,9 @@ test.each([
 ])('while the user agrees, a colleague stores a change: %s', async (_, tutar, times) => {
   const reads = [record, { ...record, gizli: 'başka', tutar }];
   const answers = { xyz_kart_getir: () => (reads.length > 1 ? reads.shift() : reads[0]) };
-  const facts = { facts: [(form: Form) => String(form.v.tutar)] };
-  const { io, closed } = await saveInTest(def(facts), stored, server(answers), { ad: 'yeni' });
-  expect([!!closed, io.asked]).toEqual([true, Array(times).fill('Kaydet')]);
+  const facts = { confirmationRules: [(form: Form) => String(form.values.tutar)] };
+  const { app, closed } = await saveInTest(def(facts), stored, server(answers), { ad: 'yeni' });
+  expect([!!closed, app.asked]).toEqual([true, Array(times).fill('Kaydet')]);
 });
 
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
@@ -316,7 +325,7 @@ test.each<[string, Outcome, string, number]>([
     expect(closed).toBeUndefined();
     expect(open.problem.get()).toContain(text);
     expect(changes.count()).toBe(before + noted);
-    expect(open.form!.v.ad).toBe('yeni');
+    expect(open.form!.values.ad).toBe('yeni');
     expect(open.form!.lines('m_kalemler')).toHaveLength(3);
     reply = {};
     await open.save();
@@ -339,7 +348,7 @@ test.each<[string, { typed?: true; takes?: number; isDoubled?: true }, string[],
   const { typed, takes = 1, isDoubled = false } = day;
   const replaced = jest.replaceProperty(network, 'sendsAgain', isDoubled);
   const tried: string[] = [];
-  const io = testIo({
+  const app = testIo({
     replies: {
       xyz_kart_ekle: ({ kart }: Values) => (tried.push(kart.fisno) <= takes ? refused : { _key: 1 }),
       sis_numara_getir: () => ({ kod: `F-${tried.length + 1}` }),
@@ -347,34 +356,34 @@ test.each<[string, { typed?: true; takes?: number; isDoubled?: true }, string[],
     },
   });
   const template = [page('Genel', [own('x.fisno', 'Fiş No', 'keyedit')])];
-  const open = new OpenForm(def({ template, tabs: [] }), { mod: 'New' }, io, () => {});
+  const open = new OpenForm(def({ template, tabs: [] }), { mod: 'New' }, app, () => {});
   await open.load();
-  if (typed) open.form!.choose('fisno', 'F-1');
+  if (typed) open.form!.setAsUser('fisno', 'F-1');
   else open.form!.receive('x.fisno', 'F-1');
   await open.save();
   replaced.restore();
-  expect([tried, open.problem.get() || io.said.join()]).toEqual([sent, said]);
+  expect([tried, open.problem.get() || app.said.join()]).toEqual([sent, said]);
 });
 
-test.each<[string, FormDef['facts'], string]>([
+test.each<[string, FormDefinition['confirmationRules'], string]>([
   ['its code: “Kaydedildi: Hayır” read as not saved', [], 'K1 · Satış'],
   ['it, whatever the question adds', [() => '2 gün × 900,00'], 'K1 · Satış'],
   ['whom it is for, if the question has said so', [() => large('Nilay Ovakesen')], 'Nilay Ovakesen'],
-])('a changed card is called saved by %s', async (_, facts, name) => {
+])('a changed card is called saved by %s', async (_, confirmationRules, name) => {
   const reply = { state: 'done', reply: { code: '200', msg: 'Kayıt güncellendi.' } };
-  const io = testIo(server({ xyz_kart_guncelle: reply }));
-  const open = new OpenForm(def({ facts }), stored, io, () => {});
+  const app = testIo(server({ xyz_kart_guncelle: reply }));
+  const open = new OpenForm(def({ confirmationRules }), stored, app, () => {});
   await open.load();
-  open.form!.choose('tur', 'S');
+  open.form!.setAsUser('tur', 'S');
   await open.save();
-  expect(io.said).toEqual([`Kaydedildi: ${name}`]);
+  expect(app.said).toEqual([`Kaydedildi: ${name}`]);
 });
 
 test('a new record whose answer got lost is sent again only when the user says so', async () => {
   let reply: unknown = { state: 'unknown' };
   const around = { ...server({ xyz_kart_ekle: () => reply }), answers: { 'Uyarı!': 'Vazgeç' } };
-  const { open, io, closed } = await saveInTest(def(), { mod: 'New' }, around, { kod: 'N' });
-  const sent = () => io.calls.filter(call => call.method === 'xyz_kart_ekle').length;
+  const { open, app, closed } = await saveInTest(def(), { mod: 'New' }, around, { kod: 'N' });
+  const sent = () => app.calls.filter(call => call.method === 'xyz_kart_ekle').length;
   await open.save();
   expect([sent(), closed]).toEqual([1, undefined]);
   around.answers['Uyarı!'] = 'Tekrar Gönder';
@@ -396,10 +405,10 @@ test.each([
   ['while it is on its way: nobody calls it stored or not', 'xyz_kart_guncelle', 'yapılmış olabilir', 1],
 ])('whoever has waited long enough for a save has the form back, %s', async (_, silent, text, sent) => {
   const around = server();
-  const io = testIo(around);
-  const open = new OpenForm(def(), stored, io, () => {});
+  const app = testIo(around);
+  const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
-  open.form!.choose('ad', 'yeni');
+  open.form!.setAsUser('ad', 'yeni');
   const answer = around.replies![silent];
   let giveUp = (_: Outcome) => {};
   around.replies![silent] = () => new Promise(resolve => (giveUp = resolve));
@@ -407,7 +416,7 @@ test.each([
   await turn();
   open.waits.stop();
   await save;
-  const written = () => io.calls.filter(call => call.method === 'xyz_kart_guncelle').length;
+  const written = () => app.calls.filter(call => call.method === 'xyz_kart_guncelle').length;
   expect([open.problem.get(), written()]).toEqual([expect.stringContaining(text), sent]);
   around.replies![silent] = answer;
   giveUp({ state: 'unknown' });
@@ -431,13 +440,13 @@ test('what is still on its way isn’t sent again: the next save waits for it, a
     xyz_kart_getir: mine,
     sis_sistem_zamani_getir: '2026-03-01 10:00:00',
   });
-  const io = testIo(around);
+  const app = testIo(around);
   const close = jest.fn();
-  const open = new OpenForm(def(), { mod: 'New' }, io, close);
+  const open = new OpenForm(def(), { mod: 'New' }, app, close);
   await open.load();
-  open.form!.choose('kod', 'N');
+  open.form!.setAsUser('kod', 'N');
   const save = open.save();
-  const sent = () => io.calls.filter(call => call.method === 'xyz_kart_ekle').length;
+  const sent = () => app.calls.filter(call => call.method === 'xyz_kart_ekle').length;
   while (!sent()) await turn();
   open.waits.stop();
   await save;
@@ -472,24 +481,24 @@ test.each([
     let later = false;
     const visits: unknown[] = [];
     const visit = async (customer: number) => {
-      const io = testIo(around);
+      const app = testIo(around);
       const told: string[] = [];
-      const { ask } = io;
-      io.ask = (title, text, ...more) => {
+      const { askUser } = app;
+      app.askUser = (title, text, ...more) => {
         told.push(text);
-        return ask(title, text, ...more);
+        return askUser(title, text, ...more);
       };
       const props: FormOpenProps = {
         mod: 'New',
         parameters: { cari: customer },
-        onFound: (key: unknown) => visits.push(key),
+        onRecoveredRecord: (key: unknown) => visits.push(key),
       };
-      const open = new OpenForm(def(), props, io, () => {});
+      const open = new OpenForm(def(), props, app, () => {});
       await open.load();
       return { open, told: told.join('\n') };
     };
     const first = await visit(1);
-    first.open.form!.choose('kod', 'Peşin');
+    first.open.form!.setAsUser('kod', 'Peşin');
     await first.open.save();
     first.open.vanish('');
     later = true;
@@ -497,11 +506,11 @@ test.each([
 
     const second = await visit(2);
     expect(second.told).toContain(said);
-    expect(second.open.form!.v.kod).toBeFalsy();
+    expect(second.open.form!.values.kod).toBeFalsy();
     second.open.vanish('');
     expect((await visit(3)).told).toBe('');
     const again = await visit(1);
-    expect([again.open.form!.v.kod === 'Peşin', visits]).toEqual([back === 1, []]);
+    expect([again.open.form!.values.kod === 'Peşin', visits]).toEqual([back === 1, []]);
     clock.mockRestore();
     user.restore();
   },
@@ -513,21 +522,21 @@ test('what only its own opener can look for is looked for there: elsewhere it is
   const made: unknown[] = [];
   let isDark = true;
   const api = {
-    add: async (_: unknown, { opener }: { opener: Values }) => {
-      made.push(opener.fis);
+    add: async (_: unknown, { screenParams }: { screenParams: Values }) => {
+      made.push(screenParams.fis);
       return { state: 'unknown' } as const;
     },
-    find: async ({ opener }: { opener: Values }) =>
-      isDark ? undefined : { own: made.filter(fis => fis === opener.fis).map(_key => ({ _key })) },
+    findSent: async ({ screenParams }: { screenParams: Values }) =>
+      isDark ? undefined : { matches: made.filter(fis => fis === screenParams.fis).map(_key => ({ _key })) },
   };
   const visit = async (fis: number) => {
-    const io = testIo(server());
-    const open = new OpenForm(def({ api }), { mod: 'New', parameters: { fis } }, io, () => {});
+    const app = testIo(server());
+    const open = new OpenForm(def({ api }), { mod: 'New', parameters: { fis } }, app, () => {});
     await open.load();
-    return { open, io };
+    return { open, io: app };
   };
   const { open } = await visit(1);
-  open.form!.choose('kod', 'Peşin');
+  open.form!.setAsUser('kod', 'Peşin');
   await open.save();
   open.vanish('');
   isDark = false;
@@ -547,13 +556,13 @@ test('who goes to the menu while what he has left is looked for finds it when he
     sis_sistem_zamani_getir: () => (hasAnswer ? { state: 'unknown' } : never()),
   });
   const begin = (cari: number) => {
-    const io = testIo(around);
-    const open = new OpenForm(def(), { mod: 'New', parameters: { cari } }, io, () => {});
-    return { io, open, loaded: open.load() };
+    const app = testIo(around);
+    const open = new OpenForm(def(), { mod: 'New', parameters: { cari } }, app, () => {});
+    return { io: app, open, loaded: open.load() };
   };
   const first = begin(1);
   await first.loaded;
-  first.open.form!.choose('kod', 'Peşin');
+  first.open.form!.setAsUser('kod', 'Peşin');
   await first.open.save();
   first.open.vanish('');
 
@@ -566,7 +575,7 @@ test('who goes to the menu while what he has left is looked for finds it when he
   hasAnswer = true;
   const again = begin(1);
   await again.loaded;
-  expect(again.open.form!.v.kod).toBe('Peşin');
+  expect(again.open.form!.values.kod).toBe('Peşin');
 });
 
 test('a form that doesn’t come can be asked for again, and comes once', async () => {
@@ -586,15 +595,15 @@ test.each([
   ['is read', 'xyz_kart_getir'],
   ['is brought back', 'xyz_bak'],
 ])('who leaves a form while it %s isn’t asked about it elsewhere, and finds it again', async (_, slow) => {
-  const looks = rule('open', undefined, (_f, { call }) => call('xyz_bak').then(() => undefined));
-  const visit = (io = testIo(server({ xyz_bak: {} }))) => {
-    const open = new OpenForm(def({ rules: [looks] }), stored, io, () => {});
-    return { io, open, loaded: open.load() };
+  const looks = rule('open', undefined, (_f, { callServer }) => callServer('xyz_bak').then(() => undefined));
+  const visit = (app = testIo(server({ xyz_bak: {} }))) => {
+    const open = new OpenForm(def({ rules: [looks] }), stored, app, () => {});
+    return { io: app, open, loaded: open.load() };
   };
   const first = visit();
   await first.loaded;
-  first.open.form!.choose('ad', 'yarım');
-  await (first.open as any).draft.settled();
+  first.open.form!.setAsUser('ad', 'yarım');
+  await (first.open as any).draft.waitUntilWritten();
   first.open.vanish('');
 
   const { io, comes } = slowIo(testIo(server({ xyz_bak: {} })), slow);
@@ -609,7 +618,7 @@ test.each([
 
   const third = visit();
   await third.loaded;
-  expect(third.open.form!.v.ad).toBe('yarım');
+  expect(third.open.form!.values.ad).toBe('yarım');
   await third.open.leave();
 });
 
@@ -633,7 +642,7 @@ test('who closes all screens while a save is on its way finds what he has typed 
   );
   const open = new OpenForm(def(), stored, io, () => {});
   await open.load();
-  open.form!.choose('ad', 'yarım');
+  open.form!.setAsUser('ad', 'yarım');
   const saved = open.save();
   await new Promise(resolve => setTimeout(resolve, 50));
   open.vanish('');
@@ -642,31 +651,31 @@ test('who closes all screens while a save is on its way finds what he has typed 
   const again = new OpenForm(def(), stored, testIo(server()), () => {});
   await again.load();
   data.session_id = '';
-  expect(again.form!.v.ad).toBe('yarım');
+  expect(again.form!.values.ad).toBe('yarım');
   await again.leave();
 });
 
 test('who meets a record that no form can show isn’t left waiting, and finds what was typed when it can', async () => {
   let isOdd = false;
-  const fit = (record: Values) => {
+  const convertRecord = (record: Values) => {
     if (isOdd) throw new TypeError('t.map is not a function');
     return record;
   };
   const visit = async () => {
-    const open = new OpenForm(def({ fit }), stored, testIo(server()), () => {});
+    const open = new OpenForm(def({ convertRecord }), stored, testIo(server()), () => {});
     await open.load();
     return open;
   };
   const first = await visit();
-  first.form!.choose('ad', 'yarım');
-  await (first as any).draft.settled();
+  first.form!.setAsUser('ad', 'yarım');
+  await (first as any).draft.waitUntilWritten();
   first.vanish('');
   isOdd = true;
   const second = await visit();
   expect(second.stage.get()).toEqual({ at: 'failed', reasons: ['Sunucunun yanıtı anlaşılamadı.'] });
   isOdd = false;
   await second.load();
-  expect(second.form!.v.ad).toBe('yarım');
+  expect(second.form!.values.ad).toBe('yarım');
   await second.leave();
 });
 
@@ -675,16 +684,16 @@ test('a change whose answer got lost is sent again where the server can’t be a
   const api = { add: 'abc_ekle', change: 'abc_guncelle' };
   const row: FormOpenProps = { mod: 'Modify', data: { _key: BIG, kod: 'K1' } };
   const around = server({ abc_guncelle: () => reply });
-  const { open, io } = await saveInTest(def({ api }), row, around, { kod: 'K9' });
+  const { open, app } = await saveInTest(def({ api }), row, around, { kod: 'K9' });
   expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
   reply = {};
   await open.save();
-  expect(io.calls.filter(call => call.method === 'abc_guncelle')).toHaveLength(2);
+  expect(app.calls.filter(call => call.method === 'abc_guncelle')).toHaveLength(2);
 });
 
 test('one save at a time, however long the server takes', async () => {
   let answer: (result: unknown) => void = () => {};
-  const io = testIo(
+  const app = testIo(
     server({
       xyz_kart_guncelle: () =>
         new Promise(resolve => {
@@ -692,7 +701,7 @@ test('one save at a time, however long the server takes', async () => {
         }),
     }),
   );
-  const open = new OpenForm(def(), stored, io, () => {});
+  const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
   const first = open.save();
   await open.save();
@@ -700,14 +709,14 @@ test('one save at a time, however long the server takes', async () => {
   await Promise.all([open.save(), open.leave()]);
   answer({});
   await first;
-  expect(io.calls.filter(call => call.method === 'xyz_kart_guncelle')).toHaveLength(1);
+  expect(app.calls.filter(call => call.method === 'xyz_kart_guncelle')).toHaveLength(1);
 });
 
-test.each<[string, Partial<FormDef>, Values, Surroundings, string[], number]>([
+test.each<[string, Partial<FormDefinition>, Values, Surroundings, string[], number]>([
   ['missing fields', {}, { kod: '', _key_cari: null }, {}, ['KOD alanlarını doldurunuz!'], 0],
   [
     'a field that became mandatory',
-    { look: () => ({ _key_cari: { must: true }, tutar: { must: true } }) },
+    { fieldStates: () => ({ _key_cari: { required: true }, tutar: { required: true } }) },
     { kod: '', _key_cari: null, tutar: 0 },
     {},
     ['KOD,_KEY_CARI alanlarını doldurunuz!'],
@@ -715,7 +724,7 @@ test.each<[string, Partial<FormDef>, Values, Surroundings, string[], number]>([
   ],
   [
     'a hidden field is not demanded',
-    { look: f => ({ kod: { show: f.v.ad !== 'x' } }) },
+    { fieldStates: form => ({ kod: { shown: form.values.ad !== 'x' } }) },
     { kod: '', ad: 'x' },
     {},
     [],
@@ -723,7 +732,7 @@ test.each<[string, Partial<FormDef>, Values, Surroundings, string[], number]>([
   ],
   [
     'a check of its own',
-    { checks: [f => (f.lines('m_kalemler').length > 2 ? 'Çok kalem' : undefined)] },
+    { saveChecks: [form => (form.lines('m_kalemler').length > 2 ? 'Çok kalem' : undefined)] },
     {},
     {},
     ['Çok kalem'],
@@ -732,9 +741,9 @@ test.each<[string, Partial<FormDef>, Values, Surroundings, string[], number]>([
   ['the question answered with no', {}, {}, { answers: { Kaydet: 'Vazgeç' } }, [], 0],
   ['the question left by the back key', {}, {}, { answers: { Kaydet: null } }, [], 0],
 ])('%s', async (_, more, edits, around, said, sent) => {
-  const { io } = await saveInTest(def(more), stored, { ...server(), ...around }, edits);
-  expect(io.said).toEqual(said);
-  expect(io.calls.filter(call => 'kart' in call.args)).toHaveLength(sent);
+  const { app } = await saveInTest(def(more), stored, { ...server(), ...around }, edits);
+  expect(app.said).toEqual(said);
+  expect(app.calls.filter(call => 'kart' in call.args)).toHaveLength(sent);
 });
 
 type Work = (form: FormModel) => void;
@@ -748,28 +757,28 @@ test.each<[string, Values, Work, Surroundings['answers'], boolean, number]>([
   ['Vazgeç', stored, typing, { 'Değişiklik Kaydedilmedi': 'Vazgeç' }, false, 1],
   ['the back key on the question itself', stored, typing, { 'Değişiklik Kaydedilmedi': null }, false, 1],
   ['a line', stored, form => form.touch(), {}, true, 1],
-  ['what a button filled in', stored, form => form.fire('press:doldur'), {}, true, 1],
+  ['what a button filled in', stored, form => form.emit('press:doldur'), {}, true, 1],
   ['nothing done', stored, () => {}, {}, true, 0],
   ['nothing done in a new record that has first values', { mod: 'New' }, () => {}, {}, true, 0],
   ['a number that the form drew', { mod: 'New' }, form => form.receive('kod', '7'), {}, true, 0],
   ['typed, and as it was again', stored, asItWas, {}, true, 0],
 ])('leaving: %s', async (_, props, work, answers, leaves, questions) => {
-  const io = testIo({ ...server(), answers });
+  const app = testIo({ ...server(), answers });
   const close = jest.fn();
   const rules = [
     rule('press:doldur', undefined, () => ({ set: { ad: 'dolu' } })),
     rule('open', undefined, () => ({ set: { tutar: '1' } })),
   ];
-  const open = new OpenForm(def({ rules, first: () => ({ ad: 'ilk' }) }), props, io, close);
+  const open = new OpenForm(def({ rules, initialValues: () => ({ ad: 'ilk' }) }), props, app, close);
   await open.load();
   work(open.form!);
   await open.leave();
   expect(close).toHaveBeenCalledTimes(leaves ? 1 : 0);
-  expect(io.asked).toHaveLength(questions);
+  expect(app.asked).toHaveLength(questions);
   if (leaves) return;
   // The question that was left leaves nothing behind: the next save saves.
   await open.save();
-  expect(io.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
+  expect(app.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
 });
 
 test.each([
@@ -780,15 +789,15 @@ test.each([
 ])('without its record (%s) a form offers another try and nothing to save', async (_, reply, noted) => {
   const before = changes.count();
   let answer: unknown = reply;
-  const io = testIo(server({ xyz_kart_getir: () => answer }));
-  const open = new OpenForm(def(), stored, io, () => {});
+  const app = testIo(server({ xyz_kart_getir: () => answer }));
+  const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
   expect([open.stage.get().at, changes.count()]).toEqual(['failed', before + noted]);
   await open.save();
-  expect(io.calls.some(call => 'kart' in call.args)).toBe(false);
+  expect(app.calls.some(call => 'kart' in call.args)).toBe(false);
   answer = record;
   await open.load();
-  expect(open.form!.v.kod).toBe('K1');
+  expect(open.form!.values.kod).toBe('K1');
 });
 
 test('typing in one field tells this field and nobody else', async () => {
@@ -805,16 +814,16 @@ test('typing in one field tells this field and nobody else', async () => {
 });
 
 test('a typed code that is no record yet holds the save up, so that it is not lost', async () => {
-  const io = testIo(server());
-  const open = new OpenForm(def(), stored, io, () => {});
+  const app = testIo(server());
+  const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
   open.form!.refuse('x._key_cari', 'Kod yok');
   await open.save();
   expect(open.problem.get()).toContain('_KEY_CARI: ');
-  expect(io.asked).toEqual([]);
+  expect(app.asked).toEqual([]);
   open.form!.refuse('x._key_cari');
   await open.save();
-  expect(io.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
+  expect(app.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
 });
 
 test('rules don’t hear of what a field can’t take, also when "Kaydet" is pressed', async () => {
@@ -855,21 +864,21 @@ test('what a field can’t take is refused also after the app was killed, as lon
 
 test('a button whose rule waits works once, and the form says that it waits', async () => {
   let answer: (result: unknown) => void = () => {};
-  const io = testIo(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));
-  const ask = rule('press:sorgu', undefined, async (_, io) => ({
-    set: { ad: resultOf(await io.call('sorgu')) },
+  const app = testIo(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));
+  const ask = rule('press:sorgu', undefined, async (_, app) => ({
+    set: { ad: resultOf(await app.callServer('sorgu')) },
   }));
-  const open = new OpenForm(def({ rules: [ask] }), stored, io, () => {});
+  const open = new OpenForm(def({ rules: [ask] }), stored, app, () => {});
   await open.load();
   const form = open.form!;
-  for (let i = 0; i < 3; i++) form.fire('press:sorgu');
+  for (let i = 0; i < 3; i++) form.emit('press:sorgu');
   expect(form.waiting.get()).toBe(1);
   answer('A');
   await form.settle();
   expect(form.waiting.get()).toBe(0);
-  expect(form.v.ad).toBe('A');
-  expect(io.calls.filter(call => call.method === 'sorgu')).toHaveLength(1);
-  form.fire('press:sorgu');
+  expect(form.values.ad).toBe('A');
+  expect(app.calls.filter(call => call.method === 'sorgu')).toHaveLength(1);
+  form.emit('press:sorgu');
   expect(form.waiting.get()).toBe(1);
 });
 
@@ -877,29 +886,29 @@ test('a form with pages and calls of its own has the same checks, and one save',
   const mail = def({
     template: [page('E-posta', [own('alici', 'Alıcı', 'text', { mandatory: true }), own('konu', 'Konu')])],
     api: { add: ({ alici }, _, send) => send('posta_gonder', { kime: alici }) },
-    question: false,
+    saveQuestion: false,
   });
   const around = { replies: { posta_gonder: {} } };
-  const { open, closed, io } = await saveInTest(mail, { mod: 'New' }, around, { konu: 'x' });
+  const { open, closed, app } = await saveInTest(mail, { mod: 'New' }, around, { konu: 'x' });
   expect([open.problem.get(), closed]).toEqual(['Alıcı alanlarını doldurunuz!', undefined]);
-  open.form!.choose('alici', 'a@b.c');
+  open.form!.setAsUser('alici', 'a@b.c');
   await open.save();
-  expect(io.asked).toEqual([]);
-  expect(io.calls).toEqual([{ method: 'posta_gonder', args: { kime: 'a@b.c' } }]);
+  expect(app.asked).toEqual([]);
+  expect(app.calls).toEqual([{ method: 'posta_gonder', args: { kime: 'a@b.c' } }]);
 });
 
 test('what one field lacks is said until that field is filled, whatever else is missing', async () => {
   const must = { mandatory: true };
   const mail = def({
     template: [page('E-posta', [own('alici', 'Alıcı', 'text', must), own('konu', 'Konu', 'text', must)])],
-    checks: [f => (f.v.alici ? undefined : { text: 'Kime?', field: 'alici' }), 'must'],
+    saveChecks: [form => (form.values.alici ? undefined : { text: 'Kime?', field: 'alici' }), 'must'],
   });
   const { open } = await saveInTest(mail, { mod: 'New' }, {}, {});
   expect(open.problem.get()).toBe('Kime?');
-  open.form!.choose('konu', 'x');
+  open.form!.setAsUser('konu', 'x');
   expect(open.problem.get()).toBe('Kime?');
-  open.form!.choose('konu', '');
-  open.form!.choose('alici', 'a@b.c');
+  open.form!.setAsUser('konu', '');
+  open.form!.setAsUser('alici', 'a@b.c');
   expect(open.problem.get()).toBe('');
 });
 
@@ -913,13 +922,13 @@ test('an opened row can be the record, and the opener may be the one who takes w
 });
 
 test('who may change a record that is looked at can go on to that, and meets its locks there', async () => {
-  const locked = def({ locks: [[f => f.record.kod === 'K1', 'Kilitli!', 'Değiştirilemez.']] });
+  const locked = def({ locks: [[form => form.record.kod === 'K1', 'Kilitli!', 'Değiştirilemez.']] });
   const view: FormOpenProps = { mod: 'View', data: { _key: BIG } };
-  const opened = async (given: FormDef, props: FormOpenProps) => {
-    const io = testIo(server());
-    const open = new OpenForm(given, props, io, () => {});
+  const opened = async (given: FormDefinition, props: FormOpenProps) => {
+    const app = testIo(server());
+    const open = new OpenForm(given, props, app, () => {});
     await open.load();
-    return { open, io };
+    return { open, io: app };
   };
   expect((await opened(def(), view)).open.changeable.get()).toBe(false);
   const { open } = await opened(def(), { ...view, isAuthChange: true });
@@ -937,7 +946,7 @@ test('a check that breaks is told of, and keeps nobody from saving again', async
     if (isBroken) throw new TypeError('kırık');
     return undefined;
   };
-  const { open, closed } = await saveInTest(def({ checks: [check] }), stored, server());
+  const { open, closed } = await saveInTest(def({ saveChecks: [check] }), stored, server());
   expect([closed, open.saving.get(), open.problem.get()]).toEqual([
     undefined,
     false,

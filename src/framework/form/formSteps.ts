@@ -1,15 +1,15 @@
 import type { Cell } from '@/core/cell';
 import { translate } from '@/core/translate';
 import { insisting, READS } from '@/core/webservice';
-import type { FormIo } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { FormServices } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import type { State } from '../kept/draft';
 import type { KeptForm } from './kept';
 import type { LineResult } from './lineList';
 import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
 import { valueName } from './template';
-import type { Sheet } from './types';
+import type { FormBase } from './types';
 import type { Waits } from './waits';
 
 /** What a line form answers: the line, and what the next new one starts with. */
@@ -29,17 +29,17 @@ export interface LineOpening {
 
 /** Opens a line in its form and takes over what was accepted there; true when the tab changed. */
 export async function editLine(
-  io: Io,
+  app: AppServices,
   form: FormModel,
   tag: string,
   id?: number,
   left?: State<KeptForm>,
 ): Promise<boolean> {
-  const { form: screen, take, fixed } = form.tab(tag) ?? {};
+  const { lineForm: screen, pickNewLines, isLocked } = form.tab(tag) ?? {};
   const line = form.tabLines(tag).list.find(one => one.id === id);
-  const locked = form.viewOnly.get() || form.linesLocked || !!(line && fixed?.(line.values, form));
-  if (take && id === undefined && !locked && !left) {
-    const taken = await take(form, ioOf(io, form));
+  const locked = form.viewOnly.get() || form.linesLocked || !!(line && isLocked?.(line.values, form));
+  if (pickNewLines && id === undefined && !locked && !left) {
+    const taken = await pickNewLines(form, servicesForForm(app, form));
     for (const values of taken ?? []) form.tabLines(tag).add({ values, names: Object.keys(values) });
     if (taken?.length) form.touch(tag);
     return !!taken?.length;
@@ -48,7 +48,7 @@ export async function editLine(
   const mod = locked ? 'View' : id === undefined ? 'New' : 'Modify';
   const title = lineTitle(form.linePage(tag)?.pagename ?? '');
   const opening: LineOpening = { up: form, tag, line: id, mod, title, left };
-  const answer: LineAnswer | undefined = await io.open(screen, opening);
+  const answer: LineAnswer | undefined = await app.openScreen(screen, opening);
   if (!answer || locked) return false;
   if (id === undefined) form.tabLines(tag).add(answer);
   else form.tabLines(tag).change(id, answer, line);
@@ -61,12 +61,12 @@ export async function editLine(
 const isFetched = (method: string) => READS.test(method) && !method.endsWith('_hesapla');
 
 /** The outside for the rules and checks of a form: a save waits until what they read is there. */
-export const ioOf = (io: Io, form: FormModel): FormIo => ({
-  ...io,
-  call: (method, args, options) =>
-    form.wait((isFetched(method) ? insisting(io.call) : io.call)(method, args, options)),
-  rate: (currency, date, parameter) => form.wait(io.rate(currency, date, parameter)),
-  add: tag => editLine(io, form, tag),
+export const servicesForForm = (app: AppServices, form: FormModel): FormServices => ({
+  ...app,
+  callServer: (method, args, options) =>
+    form.wait((isFetched(method) ? insisting(app.callServer) : app.callServer)(method, args, options)),
+  fetchRate: (currency, date, parameter) => form.wait(app.fetchRate(currency, date, parameter)),
+  addLine: tag => editLine(app, form, tag),
 });
 
 /** "Kod,Marka alanlarını doldurunuz!" */
@@ -86,7 +86,7 @@ interface Stopped {
  * Why a save must wait: a field holds something that it can't take. Saved all the same, it would be lost without a
  * word.
  */
-export function refusal(form: FormModel): Stopped | undefined {
+export function findInvalidField(form: FormModel): Stopped | undefined {
   const field = form.refusal();
   return (
     field && {
@@ -98,30 +98,34 @@ export function refusal(form: FormModel): Stopped | undefined {
 }
 
 /** Runs what must hold before a save, in its order, and answers the first thing that doesn't. */
-export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Promise<Stopped | undefined> {
-  const refused = refusal(form);
+export async function findSaveBlocker(
+  form: FormModel,
+  sheet: FormBase,
+  app: FormServices,
+): Promise<Stopped | undefined> {
+  const refused = findInvalidField(form);
   if (refused) return refused;
   // Whatever stops the save, all missing fields are marked at once.
   const at = (text: string, one = form.missing()[0]): Stopped => {
     if (one) form.demanding.set(true);
     return { text, page: one?.page.pagename, field: one?.fieldname };
   };
-  const { checks = [] } = sheet;
+  const { saveChecks = [] } = sheet;
   // Whatever else must hold, what has a star is asked for.
-  for (const check of checks.includes('must') ? checks : (['must', ...checks] as const)) {
+  for (const check of saveChecks.includes('must') ? saveChecks : (['must', ...saveChecks] as const)) {
     if (check === 'must') {
       if (form.missing().length) {
         // What the form should have fetched is asked for again: there may have been no network.
-        form.fire('missing');
+        form.emit('missing');
         await form.settle();
       }
       const missing = form.missing();
       if (missing.length) return at(missingText(missing.map(field => field.title)));
     } else if (typeof check === 'string') {
-      form.fire(check);
+      form.emit(check);
       await form.settle();
     } else {
-      const stop = await check(form, io);
+      const stop = await check(form, app);
       if (stop === true) return {};
       const { text, field } = typeof stop === 'object' ? stop : { text: stop, field: undefined };
       const beside = () => form.missing().find(one => valueName(one.fieldname) === field);
@@ -135,15 +139,15 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Prom
 const STOPPED = 'Yanıt beklenmedi, hiçbir şey kaydedilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 
 /** A save waits for what is still being typed or found, and shows that it is under way. */
-export async function duringSave(
-  io: Pick<Io, 'fieldsDone'>,
+export async function runSave(
+  io: Pick<AppServices, 'waitForLookups'>,
   open: OpenPage,
   save: () => Promise<void>,
 ): Promise<void> {
   open.saving.set(true);
   open.problem.set('');
   try {
-    await io.fieldsDone();
+    await io.waitForLookups();
     await open.form?.settle();
     if (open.waits?.isStopped) open.problem.set(translate._(STOPPED));
     else await save();
@@ -158,27 +162,31 @@ export async function duringSave(
 }
 
 /** Shows what stands in the way of a save, and where. */
-export function showStop(io: Io, open: OpenPage, { text, page, field, alone }: Stopped): void {
+export function showSaveBlocker(
+  app: AppServices,
+  open: OpenPage,
+  { text, page, field, alone }: Stopped,
+): void {
   if (page) open.page.set(page);
   open.form?.target.set(undefined);
   open.form?.target.set(field);
   if (!text) return;
   open.problem.set(text);
-  io.say(text, 'Warning');
-  if (open.form) untilFilled(open.form, open.problem, alone ? field : undefined);
+  app.showMessage(text, 'Warning');
+  if (open.form) clearMessageWhenFilled(open.form, open.problem, alone ? field : undefined);
 }
 
 /** Takes the message away once the user has changed something and the field, or else all of them, isn't missing any more. */
-export function untilFilled(form: FormModel, problem: Cell<string>, field?: string): void {
-  const [text, then] = [problem.get(), form.edited.get()];
+export function clearMessageWhenFilled(form: FormModel, problem: Cell<string>, field?: string): void {
+  const [text, then] = [problem.get(), form.editCount.get()];
   const look = () => {
     const isMissing = form.missing().some(one => !field || one.fieldname === field);
-    const isOver = form.edited.get() !== then && !isMissing;
+    const isOver = form.editCount.get() !== then && !isMissing;
     if (isOver && problem.get() === text) problem.set('');
     if (!isOver && problem.get() === text) return;
     for (const stop of stops) stop();
   };
-  const stops = [form.edited, form.revision].map(cell => cell.watch(look));
+  const stops = [form.editCount, form.revision].map(cell => cell.watch(look));
 }
 
 /** What is open to be saved: a form, a document, or one of their lines. */
@@ -193,11 +201,11 @@ export interface OpenPage {
 }
 
 /** Leaving forgets what was done: only "Tamam" agrees to that. */
-export const mayForget = async (io: Pick<Io, 'ask'>): Promise<boolean> =>
-  (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
+export const mayForget = async (io: Pick<AppServices, 'askUser'>): Promise<boolean> =>
+  (await io.askUser('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
 
-export const mayLeave = async (
-  io: Pick<Io, 'ask'>,
+export const confirmLeave = async (
+  io: Pick<AppServices, 'askUser'>,
   form: FormModel | undefined,
   free: boolean,
-): Promise<boolean> => free || !form?.isTouched || mayForget(io);
+): Promise<boolean> => free || !form?.hasUnsavedChanges || mayForget(io);

@@ -45,7 +45,7 @@ const { def } = defineForm({
   title: 'Kart',
   template: ['kart', 'SHS'],
   api: 'kart',
-  tabs: [{ tag: 'm_yetkililer' }],
+  tabs: [{ linesField: 'm_yetkililer' }],
   // It follows from what was typed, and is booked wherever the field is.
   rules: [{ on: 'unvan', run: () => ({ set: { limit: '500', kod: 'K1' } }) }],
 });
@@ -57,10 +57,10 @@ async function open(pages: Page[], props: Values) {
     kart_ekle: { _key: 8 },
     kart_guncelle: { _key: 7 },
   };
-  const io = testIo({ replies });
-  const form = new OpenForm(def, props, io, () => {});
+  const app = testIo({ replies });
+  const form = new OpenForm(def, props, app, () => {});
   await form.load();
-  return { open: form, form: form.form!, io };
+  return { open: form, form: form.form!, io: app };
 }
 
 test.each([
@@ -69,19 +69,19 @@ test.each([
 ])('what the office has taken out of a form meanwhile is named, and not sent: %s', async (_, props) => {
   const { form, open: first } = await open(before, props);
   const typed = { unvan: 'Yeni', aciklama: 'Toptancı', not: 'Peşin', vade: 'E' };
-  for (const [name, value] of Object.entries(typed)) form.choose(name, value);
+  for (const [name, value] of Object.entries(typed)) form.setAsUser(name, value);
   form.tabLines('m_yetkililer').add({ values: { adi: 'Ayşe' }, names: ['adi'] });
   form.touch('m_yetkililer');
   const { draft } = first as unknown as { draft: Draft<unknown> };
-  await draft.settled();
+  await draft.waitUntilWritten();
   draft.release();
 
-  const { open: again, io } = await open(after, props);
-  expect(io.questions.at(-1)).toMatch(
+  const { open: again, io: app } = await open(after, props);
+  expect(app.questions.at(-1)).toMatch(
     /Getirilemeyenler:\nKısa Açıklama: Toptancı\nUyarı Notu: Peşin\nVade Kontrolü: Engelle\nYetkililer: 1 satır$/,
   );
   await again.save();
-  const { kart } = io.calls.at(-1)!.args;
+  const { kart } = app.calls.at(-1)!.args;
   expect(kart).toMatchObject({ unvan: 'Yeni', limit: '500', kod: 'K1' });
   expect([kart.aciklama, kart.not, kart.grup, kart.m_yetkililer]).toEqual([
     undefined,

@@ -4,8 +4,8 @@ import { translate } from '@/core/translate';
 import { optionOf } from '@/ui/fields/options';
 import type { KeptForm } from './kept';
 import type { FormModel, Typed } from './model';
-import { chosenOf } from './offered';
-import { said } from './said';
+import { selectedKey } from './offered';
+import { formatValue } from './said';
 import { isLinePage, valueNames } from './shown';
 import { choicesOf, type FieldDefinition } from './template';
 
@@ -27,7 +27,7 @@ const fieldsIn = ({ template }: FormModel): Map<string, FieldDefinition> =>
   );
 
 const offers = (field: FieldDefinition, value: unknown): boolean =>
-  field.widgettype === 'combo' && !!optionOf(choicesOf(field), keyOf(chosenOf(value)));
+  field.widgettype === 'combo' && !!optionOf(choicesOf(field), keyOf(selectedKey(value)));
 
 export function placesIn(form: FormModel, { values, sought }: Typed): Places {
   const own = new Set(form.typedNames);
@@ -36,7 +36,9 @@ export function placesIn(form: FormModel, { values, sought }: Typed): Places {
   for (const name of Object.keys({ ...values, ...sought })) {
     const field = fields.get(name);
     if (!field) continue;
-    const told = [translate._(field.title ?? name), said(field, values[name])].filter(Boolean).join(': ');
+    const told = [translate._(field.title ?? name), formatValue(field, values[name])]
+      .filter(Boolean)
+      .join(': ');
     places.set(name, [own.has(name) ? told : '', offers(field, values[name])]);
   }
   for (const tag of form.tags) {

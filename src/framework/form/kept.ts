@@ -3,18 +3,18 @@ import { momentNow } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
 import { definitionOf } from '@/core/registry';
 import { translate } from '@/core/translate';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import type { State } from '../kept/draft';
-import type { About } from '../kept/offer';
+import type { DraftInfo } from '../kept/offer';
 import { editLine } from './formSteps';
 import { goneFrom, type Places, placesIn, without } from './gone';
 import { type KeptLine, type KeptLines, type Line, Lines } from './lineList';
 import type { FormModel, Typed } from './model';
 import type { SentForm } from './sent';
-import type { Tab } from './types';
+import type { LinesTab } from './types';
 
 /** What the device keeps of a form. Its lines are in the draft's `list`, which is written in parts. */
-export interface KeptForm extends About {
+export interface KeptForm extends DraftInfo {
   /** Which record it is, or what a new one is for. */
   purpose?: string;
   typed: Typed;
@@ -41,10 +41,10 @@ const unsaved = (form: FormModel, tag: string): Line[] =>
   form.tabLines(tag).list.filter(({ values }) => !hasKey(values._key));
 
 function openLineOf({ editing }: FormModel): KeptForm['line'] {
-  if (!editing?.form.isTouched) return undefined;
+  if (!editing?.form.hasUnsavedChanges) return undefined;
   const { tag, line: id, form } = editing;
-  const line = form.up!.tabLines(tag).list.find(one => one.id === id);
-  const place = unsaved(form.up!, tag).findIndex(one => one.id === id);
+  const line = form.parentForm!.tabLines(tag).list.find(one => one.id === id);
+  const place = unsaved(form.parentForm!, tag).findIndex(one => one.id === id);
   return { ...stateOf(form), tag, at: line && { key: line.values._key, place } };
 }
 
@@ -53,7 +53,7 @@ function openLineOf({ editing }: FormModel): KeptForm['line'] {
  * line's page only after that, as its first page has to be drawn once: some fields do something then, such as taking a number.
  */
 export async function goOn(
-  io: Io,
+  app: AppServices,
   form: FormModel,
   { head }: State<KeptForm>,
   page: Cell<string | undefined>,
@@ -61,13 +61,13 @@ export async function goOn(
   const { line, places = {} } = head;
   const gone = goneFrom(form, head);
   const lost = gone.flatMap(name => places[name]![0] || []);
-  if (lost.length) await io.ask('Uyarı!', [translate._(GONE), ...lost].join('\n'), ['Tamam'], 'Warning');
+  if (lost.length) await app.askUser('Uyarı!', [translate._(GONE), ...lost].join('\n'), ['Tamam'], 'Warning');
   if (!line || gone.includes(line.tag)) return;
   const { tag, at } = line;
   const { list } = form.tabLines(tag);
   const isIt = ({ values }: Line) => hasKey(at?.key) && sameKey(values._key, at?.key);
   const found = list.find(isIt) ?? (at && unsaved(form, tag)[at.place]);
-  await editLine(io, form, tag, found?.id, line);
+  await editLine(app, form, tag, found?.id, line);
   page.set(form.linePage(tag)?.pagename);
 }
 
@@ -94,10 +94,10 @@ export function stateOf(
 /** Brings back a line with its own lines. Only the line's form knows their tabs, so its definition is loaded. */
 async function revived({ inner: own, ...line }: KeptLine, form: string | undefined): Promise<Line> {
   if (!own || !form) return line;
-  const def = (await definitionOf(form)) as { line?: { tabs?: Tab[] } } | undefined;
+  const def = (await definitionOf(form)) as { line?: { tabs?: LinesTab[] } } | undefined;
   const inner = Object.entries(own).map(async ([tag, kept]) => {
-    const tab = def?.line?.tabs?.find(one => one.tag === tag);
-    const list = await Promise.all(kept.list.map(one => revived(one, tab?.form)));
+    const tab = def?.line?.tabs?.find(one => one.linesField === tag);
+    const list = await Promise.all(kept.list.map(one => revived(one, tab?.lineForm)));
     return [tag, Lines.revive({ ...kept, list }, tab)] as const;
   });
   return { ...line, inner: Object.fromEntries(await Promise.all(inner)) };
@@ -109,7 +109,7 @@ export async function bringBack(form: FormModel, { head, list = [] }: State<Kept
   const next = (count: number) => rest.splice(0, count);
   const lines: Record<string, KeptLines<Line>> = {};
   for (const [tag, count, base, removed] of head.tabs) {
-    const own = await Promise.all(next(count).map(line => revived(line, form.tab(tag)?.form)));
+    const own = await Promise.all(next(count).map(line => revived(line, form.tab(tag)?.lineForm)));
     lines[tag] = { list: own, base: next(base), removed };
   }
   const gone = goneFrom(form, head);

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import type { RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
 import { choicesOf, type FieldDefinition, type Page, valueName } from './template';
-import type { Tab } from './types';
+import type { LinesTab } from './types';
 
 /** The fields that the cards of a line tab can show. */
 export interface Columns {
@@ -19,7 +19,7 @@ export const cardName = (field: FieldDefinition) =>
     ? `${valueName(field.fieldname)}.${field.targetresultkey}`
     : valueName(field.fieldname);
 
-export function cardColumns(page: Page, words: Tab['words'] = {}): Columns {
+export function cardColumns(page: Page, words: LinesTab['choiceTexts'] = {}): Columns {
   const types: FieldTypeMap = {};
   for (const field of page.alanlar) {
     types[cardName(field)] = field.widgettype;
@@ -54,7 +54,7 @@ export function useCards(record: object, name: string, standard: RowDesign, colu
   const design = own ?? standard;
 
   async function layOut(sample: object) {
-    const saved: RowDesign | undefined = await outside.open('NuvListDesigner', {
+    const saved: RowDesign | undefined = await appServices.openScreen('NuvListDesigner', {
       screenName: name,
       labels: Object.entries(columns.titles).map(([column, title]) => ({ [column]: translate._(title) })),
       prototypeData: sample,

@@ -8,7 +8,7 @@ import { OpenLine } from './openLine';
 import { redate } from './otherDay';
 import { atPar, rateOf, twoSides } from './rates';
 import { lineScreen, type Surroundings, testIo } from './testing';
-import type { FormDef, LineDef, Tab, Values } from './types';
+import type { FormDefinition, LineFormDefinition, LinesTab, Values } from './types';
 import { unbalanced } from './vouchers';
 
 const field = (name: string, widgettype = 'numeric') => ({
@@ -55,26 +55,26 @@ const line = (_key: number, more: Values = {}): Values => ({
 });
 const record = { _key: 5, tarih: '2026-03-01', m_kalemler: [line(1), line(2), line(3)] };
 
-const lineDef: LineDef = {
+const lineDef: LineFormDefinition = {
   code: 'Xyz1Kalemler',
-  remember: ['_key_sis_doviz'],
-  tabs: [{ tag: 'm_barkodlar', form: 'Xyz1Barkodlar' }],
-  look: f => ({ dovizkuru: { lock: atPar(f) } }),
-  ties: [twoSides],
+  keptForNextLine: ['_key_sis_doviz'],
+  tabs: [{ linesField: 'm_barkodlar', lineForm: 'Xyz1Barkodlar' }],
+  fieldStates: form => ({ dovizkuru: { locked: atPar(form) } }),
+  linkedFields: [twoSides],
   rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
 };
-const def = (tab: Partial<Tab> = {}, more: Partial<FormDef> = {}): FormDef => ({
+const def = (tab: Partial<LinesTab> = {}, more: Partial<FormDefinition> = {}): FormDefinition => ({
   code: 'Xyz1',
   title: 'Fiş',
   template: ['xyz1', 'SHS'],
   api: 'xyz_fis',
-  tabs: [{ tag: 'm_kalemler', form: 'Xyz1Kalemler', ...tab }],
+  tabs: [{ linesField: 'm_kalemler', lineForm: 'Xyz1Kalemler', ...tab }],
   ...more,
 });
 const rates = { [USD]: '32.5' };
 
-async function opened(form: FormDef, props: Values = {}, around: Surroundings = {}) {
-  const io = testIo({
+async function opened(form: FormDefinition, props: Values = {}, around: Surroundings = {}) {
+  const app = testIo({
     replies: {
       sis_dinamik_ekran_getir: template,
       xyz_fis_getir: record,
@@ -84,7 +84,7 @@ async function opened(form: FormDef, props: Values = {}, around: Surroundings = 
     rates,
     ...around,
   });
-  const open = new OpenForm(form, { mod: 'Modify', data: { _key: 5 }, ...props }, io, () => {});
+  const open = new OpenForm(form, { mod: 'Modify', data: { _key: 5 }, ...props }, app, () => {});
   await open.load();
   const model = open.form!;
   return {
@@ -92,14 +92,14 @@ async function opened(form: FormDef, props: Values = {}, around: Surroundings = 
     ids: () => model.tabLines('m_kalemler').list.map(one => one.id),
     edit: (id: number | undefined, edits: Values) =>
       editLine(
-        { ...io, open: (_, opening) => lineScreen(lineDef, edits, { rates })(opening as any) },
+        { ...app, openScreen: (_, opening) => lineScreen(lineDef, edits, { rates })(opening as any) },
         model,
         'm_kalemler',
         id,
       ),
     async body() {
       await open.save();
-      return io.calls.findLast(call => 'kart' in call.args)!.args.kart as Values;
+      return app.calls.findLast(call => 'kart' in call.args)!.args.kart as Values;
     },
   };
 }
@@ -125,18 +125,18 @@ test('lines: what was changed, added and removed is sent, and nothing else', asy
   expect(model.lines('m_kalemler').map(one => one.cari.kod)).toEqual(['C2', 'C3', 'C9']);
 });
 
-test.each<[string, Partial<Tab>, unknown]>([
-  ['gaps', { send: 'gaps' }, [null, { _key: 2, borc: '25' }, null]],
+test.each<[string, Partial<LinesTab>, unknown]>([
+  ['gaps', { linesToSend: 'gaps' }, [null, { _key: 2, borc: '25' }, null]],
   [
     'all',
-    { send: 'all' },
+    { linesToSend: 'all' },
     [
       { _key: 1, borc: '10' },
       { _key: 2, borc: '25' },
       { _key: 3, borc: '10' },
     ],
   ],
-  ['skipped', { send: 'all', skip: one => one.borc === '10' }, [{ _key: 2, borc: '25' }]],
+  ['skipped', { linesToSend: 'all', isNotSent: one => one.borc === '10' }, [{ _key: 2, borc: '25' }]],
 ])('lines sent with %s', async (_, tab, expected) => {
   const { ids, edit, body } = await opened(def(tab));
   await edit(ids()[1], { borc: '25' });
@@ -157,9 +157,9 @@ test('a copy sends every line as a new one, added ones too, and removes nothing'
   expect(sent.m_silinecek_kalemler).toEqual([]);
 });
 
-test.each<[string, Values, Partial<Tab>]>([
+test.each<[string, Values, Partial<LinesTab>]>([
   ['copied', { isDataCopy: true }, {}],
-  ['preset', { mod: 'New' }, { first: () => [line(0, { m_barkodlar: [{ barkod: 'B2' }] })] }],
+  ['preset', { mod: 'New' }, { initialLines: () => [line(0, { m_barkodlar: [{ barkod: 'B2' }] })] }],
 ])('a %s line that is opened and accepted still sends its own lines', async (_, props, tab) => {
   const { ids, edit, body } = await opened(def(tab), props);
   await edit(ids()[props.isDataCopy ? 1 : 0], { borc: '25' });
@@ -168,7 +168,7 @@ test.each<[string, Values, Partial<Tab>]>([
 });
 
 test('new lines can come from elsewhere than the line form', async () => {
-  const { model, body } = await opened(def({ take: async () => [{ cari: { _key: 7 }, borc: '3' }] }));
+  const { model, body } = await opened(def({ pickNewLines: async () => [{ cari: { _key: 7 }, borc: '3' }] }));
   await editLine(testIo(), model, 'm_kalemler');
   expect((await body()).m_kalemler).toEqual([{ _key: 0, cari: 7, borc: '3' }]);
 });
@@ -178,16 +178,19 @@ test('a line form works on a copy, with the lines of the line: left without acce
   const [first] = ids();
   const inLine = (accept: boolean) => async (_: string, opening: any) => {
     const screen = lineScreen(
-      { ...lineDef, rules: [{ on: 'open', run: f => void (f as any).tabLines('m_barkodlar').remove(1) }] },
+      {
+        ...lineDef,
+        rules: [{ on: 'open', run: form => void (form as any).tabLines('m_barkodlar').remove(1) }],
+      },
       {},
     );
     const done = await screen(opening);
     return accept ? done : undefined;
   };
   const before = structuredClone(model.lines('m_kalemler'));
-  await editLine({ ...testIo(), open: inLine(false) }, model, 'm_kalemler', first);
+  await editLine({ ...testIo(), openScreen: inLine(false) }, model, 'm_kalemler', first);
   expect(model.lines('m_kalemler')).toEqual(before);
-  await editLine({ ...testIo(), open: inLine(true) }, model, 'm_kalemler', first);
+  await editLine({ ...testIo(), openScreen: inLine(true) }, model, 'm_kalemler', first);
   const [sent] = (await body()).m_kalemler;
   expect(sent).toMatchObject({ _key: 1, m_barkodlar: [], m_silinecek_barkodlar: [1001] });
 });
@@ -201,19 +204,19 @@ test.each([
     const tick = () => new Promise(setImmediate);
     const { model, ids } = await opened(def());
     const screens: OpenLine[] = [];
-    const io = testIo();
-    io.open = (_, opening: any) =>
+    const app = testIo();
+    app.openScreen = (_, opening: any) =>
       new Promise(answer => screens.push(new OpenLine(lineDef, opening, testIo({ rates }), answer)));
-    void editLine(io, model, 'm_kalemler', ids()[at ?? -1]);
+    void editLine(app, model, 'm_kalemler', ids()[at ?? -1]);
     screens[0]!.form.type('borc', '25');
     const left = readStored<State<KeptForm>>(toJson(stateOf(model)))!;
 
     const again = await opened(def());
     await bringBack(again.model, left);
     const page = new Cell<string | undefined>(undefined);
-    const over = goOn(io, again.model, left, page);
+    const over = goOn(app, again.model, left, page);
     await tick();
-    await screens[1]!.accept();
+    await screens[1]!.saveAndClose();
     await over;
     expect(page.get()).toBe('kalemler');
     expect((await again.body()).m_kalemler).toEqual([expect.objectContaining(sent)]);
@@ -273,7 +276,7 @@ test('another date offers new rates and due days, each line keeps what it has ot
   );
   await edit(ids()[0], { _key_sis_doviz: USD, borc: '2' });
   expect(unbalanced(model, 'm_kalemler')).toBe(true);
-  model.choose('tarih', '2026-04-01');
+  model.setAsUser('tarih', '2026-04-01');
   await model.settle();
   expect(model.lines('m_kalemler').map(one => one.yerelborc)).toEqual(['80.000', '10.000', '10.000']);
   expect(model.lines('m_kalemler')[0]!.vade).toBeUndefined();

@@ -1,9 +1,9 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { type Clash, clashesOf, joined } from '../delivery/merge';
-import { same as means } from '../delivery/same';
+import { isSameValue as means } from '../delivery/same';
 import { isComputed, isSame, type Page, subpageOf, valueName } from './template';
-import type { Tab, Values } from './types';
+import type { LinesTab, Values } from './types';
 
 export interface Line {
   /** Stays with the line while others come and go. */
@@ -66,7 +66,7 @@ export class Lines {
     stored: readonly Values[],
     fresh: boolean,
     private readonly namesOf?: (line: Values) => readonly string[],
-    readonly tab?: Tab,
+    readonly tab?: LinesTab,
   ) {
     this.cell.set(stored.map(values => this.line(values, fresh ? 'new' : 'kept', namesOf?.(values))));
     if (!fresh) this.read(stored);
@@ -99,7 +99,7 @@ export class Lines {
   }
 
   /** Makes the lines from a copy. Those that the user hadn't touched come with the next `rebase`. */
-  static revive({ list, removed, base }: KeptLines<Line>, tab?: Tab, namesOf?: Lines['namesOf']): Lines {
+  static revive({ list, removed, base }: KeptLines<Line>, tab?: LinesTab, namesOf?: Lines['namesOf']): Lines {
     const lines = new Lines([], false, namesOf, tab);
     lines.cell.set(list.map(line => ({ ...line, id: lines.nextId++ })));
     lines.removed.push(...removed);

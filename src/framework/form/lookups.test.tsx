@@ -9,13 +9,13 @@ import { emptiedBy } from './offered';
 import { OpenForm } from './open';
 import { field, page } from './template';
 import { testIo } from './testing';
-import type { FormDef, Patch, Values } from './types';
+import type { FormDefinition, FormPatch, Values } from './types';
 
 const eight = { _key: 8, carikartkodu: 'C8' };
 /** The customer of before, which the server is asked for. */
-let lastOne = (_: Patch) => {};
+let lastOne = (_: FormPatch) => {};
 const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu' };
-const def: FormDef = {
+const def: FormDefinition = {
   code: 'Fis1',
   title: 'Fiş',
   template: [
@@ -27,7 +27,9 @@ const def: FormDef = {
     ]),
   ],
   api: 'fis',
-  look: f => ({ _key_adres: { filter: [['carikartkodu', '=', f.v._key_cari?.carikartkodu]] } }),
+  fieldStates: form => ({
+    _key_adres: { lookupFilter: [['carikartkodu', '=', form.values._key_cari?.carikartkodu]] },
+  }),
   rules: [
     { on: '_key_cari', run: (_, __, { row }) => ({ set: { doviz: row?.doviz, aciklama: row?.unvan } }) },
     emptiedBy('art', '_key_cari'),
@@ -48,8 +50,8 @@ async function opened() {
   const waiting: ((answer: Outcome) => void)[] = [];
   jest.spyOn(webservice, 'call').mockImplementation(() => new Promise(done => waiting.push(done)));
   const before = { _key: 5, _key_cari: { _key: 1, carikartkodu: 'C1' } };
-  const io = testIo({ replies: { fis_getir: before } });
-  const open = new OpenForm(def, { mod: 'Modify', data: { _key: 5 } }, io, () => {});
+  const app = testIo({ replies: { fis_getir: before } });
+  const open = new OpenForm(def, { mod: 'Modify', data: { _key: 5 } }, app, () => {});
   await open.load();
   const form = open.form!;
   const { rerender } = await render(<Fields form={form} names={all} />);
@@ -80,9 +82,9 @@ const silence = ({ comes }: Opened) => comes({ state: 'unknown' });
 const list = () => fireEvent.press(screen.getByRole('button', { name: 'Cari: Ara' }));
 const away = ({ page }: Opened) => page(others);
 const back = ({ page }: Opened) => page(all);
-const asked = ({ form }: Opened) => form.fire('press:son');
+const asked = ({ form }: Opened) => form.emit('press:son');
 const told = () => act(async () => lastOne({ set: { _key_cari: eight } }));
-const card = ({ form }: Opened) => act(async () => form.fire('press:kart'));
+const card = ({ form }: Opened) => act(async () => form.emit('press:kart'));
 
 test.each<[string, ((form: Opened) => unknown)[], Values]>([
   ['after what was typed before its code', [currency, code, answer], { doviz: 'USD' }],
@@ -96,7 +98,7 @@ test.each<[string, ((form: Opened) => unknown)[], Values]>([
   jest.spyOn(navigation, 'open').mockResolvedValue((found as any).reply.result[0]);
   const it = await opened();
   for (const step of steps) await step(it);
-  expect(it.form.v).toMatchObject({ ...expected, _key_cari: { _key: 7 } });
+  expect(it.form.values).toMatchObject({ ...expected, _key_cari: { _key: 7 } });
   expect(it.form.refusal()).toBeUndefined();
 });
 
@@ -115,19 +117,19 @@ test.each([
 test('a record that was chosen from elsewhere meanwhile is newer than the code', async () => {
   const it = await opened();
   for (const step of [code, card, answer]) await step(it);
-  expect([it.code(), it.form.v._key_cari]).toEqual(['C8', eight]);
+  expect([it.code(), it.form.values._key_cari]).toEqual(['C8', eight]);
 });
 
 test('a record that was typed for another kind goes when it comes, and what was typed for the new one stays', async () => {
   const it = await opened();
-  await act(async () => it.form.choose('_key_cari', null));
+  await act(async () => it.form.setAsUser('_key_cari', null));
   await code(it);
-  it.form.choose('art', 2);
+  it.form.setAsUser('art', 2);
   await answer(it);
-  expect(it.form.v._key_cari).toBeNull();
-  it.form.choose('art', 3);
+  expect(it.form.values._key_cari).toBeNull();
+  it.form.setAsUser('art', 3);
   for (const step of [code, answer]) await step(it);
-  expect(it.form.v).toMatchObject({ _key_cari: { _key: 7 } });
+  expect(it.form.values).toMatchObject({ _key_cari: { _key: 7 } });
 });
 
 test('a typed address is looked for among those of the customer who was typed before it', async () => {
@@ -159,17 +161,22 @@ test('a code without an answer is there again after the app was closed', async (
   for (const step of [away, back]) await step(it);
   expect(it.code()).toBe('C7');
   await answer(it);
-  expect(it.form.v).toMatchObject({ _key_cari: { _key: 7 } });
+  expect(it.form.values).toMatchObject({ _key_cari: { _key: 7 } });
   expect(it.form.refusal()).toBeUndefined();
 });
 
 test('a warehouse that its user isn’t offered stands there by its name', async () => {
   const warehouse = field('fis._key_sis_depo', 'Depo', 'combo', { widgetinit: '[[1, "Merkez Depo"]]' });
-  const own: FormDef = { code: 'Fis2', title: 'Fiş', template: [page('Genel', [warehouse])], api: 'fis' };
-  const io = testIo({
+  const own: FormDefinition = {
+    code: 'Fis2',
+    title: 'Fiş',
+    template: [page('Genel', [warehouse])],
+    api: 'fis',
+  };
+  const app = testIo({
     replies: { fis_getir: { _key: 5, _key_sis_depo: { _key: 9, depoadi: 'Sahil Depo' } } },
   });
-  const open = new OpenForm(own, { mod: 'Modify', data: { _key: 5 } }, io, () => {});
+  const open = new OpenForm(own, { mod: 'Modify', data: { _key: 5 } }, app, () => {});
   await open.load();
   await render(<Fields form={open.form!} names={['fis._key_sis_depo']} />);
   expect(screen.getByText('Sahil Depo')).toBeTruthy();

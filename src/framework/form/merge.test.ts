@@ -2,7 +2,7 @@ import { type FormOpenProps, OpenForm } from './open';
 import { atRate } from './rates';
 import { field, type Page, page } from './template';
 import { answering, testIo } from './testing';
-import type { FormDef, Rule, Values } from './types';
+import type { FieldRule, FormDefinition, Values } from './types';
 
 const number = (name: string) => field(`fis.${name}`, name.toUpperCase(), 'numeric');
 const pages: Page[] = [
@@ -35,15 +35,15 @@ const stored: Values = {
   kisiler: ['1', '2'],
   m_kalemler: [line(1, 'Çay'), line(2, 'Kahve'), line(3, 'Su')],
 };
-const due: Rule = { on: 'tarih', run: (_f, _io, { value }) => ({ set: { vade: `${value}+30` } }) };
-const def: FormDef = {
+const due: FieldRule = { on: 'tarih', run: (_f, _io, { value }) => ({ set: { vade: `${value}+30` } }) };
+const def: FormDefinition = {
   code: 'Fis1',
   title: 'Fiş',
   template: pages,
   api: 'fis',
-  ties: [atRate('tutar', 'yerel')],
+  linkedFields: [atRate('tutar', 'yerel')],
   rules: [due],
-  tabs: [{ tag: 'm_kalemler' }],
+  tabs: [{ linesField: 'm_kalemler' }],
 };
 
 /** Opens the slip, has the user and then a colleague at work on it, and saves. */
@@ -55,10 +55,10 @@ async function together(
 ) {
   let now = stored;
   const texts: string[] = [];
-  const io = testIo({ replies: { fis_getir: () => now, fis_guncelle: {} } });
-  const asking = { ...io, ask: io.ask };
-  asking.ask = answering(async (title, text, choices) => {
-    if (title !== 'Bu Arada Değişmiş') return io.ask(title, text, choices);
+  const app = testIo({ replies: { fis_getir: () => now, fis_guncelle: {} } });
+  const asking = { ...app, askUser: app.askUser };
+  asking.askUser = answering(async (title, text, choices) => {
+    if (title !== 'Bu Arada Değişmiş') return app.askUser(title, text, choices);
     texts.push(text);
     return answer ?? undefined;
   });
@@ -68,10 +68,10 @@ async function together(
   user(open);
   now = { ...stored, ...colleague };
   await open.save();
-  const body: Values | undefined = io.calls.findLast(call => 'kart' in call.args)?.args.kart;
+  const body: Values | undefined = app.calls.findLast(call => 'kart' in call.args)?.args.kart;
   return { body, after: { ...now, ...body } as Values, texts, open };
 }
-const amountTo = (tutar: string) => (open: OpenForm) => open.form!.choose('tutar', tutar);
+const amountTo = (tutar: string) => (open: OpenForm) => open.form!.setAsUser('tutar', tutar);
 const lineTo =
   (at: number, values: Values): ((open: OpenForm) => void) =>
   ({ form }) => {
@@ -101,7 +101,7 @@ test.each<[string, (open: OpenForm) => void, Values, string | null, number, Valu
   ],
   [
     'the people, too: whom each has added or taken out holds',
-    ({ form }) => form!.choose('kisiler', ['2', '3']),
+    ({ form }) => form!.setAsUser('kisiler', ['2', '3']),
     { kisiler: ['1', '2', '4'] },
     null,
     0,
@@ -109,7 +109,7 @@ test.each<[string, (open: OpenForm) => void, Values, string | null, number, Valu
   ],
   [
     'what followed from what I did',
-    ({ form }) => form!.choose('tarih', '2026-03-09'),
+    ({ form }) => form!.setAsUser('tarih', '2026-03-09'),
     { vade: '2026-05-01', not: 'Acele' },
     'Sunucudaki Kalsın',
     1,
@@ -128,7 +128,11 @@ test.each([
   ['Sunucudaki Kalsın', '300', ['3', '3'], []],
 ])('lines that were worked out from an amount go with it: %s', async (answer, tutar, amounts, gone) => {
   const worked = { tutar: '300', m_kalemler: [line(7, 'Çay', '3'), line(8, 'Su', '3')] };
-  const whole = { ...def, whole: ['tutar m_kalemler'], tabs: [{ tag: 'm_kalemler', send: 'all' as const }] };
+  const whole = {
+    ...def,
+    mergeTogether: ['tutar m_kalemler'],
+    tabs: [{ linesField: 'm_kalemler', linesToSend: 'all' as const }],
+  };
   const { after, texts } = await together(lineTo(0, { miktar: '9' }), worked, answer, whole);
   expect(texts).toHaveLength(1);
   expect(after.tutar).toBe(tutar);
@@ -141,32 +145,35 @@ test('both values are shown as the form shows them, and whoever leaves the quest
     amountTo('200'),
     { tutar: '300', _date: '2026-03-05 14:05:00' },
     null,
-    { ...def, look: () => ({ tutar: { title: 'Bedel' } }) },
+    { ...def, fieldStates: () => ({ tutar: { title: 'Bedel' } }) },
   );
   expect(texts[0]).toMatch(/05\.03\.2026 14:05[\s\S]*Bedel\nSizde: 200\nSunucuda: 300/);
   expect(body).toBeUndefined();
-  expect(open.form!.v.tutar).toBe('200');
+  expect(open.form!.values.tutar).toBe('200');
 });
 
 test('copies that were ordered and not confirmed aren’t ordered again unless the user says so', async () => {
-  const io = testIo({
+  const app = testIo({
     replies: { fis_getir: stored, fis_guncelle: { state: 'unknown' } },
     answers: { 'Uyarı!': 'Vazgeç' },
   });
-  const open = new OpenForm(def, { mod: 'Modify', data: { _key: 5 } }, io, () => {});
+  const open = new OpenForm(def, { mod: 'Modify', data: { _key: 5 } }, app, () => {});
   await open.load();
-  open.form!.choose('cogalt', 'E');
+  open.form!.setAsUser('cogalt', 'E');
   await open.save();
   expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
   await open.save();
-  expect(io.calls.filter(call => call.method === 'fis_guncelle')).toHaveLength(1);
-  expect(io.asked).toContain('Uyarı!');
+  expect(app.calls.filter(call => call.method === 'fis_guncelle')).toHaveLength(1);
+  expect(app.asked).toContain('Uyarı!');
 });
 
 test('what a colleague has closed meanwhile isn’t changed any more, and what was typed stays', async () => {
-  const closing: FormDef = { ...def, locks: [[f => f.record.not === 'M', 'Kapalı', 'Değiştirilemez!']] };
+  const closing: FormDefinition = {
+    ...def,
+    locks: [[form => form.record.not === 'M', 'Kapalı', 'Değiştirilemez!']],
+  };
   const { body, open } = await together(amountTo('200'), { not: 'M' }, null, closing);
-  expect([body, open.problem.get(), open.form!.v.tutar]).toEqual([undefined, 'Değiştirilemez!', '200']);
+  expect([body, open.problem.get(), open.form!.values.tutar]).toEqual([undefined, 'Değiştirilemez!', '200']);
 });
 
 const there = stored.m_kalemler;
@@ -236,11 +243,11 @@ test.each<[string, (open: OpenForm) => void, Values[], string, number, string[],
   expect(after.m_silinecek_kalemler ?? []).toEqual(removed);
 });
 
-test.each<[string, Partial<FormDef>, string]>([
+test.each<[string, Partial<FormDefinition>, string]>([
   [
     'before it goes out',
     {
-      send: () => {
+      prepareBody: () => {
         throw new Error('Hesap yok');
       },
     },
@@ -267,16 +274,16 @@ test.each<[string, Partial<FormDef>, string]>([
 });
 
 test('a fault after the save leaves no doubt that it is stored', async () => {
-  const after = async () => {
+  const afterSave = async () => {
     throw new Error('Yazıcı yok');
   };
-  const io = testIo({ replies: { fis_ekle: { _key: 9 } } });
+  const app = testIo({ replies: { fis_ekle: { _key: 9 } } });
   const close = jest.fn();
-  const open = new OpenForm({ ...def, after }, { mod: 'New' }, io, close);
+  const open = new OpenForm({ ...def, afterSave }, { mod: 'New' }, app, close);
   await open.load();
   const error = jest.spyOn(console, 'error').mockReturnValue();
   await open.save();
   error.mockRestore();
   expect(close).toHaveBeenCalledTimes(1);
-  expect(io.said.at(-1)).toMatch(/kaydedildi.*Yazıcı yok/i);
+  expect(app.said.at(-1)).toMatch(/kaydedildi.*Yazıcı yok/i);
 });

@@ -1,19 +1,28 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { searchesBefore, UNRESOLVED } from '@/ui/lookup/lookup';
+import { lookupsBefore, UNRESOLVED } from '@/ui/lookup/lookup';
 import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
-import { same } from '../delivery/same';
-import type { Io, Session } from '../io';
+import { isSameValue } from '../delivery/same';
+import type { AppServices, UserSettings } from '../io';
 import type { KeptLines, Line } from './lineList';
 import { follow, keptOrigins, type Origin } from './origins';
 import { RecordForm, type Start } from './record';
 import { type Named, named } from './shown';
 import { isEmpty, isSame, valueName } from './template';
-import type { By, Change, LiveForm, Maybe, Patch, Rule, Sheet, Values } from './types';
+import type {
+  ChangedBy,
+  FieldChange,
+  FieldRule,
+  FormBase,
+  FormPatch,
+  LiveForm,
+  Maybe,
+  Values,
+} from './types';
 
 /** The lines of all tabs as they stood when an answer was asked for. */
 type Before = ReadonlyMap<string, readonly Line[]>;
@@ -21,7 +30,7 @@ type Before = ReadonlyMap<string, readonly Line[]>;
 /** A typed code that is no record yet. */
 type Coded = Sought & { since: number };
 
-type Asked = Omit<Change, 'value' | 'index'>;
+type Asked = Omit<FieldChange, 'value' | 'lineIndex'>;
 
 /** What a change goes back to: the field, tab or button that the user touched, and when. */
 type Cause = Pick<Origin, 'at' | 'from'>;
@@ -49,7 +58,7 @@ export interface Typed {
   next: Record<string, Values>;
 }
 
-const names = (on: Rule['on']) => (typeof on === 'string' ? [on] : on);
+const names = (on: FieldRule['on']) => (typeof on === 'string' ? [on] : on);
 const isPress = (event: string) => event.startsWith('press:');
 
 /**
@@ -60,11 +69,13 @@ export class FormModel extends RecordForm implements LiveForm {
   /** A save failed for want of these fields: they say so until they are filled. */
   readonly demanding = new Cell(false);
   /** The user has typed something that no rule has heard of yet. */
-  readonly edited = new Cell(0);
+  readonly editCount = new Cell(0);
   /** Fields whose new values are on their way to the server, which holds them. */
-  readonly unheard = new Cell<readonly string[]>([]);
+  readonly pendingFields = new Cell<readonly string[]>([]);
   /** Set by the first patch that asks the form to close or to read another record. */
-  readonly wish = new Cell<Pick<Patch, 'close' | 'load' | 'stay'> | undefined>(undefined);
+  readonly wish = new Cell<Pick<FormPatch, 'closeForm' | 'recordToLoad' | 'valuesToStay'> | undefined>(
+    undefined,
+  );
   /** The field to bring into view. */
   readonly target = new Cell<string | undefined>(undefined);
   /** Lookups that are about to be filled, by rules that still wait for an answer. */
@@ -89,23 +100,23 @@ export class FormModel extends RecordForm implements LiveForm {
   /** Rules that still wait for an answer. The function says whether that answer would be ignored anyway. */
   private readonly running = new Map<Promise<unknown>, () => boolean>();
   /** How often each rule has run: an answer to an older run is ignored. */
-  private readonly runs = new Map<Rule, number>();
-  private readonly io: Io;
+  private readonly runs = new Map<FieldRule, number>();
+  private readonly app: AppServices;
   /** Typed codes that are no records yet, and when they were typed. */
   private readonly sought = new Map<string, Coded>();
   /** Changes that a rule hasn't answered yet, to ask again if the app is closed before. The function is as above. */
   private readonly asked = new Map<Asked, () => boolean>();
 
-  constructor(def: Sheet, start: Start, session: Session, io: (form: FormModel) => Io) {
+  constructor(def: FormBase, start: Start, session: UserSettings, io: (form: FormModel) => AppServices) {
     super(def, start, session);
-    this.io = io(this);
+    this.app = io(this);
     this.begins();
   }
 
   /** Sets the first values of a new line again, when they came late or were corrected in the form above. */
   beginAnew(carried?: Values): void {
     const before = this.firsts;
-    this.firsts = { ...carried, ...this.def.first?.(this) };
+    this.firsts = { ...carried, ...this.def.initialValues?.(this) };
     this.follow(before, this.firsts);
   }
 
@@ -122,25 +133,25 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** Runs the rules that also want to hear of the values that a form opens with. */
   async begin(): Promise<void> {
-    const by: By = this.isNew ? 'form' : 'load';
+    const by: ChangedBy = this.isNew ? 'form' : 'load';
     for (const rule of this.def.rules ?? []) {
-      if (rule.by !== 'load' && !(rule.by === 'form' && by === 'form')) continue;
+      if (rule.runsFor !== 'load' && !(rule.runsFor === 'form' && by === 'form')) continue;
       const speaking = names(rule.on).filter(on => {
         const field = this.fieldOf(on);
-        return !isEmpty(field?.template.widgettype, this.v[valueName(on)]);
+        return !isEmpty(field?.template.widgettype, this.values[valueName(on)]);
       });
       void this.speak(rule, speaking.map(valueName), by);
     }
-    this.fire('open');
+    this.emit('open');
     await this.settle();
   }
 
   /** Runs a rule for one field after the other. If it was run by a change meanwhile, the rest is outdated. */
-  private async speak(rule: Rule, fields: string[], by: By): Promise<void> {
+  private async speak(rule: FieldRule, fields: string[], by: ChangedBy): Promise<void> {
     let newest = this.runs.get(rule);
     for (const field of fields) {
       if (this.runs.get(rule) !== newest) return;
-      const work = this.run(rule, { field, value: this.v[field], by }, new Set(), OPENING);
+      const work = this.run(rule, { field, value: this.values[field], by }, new Set(), OPENING);
       newest = this.runs.get(rule);
       await work;
     }
@@ -152,13 +163,13 @@ export class FormModel extends RecordForm implements LiveForm {
   type(fieldname: string, value: unknown): void {
     if (this.viewOnly.get()) return;
     const name = valueName(fieldname);
-    if (!this.typing.has(name)) this.typing.set(name, this.v[name]);
-    if (!this.before.has(name)) this.before.set(name, this.v[name]);
-    this.v[name] = value;
+    if (!this.typing.has(name)) this.typing.set(name, this.values[name]);
+    if (!this.before.has(name)) this.before.set(name, this.values[name]);
+    this.values[name] = value;
     this.going.add(name);
-    this.origins.set(name, { by: 'user', at: this.sought.get(name)?.since ?? moment(), from: name });
+    this.origins.set(name, { by: 'user', at: this.sought.get(name)?.since ?? nextTimestamp(), from: name });
     this.show(name);
-    this.edited.set(this.edited.get() + 1);
+    this.editCount.set(this.editCount.get() + 1);
   }
 
   /**
@@ -170,32 +181,32 @@ export class FormModel extends RecordForm implements LiveForm {
     const before = this.sought.get(name);
     if (!sought) this.sought.delete(name);
     else {
-      const since = before?.text === sought.text ? before.since : moment();
+      const since = before?.text === sought.text ? before.since : nextTimestamp();
       this.sought.set(name, { ...sought, since });
     }
     // What can be chosen elsewhere may depend on it.
     if (!before !== !sought) this.refresh();
-    this.edited.set(this.edited.get() + 1);
+    this.editCount.set(this.editCount.get() + 1);
   }
 
-  soughtIn = (fieldname: string): Sought | undefined => this.sought.get(valueName(fieldname));
+  pendingLookup = (fieldname: string): Sought | undefined => this.sought.get(valueName(fieldname));
 
-  private newCause = (from?: string): Cause => ({ at: moment(), from });
+  private newCause = (from?: string): Cause => ({ at: nextTimestamp(), from });
 
   /** What is still on its way to the server, and what stands in fields that the user hasn't left yet. */
-  get halfTyped(): Values {
+  get pendingValues(): Values {
     return Object.fromEntries(
-      [...this.unheard.get(), ...this.typing.keys()]
+      [...this.pendingFields.get(), ...this.typing.keys()]
         .filter(name => !this.whyNot(name))
-        .map(name => [name, this.v[name]]),
+        .map(name => [name, this.values[name]]),
     );
   }
 
   /** In words: what stands in fields that can't take it. */
-  get unfit(): string[] {
+  get invalidInputs(): string[] {
     return this.fields.flatMap(({ template, name }) => {
       const reason = this.sought.has(name) ? undefined : this.whyNot(name);
-      const value = showNumber(this.v[name]) || String(this.v[name] ?? '');
+      const value = showNumber(this.values[name]) || String(this.values[name] ?? '');
       return reason ? `${translate._(template.title ?? '')} ${value}: ${translate._(reason)}` : [];
     });
   }
@@ -206,21 +217,25 @@ export class FormModel extends RecordForm implements LiveForm {
     const before = this.typing.get(name);
     this.sought.delete(name);
     // What is still on its way may bring another choice. Who chooses what stands there says that it stays.
-    const isAwaited = this.sought.size > 0 || this.unheard.get().length > 0;
+    const isAwaited = this.sought.size > 0 || this.pendingFields.get().length > 0;
     const isSaid = row || (isAwaited && this.widget(name) === 'combo');
     if (!this.typing.delete(name) || (!isSaid && this.isStill(name, before))) return;
-    this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), this.origins.get(name)!);
+    this.changed(
+      [{ field: name, value: this.values[name], by: 'user', row }],
+      new Set(),
+      this.origins.get(name)!,
+    );
   }
 
   /** Whether the value still means the same: a stored choice is a record, a new one only its key. */
   private isStill(name: string, before: unknown): boolean {
-    const now = this.v[name];
+    const now = this.values[name];
     if (isSame(before, now)) return true;
     return this.widget(name) === 'combo' && hasKey(keyOf(before)) && sameKey(keyOf(before), keyOf(now));
   }
 
   /** `type` and `leave` at once, for a value that is chosen rather than typed; in a lookup with its row. */
-  choose(fieldname: string, value: unknown, row?: Values): void {
+  setAsUser(fieldname: string, value: unknown, row?: Values): void {
     this.sought.delete(valueName(fieldname));
     this.type(fieldname, value);
     this.leave(fieldname, row);
@@ -235,18 +250,23 @@ export class FormModel extends RecordForm implements LiveForm {
    * 'press:<action>', 'tab:<page>': something happened that isn't a value. A button works once at a time, and with the records
    * whose codes were typed before it.
    */
-  fire(event: string, value?: unknown, index?: number): void {
+  emit(event: string, value?: unknown, lineIndex?: number): void {
     if (this.pressed.has(event)) return;
-    const codes = isPress(event) ? searchesBefore(moment()) : [];
+    const codes = isPress(event) ? lookupsBefore(nextTimestamp()) : [];
     if (codes.length) {
       this.pressed.add(event);
       void this.wait(Promise.allSettled(codes).then(() => this.settle())).then(() => {
         this.pressed.delete(event);
-        this.fire(event, value, index);
+        this.emit(event, value, lineIndex);
       });
       return;
     }
-    const change: Change = { field: event, value, by: 'user', ...(index !== undefined && { index }) };
+    const change: FieldChange = {
+      field: event,
+      value,
+      by: 'user',
+      ...(lineIndex !== undefined && { lineIndex }),
+    };
     const runs = (this.def.rules ?? [])
       .filter(rule => names(rule.on).includes(event))
       .flatMap(
@@ -268,13 +288,13 @@ export class FormModel extends RecordForm implements LiveForm {
   }
 
   /** Leaving the form now would lose what the user has done. */
-  get isTouched(): boolean {
+  get hasUnsavedChanges(): boolean {
     if (this.viewOnly.get()) return false;
     return (
       this.worked ||
       this.sought.size > 0 ||
-      !!this.editing?.form.isTouched ||
-      [...this.before].some(([name, value]) => !isSame(value, this.v[name]))
+      !!this.editing?.form.hasUnsavedChanges ||
+      [...this.before].some(([name, value]) => !isSame(value, this.values[name]))
     );
   }
 
@@ -297,7 +317,7 @@ export class FormModel extends RecordForm implements LiveForm {
       if (!names(rule.on).includes('scan')) continue;
       const cause = this.newCause('scan');
       const before = this.allLines();
-      let patch = await rule.run(this, this.io, { field: 'scan', value, by: 'user' });
+      let patch = await rule.run(this, this.app, { field: 'scan', value, by: 'user' });
       for (; patch; patch = await patch.later) {
         taken = true;
         this.worked = true;
@@ -305,8 +325,8 @@ export class FormModel extends RecordForm implements LiveForm {
       }
     }
     // Where a code stands for the one thing that the form is about, a good one makes up for those that failed before.
-    if (taken && this.def.scan?.quantity === false)
-      for (const { id } of this.scans.failed) this.scans.drop(id);
+    if (taken && this.def.barcodeBar?.quantity === false)
+      for (const { id } of this.scans.failed) this.scans.remove(id);
     return taken;
   }
 
@@ -314,7 +334,7 @@ export class FormModel extends RecordForm implements LiveForm {
   async settle(): Promise<void> {
     // What a field can't take goes nowhere until it is mended.
     for (const name of [...this.typing.keys()]) if (!this.whyNot(name)) this.leave(name);
-    await this.scans.settled();
+    await this.scans.waitUntilSent();
     for (;;) {
       const awaited = [...this.running].flatMap(([work, isVain]) => (isVain() ? [] : work));
       if (!awaited.length) return;
@@ -324,35 +344,42 @@ export class FormModel extends RecordForm implements LiveForm {
 
   // ---- rules --------------------------------------------------------------------------------------
 
-  private changed(changes: Change[], chain: ReadonlySet<Rule>, cause: Cause): void {
+  private changed(changes: FieldChange[], chain: ReadonlySet<FieldRule>, cause: Cause): void {
     const all = [...changes, ...this.tied(changes)];
     this.refresh();
     for (const change of all) {
       for (const rule of this.def.rules ?? []) {
         if (chain.has(rule) || !names(rule.on).some(on => valueName(on) === change.field)) continue;
         const hears =
-          change.by === 'user' || rule.by === 'load' || (rule.by === 'form' && change.by === 'form');
+          change.by === 'user' ||
+          rule.runsFor === 'load' ||
+          (rule.runsFor === 'form' && change.by === 'form');
         if (hears) this.run(rule, change, chain, cause);
       }
     }
   }
 
   /** Computes the values that are tied to the changed ones, such as an amount in another currency. */
-  private tied(changes: Change[]): Change[] {
+  private tied(changes: FieldChange[]): FieldChange[] {
     // Opening a record computes nothing; a copy takes over the rates of its own day.
-    const opens = !this.copy && changes.every(({ by }) => by === 'load');
+    const opens = !this.isCopy && changes.every(({ by }) => by === 'load');
     const fields = changes.map(({ field }) => field);
     const isHeld = (name: string) => this.typing.has(name);
-    const moved = follow(this, fields, { ties: this.def.ties, origins: this.origins, opens, isHeld });
+    const moved = follow(this, fields, { ties: this.def.linkedFields, origins: this.origins, opens, isHeld });
     for (const name of moved) this.going.add(name);
-    return moved.map(field => ({ field, value: this.v[field], by: 'form' }));
+    return moved.map(field => ({ field, value: this.values[field], by: 'form' }));
   }
 
   private allLines = (): Before => new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
 
-  private run(rule: Rule, change: Change, chain: ReadonlySet<Rule>, cause: Cause): Promise<void> | undefined {
+  private run(
+    rule: FieldRule,
+    change: FieldChange,
+    chain: ReadonlySet<FieldRule>,
+    cause: Cause,
+  ): Promise<void> | undefined {
     // The answer is as new as the newest value that it follows from: a currency may be old, but its rate follows from the day, too.
-    const since = [...names(rule.on), ...(rule.uses ?? [])]
+    const since = [...names(rule.on), ...(rule.dependsOn ?? [])]
       .map((on): Cause => this.origins.get(valueName(on)) ?? OPENING)
       .reduce((newest, one) => (one.at > newest.at ? one : newest), cause);
     const mine = (this.runs.get(rule) ?? 0) + 1;
@@ -362,39 +389,41 @@ export class FormModel extends RecordForm implements LiveForm {
     /**
      * Waits for the answer. It is noted in `asked`, so that the question is asked again if the app is closed before.
      */
-    const awaits = (answer: Promise<Maybe<Patch>>, lines: Before, isVain = () => false) => {
+    const awaits = (answer: Promise<Maybe<FormPatch>>, lines: Before, isVain = () => false) => {
       // What a form asks by itself when it opens needs no note: it does that again.
-      if (cause.at > 0 && change.field in this.v)
+      if (cause.at > 0 && change.field in this.values)
         this.asked.set(question, () => this.runs.get(rule) !== mine || isVain());
       const end = () => this.asked.delete(question);
-      const answered = (patch: Maybe<Patch>) => {
+      const answered = (patch: Maybe<FormPatch>) => {
         end();
         return done(patch, lines);
       };
       return this.track(answer.then(answered).catch(this.failed).finally(end), isVain);
     };
-    const done = (patch: Maybe<Patch>, before: Before): Promise<void> | undefined => {
+    const done = (patch: Maybe<FormPatch>, before: Before): Promise<void> | undefined => {
       if (!patch || this.runs.get(rule) !== mine) return undefined;
       const isWork = isPress(change.field) && (patch.set || patch.lines);
       if (isWork) this.worked = true;
       this.apply(patch, change.by === 'load' ? 'load' : 'form', since, then, before);
-      if (isWork) this.edited.set(this.edited.get() + 1);
+      if (isWork) this.editCount.set(this.editCount.get() + 1);
       const now = this.allLines();
-      const { later, whole, set = {} } = patch;
+      const { later, allOrNothing, set = {} } = patch;
       const isVain = () =>
         this.runs.get(rule) !== mine ||
-        (!!whole && Object.keys(set).some(name => this.isNewer(valueName(name), since.at)));
+        (!!allOrNothing && Object.keys(set).some(name => this.isNewer(valueName(name), since.at)));
       return later && awaits(later, now, isVain);
     };
     const before = this.allLines();
     try {
-      const answer = rule.run(this, this.io, change);
+      const answer = rule.run(this, this.app, change);
       if (!(answer instanceof Promise)) return done(answer, before);
       const work = awaits(answer, before);
-      const { fills } = rule;
-      if (fills) {
-        this.coming.set([...this.coming.get(), ...fills]);
-        void work.finally(() => this.coming.set(this.coming.get().filter(name => !fills.includes(name))));
+      const { fillsLookups } = rule;
+      if (fillsLookups) {
+        this.coming.set([...this.coming.get(), ...fillsLookups]);
+        void work.finally(() =>
+          this.coming.set(this.coming.get().filter(name => !fillsLookups.includes(name))),
+        );
       }
       return work;
     } catch (error) {
@@ -405,7 +434,7 @@ export class FormModel extends RecordForm implements LiveForm {
   /** A rule that breaks must not take the user's input or the save with it. */
   private failed = (error: unknown): void => {
     console.error(this.def.code, error);
-    this.io.say(`Beklenmeyen hata: ${error instanceof Error ? error.message : error}`);
+    this.app.showMessage(`Beklenmeyen hata: ${error instanceof Error ? error.message : error}`);
   };
 
   private track<T>(work: Promise<T>, isVain = () => false): Promise<T> {
@@ -423,28 +452,29 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** @param before the lines as they stood when the patch was asked for */
   private apply(
-    patch: Patch,
-    by: By,
+    patch: FormPatch,
+    by: ChangedBy,
     { at, from }: Cause,
-    chain: ReadonlySet<Rule>,
+    chain: ReadonlySet<FieldRule>,
     before = this.allLines(),
   ): void {
-    const changes: Change[] = [];
+    const changes: FieldChange[] = [];
     const set = Object.entries(patch.set ?? {}).map(([field, value]) => [valueName(field), value] as const);
-    const isOvertaken = patch.whole && !patch.anew && set.some(([name]) => this.isNewer(name, at));
+    const isOvertaken =
+      patch.allOrNothing && !patch.overridesUser && set.some(([name]) => this.isNewer(name, at));
     for (const [name, value] of isOvertaken ? [] : set) {
       // The user is typing in this field: rules shall hear of it when he leaves, even if he types what stood there
       // before.
-      if (this.typing.has(name) && !isSame(this.v[name], value)) this.typing.set(name, value);
-      if (!patch.anew && this.isNewer(name, at)) continue;
-      const was = this.v[name];
+      if (this.typing.has(name) && !isSame(this.values[name], value)) this.typing.set(name, value);
+      if (!patch.overridesUser && this.isNewer(name, at)) continue;
+      const was = this.values[name];
       this.origins.set(name, { by: 'rule', at, from: from ?? this.origins.get(name)?.from });
       if (value === undefined) {
-        delete this.v[name];
+        delete this.values[name];
         this.going.delete(name);
         this.dropped.add(name);
       } else {
-        this.v[name] = value;
+        this.values[name] = value;
         this.going.add(name);
         this.dropped.delete(name);
       }
@@ -461,23 +491,25 @@ export class FormModel extends RecordForm implements LiveForm {
       else continue;
       changes.push({ field: tag, value: this.lines(tag), by });
     }
-    for (const [tag, first] of Object.entries(patch.next ?? {}))
+    for (const [tag, first] of Object.entries(patch.newLineValues ?? {}))
       this.next[tag] = { ...this.next[tag], ...first };
-    if (patch.stored) this.takeLines(patch.stored);
-    if (patch.view) this.lookOnly();
+    if (patch.storedRecord) this.takeLines(patch.storedRecord);
+    if (patch.makeReadOnly) this.lookOnly();
     this.changed(changes, chain, { at, from });
-    const { close, load, stay } = patch;
-    if (close || load) this.wish.set({ close, load, stay });
+    const { closeForm, recordToLoad, valuesToStay } = patch;
+    if (closeForm || recordToLoad) this.wish.set({ closeForm, recordToLoad, valuesToStay });
   }
 
   // ---- what outlives the app ------------------------------------------------------------------------
 
   get typedSoFar(): Typed {
-    const all = this.isNew || this.copy;
-    const names = Object.keys(this.v).filter(
+    const all = this.isNew || this.isCopy;
+    const names = Object.keys(this.values).filter(
       // Values with a $ aren't in the stored record, so they can't be compared with it: all that the user has caused
       // are kept.
-      name => all || (this.isCaused(name) && (name.startsWith('$') || !same(this.v[name], this.base[name]))),
+      name =>
+        all ||
+        (this.isCaused(name) && (name.startsWith('$') || !isSameValue(this.values[name], this.base[name]))),
     );
     // A record number that nobody has typed isn't kept: the form draws a new one.
     const given = names.filter(name => this.widget(name) !== 'keyedit' || this.isCaused(name));
@@ -485,10 +517,10 @@ export class FormModel extends RecordForm implements LiveForm {
     const kept = given.filter(name => !moments.includes(name));
     const pick = (from: Values, those = kept) => Object.fromEntries(those.map(name => [name, from[name]]));
     return {
-      values: pick(this.v),
+      values: pick(this.values),
       going: kept.filter(name => this.going.has(name)),
       base: all ? {} : pick(this.base),
-      moments: pick(this.v, moments),
+      moments: pick(this.values, moments),
       origins: Object.fromEntries(this.origins),
       sought: Object.fromEntries(this.sought),
       typing: [...this.typing],
@@ -507,8 +539,10 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** Days and hours are later than in the copy, so what follows from them, such as a rate, is asked for again. */
   private movedFrom(before: Values): void {
-    const moved = Object.keys(before).filter(name => name in this.v && !isSame(this.v[name], before[name]));
-    const news = moved.map((field): Change => ({ field, value: this.v[field], by: 'user' }));
+    const moved = Object.keys(before).filter(
+      name => name in this.values && !isSame(this.values[name], before[name]),
+    );
+    const news = moved.map((field): FieldChange => ({ field, value: this.values[field], by: 'user' }));
     this.changed(news, new Set(), OPENING);
   }
 
@@ -519,35 +553,35 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** The form was opened before this day began, and nothing was entered until then. `given`: what the server's template has now. */
   newDay(given: Values): void {
-    const before = { ...this.v };
-    this.firsts = { ...this.firsts, ...this.def.first?.(this) };
+    const before = { ...this.values };
+    this.firsts = { ...this.firsts, ...this.def.initialValues?.(this) };
     const now = Object.entries({ ...given, ...this.firsts }).filter(
       ([name, value]) => value && this.isMoment(name),
     );
-    Object.assign(this.v, Object.fromEntries(now));
+    Object.assign(this.values, Object.fromEntries(now));
     this.movedFrom(Object.fromEntries(now.map(([name]) => [name, before[name]])));
-    this.fire('day');
+    this.emit('day');
   }
 
   /** Goes on with what an earlier visit has left. */
   bring(left: Typed, lines: Record<string, KeptLines<Line>>): void {
     const { values, base, next, sought, typing = [], refused = [], asked = [] } = left;
     const { going = Object.keys(values) } = left;
-    Object.assign(this.v, values);
+    Object.assign(this.values, values);
     Object.assign(this.next, next);
     for (const name of going) this.going.add(name);
     this.base = { ...this.base, ...base };
     for (const [name, origin] of keptOrigins(left)) this.origins.set(name, origin);
     for (const [field, code] of Object.entries(sought ?? {})) this.sought.set(field, code);
     const codes = [...this.sought.values()].map(({ since }) => since);
-    moment(Math.max(0, ...[...this.origins.values()].map(({ at }) => at), ...codes));
+    nextTimestamp(Math.max(0, ...[...this.origins.values()].map(({ at }) => at), ...codes));
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
     this.worked = true;
     // A rate that was missing may have come with the form by now: compute what follows from it.
-    const rates = (this.def.ties ?? [])
-      .flatMap(({ by = [] }) => by)
-      .filter(name => !values[name] && this.v[name]);
-    this.tied(rates.map(field => ({ field, value: this.v[field], by: 'load' })));
+    const rates = (this.def.linkedFields ?? [])
+      .flatMap(({ dependsOn = [] }) => dependsOn)
+      .filter(name => !values[name] && this.values[name]);
+    this.tied(rates.map(field => ({ field, value: this.values[field], by: 'load' })));
     this.movedFrom(left.moments ?? {});
     // Fields that the user was typing in when the app was closed: he isn't in them now, so rules hear of them.
     for (const [name, reason] of refused) this.refuse(name, reason);
@@ -559,7 +593,7 @@ export class FormModel extends RecordForm implements LiveForm {
     for (const question of asked)
       if (!this.sought.has(question.field))
         this.changed(
-          [{ ...question, value: this.v[question.field] }],
+          [{ ...question, value: this.values[question.field] }],
           new Set(),
           this.origins.get(question.field) ?? OPENING,
         );
@@ -576,7 +610,7 @@ export class FormModel extends RecordForm implements LiveForm {
   refuse(fieldname: string, reason?: string): void {
     const name = valueName(fieldname);
     if (reason === this.whyNot(name)) return;
-    if (reason) this.refused.set(name, { value: this.v[name], reason });
+    if (reason) this.refused.set(name, { value: this.values[name], reason });
     else this.refused.delete(name);
     this.show(name);
   }
@@ -585,7 +619,7 @@ export class FormModel extends RecordForm implements LiveForm {
   whyNot(fieldname: string): string | undefined {
     const name = valueName(fieldname);
     const refused = this.refused.get(name);
-    return refused && isSame(refused.value, this.v[name]) ? refused.reason : undefined;
+    return refused && isSame(refused.value, this.values[name]) ? refused.reason : undefined;
   }
 
   /** The first field, as the form shows them, that doesn't take what stands in it. */
@@ -593,7 +627,7 @@ export class FormModel extends RecordForm implements LiveForm {
     const why = ({ name }: (typeof this.fields)[number]) =>
       this.whyNot(name) ??
       (this.sought.has(name) ? UNRESOLVED : undefined) ??
-      this.def.ties?.map(tie => tie.misfit?.(this, name)).find(Boolean);
+      this.def.linkedFields?.map(tie => tie.describeMismatch?.(this, name)).find(Boolean);
     const field = this.fields.find(one => one.shown && why(one));
     return field && { ...named(field), reason: why(field)! };
   }

@@ -1,7 +1,7 @@
 import { keyOf, sameKey } from '@/core/keys';
-import { moment } from '@/core/moment';
-import { searchesBefore } from '@/ui/lookup/lookup';
-import type { Rule } from './types';
+import { nextTimestamp } from '@/core/moment';
+import { lookupsBefore } from '@/ui/lookup/lookup';
+import type { FieldRule } from './types';
 
 /** Some records carry what can be chosen, and behind it what is: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9]. */
 export type Entry = [key: unknown, label: string, ...more: unknown[]];
@@ -10,11 +10,11 @@ export const optionsOf = (value: unknown): Entry[] =>
   Array.isArray(value) ? value.filter((one): one is Entry => Array.isArray(one) && one.length > 0) : [];
 
 /** The same as a field offers them. */
-export const offeredBy = (value: unknown): [key: any, label: string][] =>
+export const optionsIn = (value: unknown): [key: any, label: string][] =>
   optionsOf(value).map(([key, label]) => [key, label]);
 
 /** The chosen key; a value that is no list is one already. */
-export const chosenOf = (value: unknown): any =>
+export const selectedKey = (value: unknown): any =>
   Array.isArray(value) ? value.findLast(one => !Array.isArray(one)) : value;
 
 export const withChosen = (value: unknown, key: unknown): readonly unknown[] => [...optionsOf(value), key];
@@ -22,7 +22,7 @@ export const withChosen = (value: unknown, key: unknown): readonly unknown[] => 
 /** The chosen entry, or the first one where none matches. */
 export function entryOf(value: unknown): Entry | undefined {
   const options = optionsOf(value);
-  return options.find(([key]) => sameKey(key, chosenOf(value))) ?? options[0];
+  return options.find(([key]) => sameKey(key, selectedKey(value))) ?? options[0];
 }
 
 /**
@@ -43,10 +43,10 @@ export function sameNamed(
  * Another `owner`, such as another kind of documents, has other records: the one in `field` goes, and so does one whose code was
  * typed before and is still looked up.
  */
-export const emptiedBy = (owner: string, field: string): Rule => ({
+export const emptiedBy = (owner: string, field: string): FieldRule => ({
   on: owner,
   run() {
     const patch = { set: { [field]: null } };
-    return { ...patch, later: Promise.allSettled(searchesBefore(moment())).then(() => patch) };
+    return { ...patch, later: Promise.allSettled(lookupsBefore(nextTimestamp())).then(() => patch) };
   },
 });

@@ -11,22 +11,29 @@ import type { Begun } from '@/core/period';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, textsOf, UNREADABLE, type WsReply } from '@/core/webservice';
-import { type Io, inPeriod } from '@/framework/io';
+import { type AppServices, servicesForPeriod } from '@/framework/io';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
-import { deliver, type Fate, newsOf, type Traces, whyNot } from '../delivery/deliver';
+import { failureText, newsOf, type SearchResult, type SendResult, sendOnce } from '../delivery/deliver';
 import { Draft, type State } from '../kept/draft';
-import { leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
-import { APPROVE, Consent } from '../question/consent';
-import { type Fact, factsBy, linesOf } from '../question/rules';
+import { offerDrafts, settleDraftOnClose, showMayBeSaved, showStorageState } from '../kept/offer';
+import { SAVE_QUESTION, SaveConfirmation } from '../question/consent';
+import { type ConfirmationLine, collectConfirmationLines, confirmationTexts } from '../question/rules';
 import { bodyOf } from './body';
-import { askWhoseCounts, isItThere, nameOf, tellTwins } from './doubts';
-import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formSteps';
+import { askWhichRecord, askWhoseCounts, nameOf, tellTwins } from './doubts';
+import {
+  confirmLeave,
+  findInvalidField,
+  findSaveBlocker,
+  runSave,
+  servicesForForm,
+  showSaveBlocker,
+} from './formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { FormModel } from './model';
 import { factsOf } from './said';
-import { doubles, findSent, isAsSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
+import { doubles, findSent, isUnchangedSinceSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
 import { type Page, seriesOf, valueName } from './template';
-import type { Api, FormDef, Maybe, Opening, Values, Write } from './types';
+import type { FormApi, FormDefinition, FormTarget, Maybe, Values, WriteCall } from './types';
 import { Waits } from './waits';
 
 /** What a list, the menu or another form hands over. */
@@ -43,7 +50,7 @@ export interface FormOpenProps {
    * Called with the key of a record that an earlier visit has stored without getting the answer: its opener may have
    * something left to do for it. This form stays open.
    */
-  onFound?: (key: unknown) => void;
+  onRecoveredRecord?: (key: unknown) => void;
   [more: string]: any;
 }
 
@@ -63,7 +70,11 @@ export type Stage =
  * Shows a form, or what keeps one from it: nobody waits for an answer that can't be fitted into one. What was typed before
  * is `released`, to be offered at the next try.
  */
-export async function shown(stage: Cell<Stage>, load: Promise<void>, released: () => void): Promise<void> {
+export async function showWhenLoaded(
+  stage: Cell<Stage>,
+  load: Promise<void>,
+  released: () => void,
+): Promise<void> {
   try {
     await load;
   } catch (error) {
@@ -74,15 +85,15 @@ export async function shown(stage: Cell<Stage>, load: Promise<void>, released: (
   }
 }
 
-const methodsOf = ({ api }: FormDef): Api =>
-  typeof api === 'string' ? { get: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
+const methodsOf = ({ api }: FormDefinition): FormApi =>
+  typeof api === 'string' ? { read: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
 
 const NO_SCREEN = 'Ekran açılamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
-export const OLD =
+export const CURRENT_STATE_UNREADABLE =
   'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 const LET_GO = 'Değişikliğiniz kaydedilmedi, sunucudaki kaldı.';
-export const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
+export const AFTER_SAVE_FAILED = 'Kaydedildi, ancak sonrası tamamlanamadı:';
 const FOUND = 'Yanıt gelmemişti, ama kayıt yapılmış:';
 const CLOSED =
   'Önceki denemeniz kaydedilmiş, ama artık değiştirilemiyor: son değişiklikleriniz içinde değil.';
@@ -111,7 +122,7 @@ export class OpenForm {
   /** The record is only looked at, by somebody who may change it. */
   readonly changeable = new Cell(false);
   readonly waits = new Waits();
-  private io: Io;
+  private app: AppServices;
   /** Counts the loads: only the latest one may show its form. */
   private loads = 0;
   private isReading = false;
@@ -130,13 +141,13 @@ export class OpenForm {
   private row: Values;
 
   constructor(
-    readonly def: FormDef,
+    readonly def: FormDefinition,
     readonly props: FormOpenProps,
-    private outside: Io,
+    private outside: AppServices,
     /** `stays`: the opener is answered, and something is still to be asked here. */
     private readonly close: (answer?: Saved, stays?: boolean) => void,
   ) {
-    this.io = this.waits.on(outside);
+    this.app = this.waits.on(outside);
     this.place = { period: props.donem_kodu ?? Number(data.donem_kodu) };
     const { isDataCopy = false } = props;
     const mod = def.viewOnly ? 'View' : (props.mod ?? 'New');
@@ -150,26 +161,26 @@ export class OpenForm {
   }
 
   private get screen(): string {
-    const { template, variants, code } = this.def;
+    const { template, otherTemplates, code } = this.def;
     const { templateType } = this.props;
-    if (variants?.includes(templateType)) return templateType;
+    if (otherTemplates?.includes(templateType)) return templateType;
     return isServers(template) ? template[0] : code;
   }
 
-  private get opening(): Opening {
-    const opener = this.props.parameters ?? {};
-    const key = this.def.key ? this.def.key(this.row, opener) : this.row._key;
-    return { key: keyOf(key), row: this.row, opener, copy: this.copy };
+  private get opening(): FormTarget {
+    const screenParams = this.props.parameters ?? {};
+    const key = this.def.recordKey ? this.def.recordKey(this.row, screenParams) : this.row._key;
+    return { key: keyOf(key), row: this.row, screenParams, isCopy: this.copy };
   }
 
   private async readPages(): Promise<Outcome> {
     const { template } = this.def;
     if (isServers(template)) {
       const args = { screen_name: this.screen, screen_type: template[1], params: {} };
-      return this.io.call('sis_dinamik_ekran_getir', args);
+      return this.app.callServer('sis_dinamik_ekran_getir', args);
     }
     if (typeof template !== 'function') return done(template);
-    const made = await template(this.opening, this.io);
+    const made = await template(this.opening, this.app);
     return made && 'state' in made ? made : done(made);
   }
 
@@ -187,7 +198,7 @@ export class OpenForm {
   };
 
   load(since?: typeof this.since): Promise<void> {
-    return shown(this.stage, this.read(since), () => {
+    return showWhenLoaded(this.stage, this.read(since), () => {
       // What is to be added to the record is still in hand.
       if (since) return;
       this.draft?.release();
@@ -199,11 +210,11 @@ export class OpenForm {
     const mine = ++this.loads;
     this.since = since;
     this.stage.set({ at: 'loading' });
-    if (!since) void this.draft?.forget();
-    const { io } = this;
+    if (!since) void this.draft?.delete();
+    const { app } = this;
     if (this.props.isAuthView === false && this.mode === 'Modify') {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${translate._(this.title)}`;
-      await io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
+      await app.askUser('Yetki Hatası', text, ['Tamam'], 'Information');
       return this.close();
     }
     this.isReading = true;
@@ -222,14 +233,14 @@ export class OpenForm {
     const left = since
       ? undefined
       : this.isKept
-        ? await offerKept<KeptForm>(io, this.kind, {
+        ? await offerDrafts<KeptForm>(app, this.kind, {
             period: Number(this.place.period),
             isHere: head => this.isHere(head),
             isOnce: this.def.isOnce,
             // Whoever is at the next customer doesn't wait for the answer that the one before is still owed.
             find: async (sent, head) =>
               this.isHere(head) || !underWay.has(head.purpose!)
-                ? this.find(sent, this.opening, false, inPeriod(io, head.period).call)
+                ? this.find(sent, this.opening, false, servicesForPeriod(app, head.period).callServer)
                 : undefined,
             tell: this.tellFound,
             twins: made => {
@@ -250,34 +261,34 @@ export class OpenForm {
     if (!since) return;
     // Until the changes are kept with the record that they belong to, the copy stays with which they were begun.
     this.keep();
-    await this.draft?.settled();
-    await draft?.forget();
+    await this.draft?.waitUntilWritten();
+    await draft?.delete();
   }
 
   /** What may be stored in other books is looked for there, and goes on there. */
   private workIn(period: number | undefined): void {
     if (period === this.place.period) return;
     this.place.period = period;
-    this.outside = inPeriod(this.outside, period);
-    this.io = this.waits.on(this.outside);
+    this.outside = servicesForPeriod(this.outside, period);
+    this.app = this.waits.on(this.outside);
   }
 
-  private async readRecord(get = methodsOf(this.def).get): Promise<Outcome> {
+  private async readRecord(get = methodsOf(this.def).read): Promise<Outcome> {
     if (!get) return done(this.row);
     const outcome = await (typeof get === 'string'
-      ? this.io.call(get, { key: this.opening.key })
-      : get(this.opening, this.io.call));
+      ? this.app.callServer(get, { key: this.opening.key })
+      : get(this.opening, this.app.callServer));
     // Somebody may have deleted it: the list below reads its rows again.
-    if (outcome.state === 'refused') changes.note();
+    if (outcome.state === 'refused') changes.reloadLists();
     return outcome;
   }
 
   private write(form: FormModel, body: Values): Promise<Outcome> {
     const { add, change = add, copy = add } = methodsOf(this.def);
-    const way: Write = form.copy ? copy : form.isNew ? add : change;
+    const way: WriteCall = form.isCopy ? copy : form.isNew ? add : change;
     if (this.waits.isStopped) return Promise.resolve({ state: 'unknown', unsent: true });
-    const { call } = this.outside;
-    const answer = typeof way === 'string' ? call(way, { kart: body }) : way(body, form, call);
+    const { callServer } = this.outside;
+    const answer = typeof way === 'string' ? callServer(way, { kart: body }) : way(body, form, callServer);
     const { purpose } = this;
     const end = () => underWay.get(purpose) === answer && underWay.delete(purpose);
     underWay.set(purpose, answer);
@@ -288,10 +299,10 @@ export class OpenForm {
   /** Looks for what was sent, after the call that sent it has ended. */
   private async find(
     sent: SentForm,
-    opening: Opening,
+    opening: FormTarget,
     isStored?: boolean,
-    call = this.io.call,
-  ): Promise<Traces | undefined> {
+    call = this.app.callServer,
+  ): Promise<SearchResult | undefined> {
     const ended = Promise.allSettled([underWay.get(this.purpose)]).then(() => {});
     await this.waits.until(ended, undefined);
     return findSent(call, this.def.api, opening, sent, isStored);
@@ -309,17 +320,19 @@ export class OpenForm {
    * opener can look for stands alone.
    */
   private get kind(): string {
-    const { find } = methodsOf(this.def);
+    const { findSent: find } = methodsOf(this.def);
     return find || hasKey(this.opening.key) ? this.purpose : toJson([this.def.code, this.screen]);
   }
 
   /** The copy belongs to the same record, or to a new one for the same purpose. */
   private get purpose(): string {
-    const { key, opener, copy } = this.opening;
-    const purpose = Object.entries(opener).map(([name, value]) => [name, keyText(keyOf(value))] as const);
+    const { key, screenParams, isCopy } = this.opening;
+    const purpose = Object.entries(screenParams).map(
+      ([name, value]) => [name, keyText(keyOf(value))] as const,
+    );
     // Dates are left out: the copy shall be found again on the next day.
     const lasting = purpose.filter(([, text]) => text && !/^\d{4}-\d\d-\d\d/.test(text));
-    const record = hasKey(key) ? [keyText(key), copy] : lasting.sort();
+    const record = hasKey(key) ? [keyText(key), isCopy] : lasting.sort();
     return toJson([this.def.code, this.screen, record]);
   }
 
@@ -327,19 +340,22 @@ export class OpenForm {
 
   private keepIn(draft = this.isKept ? Draft.start<KeptForm>(this.kind) : undefined): void {
     this.draft = draft;
-    if (draft) draft.onState = isKept => tellRoom(this.io, isKept);
+    if (draft) draft.onState = isKept => showStorageState(this.app, isKept);
   }
 
   private keep = (): void => {
     const { form } = this;
     if (!form) return;
-    if (form.isNew && form.isTouched) this.place.begun ??= today();
-    this.draft?.keep(() => {
+    if (form.isNew && form.hasUnsavedChanges) this.place.begun ??= today();
+    this.draft?.save(() => {
       const sent = this.sent.get();
-      if (!sent && !form.isTouched) return undefined;
+      if (!sent && !form.hasUnsavedChanges) return undefined;
       const { head, list } = stateOf(form, sent);
       const { place, purpose } = this;
-      return { head: { ...head, ...place, purpose, isAhead: !!sent && !isAsSent(form, sent) }, list };
+      return {
+        head: { ...head, ...place, purpose, isAhead: !!sent && !isUnchangedSinceSent(form, sent) },
+        list,
+      };
     });
   };
 
@@ -352,11 +368,11 @@ export class OpenForm {
   }
 
   private tellFound = async (found: Values, head: KeptForm): Promise<void> => {
-    const text = [translate._(FOUND), head.about, this.def.left?.(head.typed.values)]
+    const text = [translate._(FOUND), head.about, this.def.describeUnfinished?.(head.typed.values)]
       .filter(Boolean)
       .join('\n');
-    await this.io.ask('Kaydet', text, ['Tamam'], 'Success');
-    if (this.isHere(head)) this.props.onFound?.(found._key);
+    await this.app.askUser('Kaydet', text, ['Tamam'], 'Success');
+    if (this.isHere(head)) this.props.onRecoveredRecord?.(found._key);
   };
 
   /** Called when the form's screen is gone: all screens were closed at once, or this one broke. */
@@ -367,13 +383,13 @@ export class OpenForm {
       // What an earlier visit has left is free again for the next one, which else would find nothing.
       if (!this.form) this.waits.leave();
     }
-    if (this.draft) leaveBehind(this.draft, componentId, this.staysKept);
+    if (this.draft) settleDraftOnClose(this.draft, componentId, this.staysKept);
   }
 
   private async show(read: Values, left?: State<KeptForm>): Promise<void> {
-    const { def, io, copy, mode, pages } = this;
-    const fitted = def.fit ? await def.fit(read, io) : read;
-    const emptied = copy ? Object.fromEntries((def.clears ?? []).map(name => [name, undefined])) : {};
+    const { def, app, copy, mode, pages } = this;
+    const fitted = def.convertRecord ? await def.convertRecord(read, app) : read;
+    const emptied = copy ? Object.fromEntries((def.emptiedInCopy ?? []).map(name => [name, undefined])) : {};
     const form = new FormModel(
       def,
       {
@@ -386,8 +402,8 @@ export class OpenForm {
         linesLocked: this.props.isAuthListTabChange === false,
         pages,
       },
-      io.session(),
-      model => ioOf(io, model),
+      app.userSettings(),
+      model => servicesForForm(app, model),
     );
     const lock = mode === 'Modify' && this.lockOf(form);
     if (lock) form.lookOnly();
@@ -400,11 +416,11 @@ export class OpenForm {
       await bringBack(form, left);
     }
     form.revision.watch(this.keep);
-    form.edited.watch(this.keep);
+    form.editCount.watch(this.keep);
     if (def.leave === 'asks' && form.isNew) form.touch();
     this.stage.set({ at: 'ready', form });
-    if (goesOn) void goOn(io, form, left, this.page);
-    if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');
+    if (goesOn) void goOn(app, form, left, this.page);
+    if (lock) void app.askUser(lock[1], lock[2], ['Tamam'], 'Warning');
     if (goesOn) return;
     form.leaveSourceDay();
     await form.begin();
@@ -413,7 +429,7 @@ export class OpenForm {
   /** A new day has begun. A new record is of that day if nothing was entered in it before. */
   newDay = async (): Promise<void> => {
     const { form, place } = this;
-    const isOlder = () => !form?.isNew || (form.isTouched && place.begun !== today());
+    const isOlder = () => !form?.isNew || (form.hasUnsavedChanges && place.begun !== today());
     if (isOlder()) return;
     const pages = resultOf(await this.readPages()) as Page[] | undefined;
     if (form !== this.form || isOlder()) return;
@@ -425,7 +441,7 @@ export class OpenForm {
 
   /** What has gone out is looked for as it was, so its time stands still. */
   tick = (): void => {
-    if (this.def.ticks && this.form?.isNew && !this.sent.get()) this.form.beginAnew();
+    if (this.def.followsClock && this.form?.isNew && !this.sent.get()) this.form.beginAnew();
   };
 
   private lockOf = (form: FormModel) =>
@@ -438,14 +454,14 @@ export class OpenForm {
   }
 
   private async follow(form: FormModel): Promise<void> {
-    const { close, load, stay } = form.wish.get()!;
-    if (close) return this.close();
+    const { closeForm, recordToLoad, valuesToStay } = form.wish.get()!;
+    if (closeForm) return this.close();
     await this.saving.until(isSaving => !isSaving);
     // Once it is stored, the next one has taken its place.
-    const back = form === this.form && (await stay?.());
+    const back = form === this.form && (await valuesToStay?.());
     if (back) for (const [name, value] of Object.entries(back)) form.receive(name, value);
     else {
-      this.row = load!;
+      this.row = recordToLoad!;
       if (this.mode === 'New') this.mode = 'Modify';
       await this.load();
     }
@@ -453,18 +469,20 @@ export class OpenForm {
 
   /** One save at a time, until the server has answered. Only its yes closes the form and forgets the input. */
   async save(pressed?: string): Promise<void> {
-    const { form, io, def } = this;
+    const { form, app, def } = this;
     if (!form || this.isClosed || this.saving.get() || this.asking || form.viewOnly.get()) return;
-    this.consent.given = undefined;
-    await duringSave(io, this, async () => {
+    this.consent.confirmed = undefined;
+    await runSave(app, this, async () => {
       // Opened yesterday and filled in before anybody has told it of the new day.
       if (isDayOver()) await followDay().then(this.newDay);
       this.tick();
       // After a save without an answer we first look whether the record is stored. The checks come later: they would
       // find the stored record and refuse this one as a duplicate.
       const isChecked = !this.sent.get();
-      const stop = isChecked ? await firstStop(form, def, ioOf(io, form)) : refusal(form);
-      if (stop) showStop(io, this, stop);
+      const stop = isChecked
+        ? await findSaveBlocker(form, def, servicesForForm(app, form))
+        : findInvalidField(form);
+      if (stop) showSaveBlocker(app, this, stop);
       else if (!isChecked || (await this.confirmed(form))) await this.store(form, isChecked, pressed);
     });
   }
@@ -473,26 +491,27 @@ export class OpenForm {
   private async store(form: FormModel, isChecked: boolean, pressed?: string, drawn?: string): Promise<void> {
     const fate = await this.deliver(form, isChecked);
     if (fate.state === 'stored') {
-      const { reply, unheard, earlier, refused } = fate;
-      const isChanged = earlier && !isAsSent(form, this.sent.get()!);
+      const { reply, recoveredRecord, isEarlierTry, refused } = fate;
+      const isChanged = isEarlierTry && !isUnchangedSinceSent(form, this.sent.get()!);
       // Without a call that changes it, what has just been added would be added once more.
       const mayChange = !form.isNew || !!methodsOf(this.def).change;
       if (isChanged && mayChange) return this.addTo(form, reply.result, pressed);
-      const name = unheard && nameOf(form, unheard);
-      if (isChanged) await this.io.ask('Uyarı!', `${translate._(CLOSED)}\n${name}`, ['Tamam'], 'Warning');
-      const told = unheard && `${translate._(FOUND)} ${name}`;
+      const name = recoveredRecord && nameOf(form, recoveredRecord);
+      if (isChanged)
+        await this.app.askUser('Uyarı!', `${translate._(CLOSED)}\n${name}`, ['Tamam'], 'Warning');
+      const told = recoveredRecord && `${translate._(FOUND)} ${name}`;
       return this.finish(form, { ...reply, refused, msg: told ?? reply.msg }, pressed, drawn);
     }
     // Nothing was sent, and the user has been told why.
     if (fate.state === 'stopped') return;
     // It may be stored, or was refused for what a colleague has done: lists read their rows again.
-    if (fate.state !== 'unsent') changes.note();
+    if (fate.state !== 'unsent') changes.reloadLists();
     const isRefused = fate.state === 'refused' && form.key === undefined;
     const number = (isRefused && (await this.drawAnew(form))) || drawn;
     // Only once: the refusal may have another reason, and some servers give a new number to every call. A copy may have had the
     // number of its source, which its user has to hear of first.
     if (number && !drawn && form.isNew && !this.sent.get()) return this.store(form, true, pressed, number);
-    this.problem.set([whyNot(fate), number].filter(Boolean).join(' '));
+    this.problem.set([failureText(fate), number].filter(Boolean).join(' '));
   }
 
   /**
@@ -503,11 +522,13 @@ export class OpenForm {
     const news: string[] = [];
     const drawn = form.shownFields.filter(
       ({ widgettype, fieldname }) =>
-        widgettype === 'keyedit' && form.v[valueName(fieldname)] && !form.typed(valueName(fieldname)),
+        widgettype === 'keyedit' &&
+        form.values[valueName(fieldname)] &&
+        !form.lastSetByUser(valueName(fieldname)),
     );
     for (const field of drawn) {
-      const number = await nextNumber(seriesOf(field), field.oneki, this.io.call);
-      if (!number || number === form.v[valueName(field.fieldname)]) continue;
+      const number = await nextNumber(seriesOf(field), field.oneki, this.app.callServer);
+      if (!number || number === form.values[valueName(field.fieldname)]) continue;
       form.receive(field.fieldname, number);
       news.push(`${translate._('Yeni numara')}: ${number}`);
     }
@@ -516,23 +537,23 @@ export class OpenForm {
 
   private body: Values = {};
 
-  private deliver(form: FormModel, isChecked: boolean): Promise<Fate> {
-    const { io, def } = this;
+  private deliver(form: FormModel, isChecked: boolean): Promise<SendResult> {
+    const { app, def } = this;
     const isNew = form.key === undefined;
-    return deliver<SentForm>({
-      before: this.sent.get(),
-      now: async () => {
+    return sendOnce<SentForm>({
+      earlierTry: this.sent.get(),
+      prepare: async () => {
         // Before others' changes are looked for: more of them can come while this asks.
-        if ((await def.lastLook?.(form, ioOf(io, form))) === false) return undefined;
+        if ((await def.confirmStillValid?.(form, servicesForForm(app, form))) === false) return undefined;
         for (let isDue = !isChecked; ; isDue = false) {
           const news = isNew ? 'none' : await this.catchUp(form);
           if (!news) return undefined;
           if (!isDue && news === 'none') break;
           // A colleague's changes can alter prices and what may be stored, so the checks run again. While they ask
           // the user something, more can change: hence the loop.
-          const stop = await firstStop(form, def, ioOf(io, form));
+          const stop = await findSaveBlocker(form, def, servicesForForm(app, form));
           if (stop) {
-            showStop(io, this, stop);
+            showSaveBlocker(app, this, stop);
             return undefined;
           }
           // The total may differ from the one that the user has agreed to.
@@ -541,17 +562,17 @@ export class OpenForm {
         this.body = bodyOf(form);
         return sentOf(form, this.body);
       },
-      mark: async sent => {
+      notePending: async sent => {
         this.sent.set(sent);
         this.keep();
-        await this.draft?.settled();
+        await this.draft?.waitUntilWritten();
       },
       send: () => this.write(form, this.body),
       find: (sent, isStored) => this.find(sent, { ...this.opening, key: form.key }, isStored),
-      list: `${stemOf(def.api)}_listele`,
-      ask: like => isItThere(io, like, record => nameOf(form, record)),
-      doubles,
-      twins: made => void this.showTwins(form, made),
+      listMethod: `${stemOf(def.api)}_listele`,
+      askWhichRecord: like => askWhichRecord(app, like, record => nameOf(form, record)),
+      isStoredTwice: doubles,
+      onDuplicates: made => void this.showTwins(form, made),
     });
   }
 
@@ -560,23 +581,26 @@ export class OpenForm {
    * nothing can be sent now.
    */
   private async catchUp(form: FormModel): Promise<'some' | 'none' | undefined> {
-    const { io, def } = this;
-    const { get, latest = get === `${stemOf(def.api)}_getir` && get } = methodsOf(def);
+    const { app, def } = this;
+    const { read: get, readLatest = get === `${stemOf(def.api)}_getir` && get } = methodsOf(def);
     // Without a call that reads the stored record as it is, there is nothing to compare.
-    if (!latest) return 'none';
-    const outcome = await this.readRecord(latest);
+    if (!readLatest) return 'none';
+    const outcome = await this.readRecord(readLatest);
     const read = resultOf(outcome) as Values | undefined;
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
-    if (!read) this.problem.set(isUnsent ? whyNot({ state: 'unsent' }) : reasonOf(outcome, OLD));
-    const now = read && def.fit ? await def.fit(read, io) : read;
-    const theirs = now && (await askWhoseCounts(io, form, now));
+    if (!read)
+      this.problem.set(
+        isUnsent ? failureText({ state: 'unsent' }) : reasonOf(outcome, CURRENT_STATE_UNREADABLE),
+      );
+    const now = read && def.convertRecord ? await def.convertRecord(read, app) : read;
+    const theirs = now && (await askWhoseCounts(app, form, now));
     if (!theirs) return undefined;
     const changed = form.rebase(now, theirs) ? 'some' : 'none';
     // Asked again whether to save, he would take it for a yes to what he has just let go, such as an approval.
     if (theirs.size && !form.isChanged) {
-      io.say(LET_GO, 'Warning');
-      await this.draft?.forget();
-      changes.note();
+      app.showMessage(LET_GO, 'Warning');
+      await this.draft?.delete();
+      changes.reloadLists();
       this.close();
       return undefined;
     }
@@ -594,47 +618,48 @@ export class OpenForm {
     const sent = this.sent.get()!;
     // One that its user has recognised by its row in the list came without its lines: they would be added once more.
     const isWhole = form.tags.every(tag => tag in record);
-    await this.draft?.settled();
+    await this.draft?.waitUntilWritten();
     this.row = record;
     this.mode = 'Modify';
     this.copy = false;
     await this.load(stored => sinceThen(form, isWhole ? record : stored, sent));
     if (this.form?.viewOnly.get()) this.problem.set(translate._(CLOSED));
     else if (this.form) {
-      this.io.say(SINCE, 'Warning');
+      this.app.showMessage(SINCE, 'Warning');
       await this.store(this.form, false, pressed);
     }
   }
 
   private async showTwins(form: FormModel, made: readonly Values[]): Promise<void> {
-    changes.note();
-    if (await tellTwins(this.io, form, made)) this.check(form);
+    changes.reloadLists();
+    if (await tellTwins(this.app, form, made)) this.check(form);
   }
 
   /** What the user reads before it goes out. */
-  facts = (): Promise<Fact[]> => factsOf(this.form!, this.title, this.def.facts, this.place.period);
+  confirmationLines = (): Promise<ConfirmationLine[]> =>
+    factsOf(this.form!, this.title, this.def.confirmationRules, this.place.period);
 
-  private readonly consent = new Consent(
-    () => this.io,
-    async () => ({ facts: await this.facts() }),
+  private readonly consent = new SaveConfirmation(
+    () => this.app,
+    async () => ({ lines: await this.confirmationLines() }),
     // An amount that a colleague has taken out isn't named any more.
-    (read, now) => (now.facts.length < read.facts.length ? [] : undefined),
+    (read, now) => (now.lines.length < read.lines.length ? [] : undefined),
   );
   private async confirmed(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
-    const { question: own } = this.def;
-    const question = typeof own === 'function' ? await own(form, this.io) : undefined;
+    const { saveQuestion: own } = this.def;
+    const question = typeof own === 'function' ? await own(form, this.app) : undefined;
     if (own === false || question === false || given?.shouldPopUp === false) return true;
-    return this.consent.isGiven(
-      question ?? [given?.title ?? APPROVE.title, given?.subject ?? APPROVE.subject],
+    return this.consent.confirm(
+      question ?? [given?.title ?? SAVE_QUESTION.title, given?.subject ?? SAVE_QUESTION.subject],
       own === 'unusual',
     );
   }
 
   /** Where the user can see whether it is stored. */
   listOf(form: FormModel): string | undefined {
-    const { list = this.def.code.replace(/1$/, '0'), code } = this.def;
-    const name = typeof list === 'function' ? list(form) : list;
+    const { listScreen = this.def.code.replace(/1$/, '0'), code } = this.def;
+    const name = typeof listScreen === 'function' ? listScreen(form) : listScreen;
     return name !== code && isRegistered(name) ? name : undefined;
   }
 
@@ -645,24 +670,27 @@ export class OpenForm {
   check(form = this.form!): void {
     const screen = this.listOf(form);
     const newest = ['_cdate', ...form.amounts.slice(0, 1)];
-    if (screen) void this.io.open(screen, { screenName: screen, newest, ...this.def.listProps?.(form) });
+    if (screen)
+      void this.app.openScreen(screen, { screenName: screen, newest, ...this.def.listProps?.(form) });
   }
 
   private async finish(form: FormModel, reply: WsReply, pressed?: string, drawn?: string): Promise<void> {
     const { body } = this;
     this.sent.set(undefined);
-    await this.draft?.forget();
+    await this.draft?.delete();
     const warnings = textsOf(reply.warnings);
-    if (warnings.length) this.io.say(warnings, 'Warning');
+    if (warnings.length) this.app.showMessage(warnings, 'Warning');
     // What he has just agreed to tells it best.
-    const own = (await factsBy(this.def.facts ?? [], form)).filter(({ is }) => is !== 'unusual');
+    const own = (await collectConfirmationLines(this.def.confirmationRules ?? [], form)).filter(
+      ({ is }) => is !== 'unusual',
+    );
     const isTold = own.some(({ is }) => is === 'large');
-    const name = isTold ? linesOf(own).slice(0, 2).join(' · ') : nameOf(form, form.v);
+    const name = isTold ? confirmationTexts(own).slice(0, 2).join(' · ') : nameOf(form, form.values);
     const news = reply.msg && newsOf(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
-    if (news || drawn) this.io.say([news, drawn].filter(Boolean).join('\n'), 'Success');
+    if (news || drawn) this.app.showMessage([news, drawn].filter(Boolean).join('\n'), 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.key;
-    const saved: Saved = { key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg };
-    changes.note(form.key === undefined ? saved.key : undefined);
+    const saved: Saved = { key: hasKey(key) ? key : undefined, values: form.values, body, msg: reply.msg };
+    changes.reloadLists(form.key === undefined ? saved.key : undefined);
     if (this.props.parameters?.isCallbackActive) this.close(saved, true);
     // The record is stored: whatever happens from here on, the form must not offer to store it again.
     this.isClosed = true;
@@ -689,10 +717,10 @@ export class OpenForm {
 
   private async followUp(form: FormModel, reply: WsReply, pressed?: string): Promise<Maybe<'next' | Values>> {
     try {
-      return await this.def.after?.(reply, form, ioOf(this.io, form), pressed);
+      return await this.def.afterSave?.(reply, form, servicesForForm(this.app, form), pressed);
     } catch (error) {
       console.error(this.def.code, error);
-      this.io.say(`${translate._(AFTER)} ${(error as Error).message}`, 'Error');
+      this.app.showMessage(`${translate._(AFTER_SAVE_FAILED)} ${(error as Error).message}`, 'Error');
     }
   }
 
@@ -700,7 +728,7 @@ export class OpenForm {
     const free =
       this.def.leave === 'free' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
     this.asking = true;
-    const leaves = await mayLeave(this.io, this.form, free);
+    const leaves = await confirmLeave(this.app, this.form, free);
     this.asking = false;
     return leaves;
   }
@@ -710,15 +738,15 @@ export class OpenForm {
     if (this.asking || this.saving.get()) return;
     const isUnsure = this.sent.get() && this.draft;
     if (!isUnsure && !(await this.mayLeave())) return;
-    if (isUnsure) sayUnsure(this.io);
+    if (isUnsure) showMayBeSaved(this.app);
     this.waits.leave();
     if (this.staysKept) this.draft?.release();
-    else await this.draft?.forget();
+    else await this.draft?.delete();
     this.close();
   }
 }
 
-const isServers = (template: FormDef['template']): template is [string, string] =>
+const isServers = (template: FormDefinition['template']): template is [string, string] =>
   Array.isArray(template) && typeof template[0] === 'string';
 
 const hasResult = (outcome: Outcome): boolean =>

@@ -1,18 +1,18 @@
 import { Cell } from '@/core/cell';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { lineResult } from './body';
 import {
-  duringSave,
-  firstStop,
-  ioOf,
+  confirmLeave,
+  findSaveBlocker,
   type LineAnswer,
   type LineOpening,
-  mayLeave,
-  showStop,
+  runSave,
+  servicesForForm,
+  showSaveBlocker,
 } from './formSteps';
 import { bringBack, goOn } from './kept';
 import { FormModel } from './model';
-import type { LineDef, Values } from './types';
+import type { LineFormDefinition, Values } from './types';
 import { Waits } from './waits';
 
 /** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
@@ -22,17 +22,17 @@ export class OpenLine {
   readonly problem = new Cell('');
   readonly page = new Cell<string | undefined>(undefined);
   readonly waits = new Waits();
-  private readonly io: Io;
+  private readonly app: AppServices;
   private asking = false;
   private unwatch = () => {};
 
   constructor(
-    private readonly def: LineDef,
+    private readonly def: LineFormDefinition,
     private readonly opening: LineOpening,
-    io: Io,
+    app: AppServices,
     private readonly answer: (answer?: LineAnswer) => void,
   ) {
-    this.io = this.waits.on(io);
+    this.app = this.waits.on(app);
     const { up, tag, line, mod, left } = opening;
     const page = up.linePage(tag);
     const lines = up.tabLines(tag).list;
@@ -47,20 +47,20 @@ export class OpenLine {
         fresh: lines[at]?.state === 'new',
         first: up.next[tag],
         row: up.row,
-        opener: up.opener,
+        opener: up.screenParams,
         up,
         pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }, ...(page.subpages ?? [])] : [],
       },
-      io.session(),
+      app.userSettings(),
       form => this.ioOf(form),
     );
-    this.form.wish.watch(() => this.form.wish.get()?.close && this.close());
+    this.form.wish.watch(() => this.form.wish.get()?.closeForm && this.close());
     void this.form.begin();
-    if (left) void bringBack(this.form, left).then(() => goOn(this.io, this.form, left, this.page));
+    if (left) void bringBack(this.form, left).then(() => goOn(this.app, this.form, left, this.page));
     if (mod === 'View') return;
     // Should the app be closed now, the line is there again with its form.
     up.editing = { tag, line, form: this.form };
-    for (const cell of [this.form.edited, this.form.revision]) cell.watch(this.tell);
+    for (const cell of [this.form.editCount, this.form.revision]) cell.watch(this.tell);
     this.unwatch =
       mod === 'New' ? up.revision.watch(() => this.form.beginAnew(up.next[tag])) : this.followLine();
   }
@@ -79,40 +79,41 @@ export class OpenLine {
   }
 
   private tell = (): void => {
-    const { edited } = this.form.up!;
-    edited.set(edited.get() + 1);
+    const { editCount } = this.form.parentForm!;
+    editCount.set(editCount.get() + 1);
   };
 
   private close(answer?: LineAnswer): void {
     this.unwatch();
-    this.form.up!.editing = undefined;
+    this.form.parentForm!.editing = undefined;
     this.answer(answer);
     this.tell();
   }
 
-  private ioOf = (form: FormModel) => ioOf(this.io, form);
+  private ioOf = (form: FormModel) => servicesForForm(this.app, form);
 
-  async accept(): Promise<void> {
-    const { form, def, io } = this;
+  async saveAndClose(): Promise<void> {
+    const { form, def, app } = this;
     if (this.saving.get() || form.viewOnly.get()) return;
-    await duringSave(io, this, async () => {
-      const stop = await firstStop(form, def, this.ioOf(form));
+    await runSave(app, this, async () => {
+      const stop = await findSaveBlocker(form, def, this.ioOf(form));
       if (!stop) return this.close({ ...lineResult(form), next: this.remembered() });
-      showStop(io, this, stop);
+      showSaveBlocker(app, this, stop);
     });
   }
 
   private remembered = (): Values | undefined =>
-    this.def.remember && Object.fromEntries(this.def.remember.map(name => [name, this.form.v[name]]));
+    this.def.keptForNextLine &&
+    Object.fromEntries(this.def.keptForNextLine.map(name => [name, this.form.values[name]]));
 
-  get isTouched(): boolean {
-    return this.form.isTouched;
+  get hasUnsavedChanges(): boolean {
+    return this.form.hasUnsavedChanges;
   }
 
   async leave(): Promise<void> {
     if (this.asking || this.saving.get()) return;
     this.asking = true;
-    const leaves = await mayLeave(this.io, this.form, false);
+    const leaves = await confirmLeave(this.app, this.form, false);
     this.asking = false;
     if (leaves) this.close();
   }

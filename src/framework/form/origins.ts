@@ -1,6 +1,6 @@
 import { amount } from '@/core/numbers';
 import { isSame } from './template';
-import type { Form, Tie, Values } from './types';
+import type { Form, LinkedFields, Values } from './types';
 
 /**
  * Two rules say which value counts. First, the newer one: a rule's answer counts as old as what the user did to cause
@@ -31,26 +31,26 @@ export const typedIn = (origins: Origins, names: readonly string[]): string[] =>
     .filter(name => origins.get(name)?.by === 'user')
     .sort((a, b) => timeIn(origins, b) - timeIn(origins, a));
 
-const membersOf = ({ of, by = [] }: Tie): string[] => [...of, ...by];
+const membersOf = ({ fields, dependsOn = [] }: LinkedFields): string[] => [...fields, ...dependsOn];
 
 /**
  * The values of a tie that were set and not computed by this same tie, the latest first. Those that another tie has
  * computed count as set: an amount that was computed from lira leads on to the customer's amount.
  */
-function givenIn(tie: Tie, { record }: Form, origins: Origins): string[] {
-  const { of, base: stands = [] } = tie;
+function givenIn(tie: LinkedFields, { record }: Form, origins: Origins): string[] {
+  const { fields, defaultSources: stands = [] } = tie;
   const isOwn = (name: string) => {
     const { by, from = '' } = origins.get(name) ?? {};
     return by === 'tie' && membersOf(tie).includes(from);
   };
   const at = (name: string) => timeIn(origins, name);
   const stored = stands.filter(name => !origins.has(name) && !amount(record[name]).eq(0));
-  const given = of.filter(name => at(name) && !isOwn(name)).sort((a, b) => at(b) - at(a));
+  const given = fields.filter(name => at(name) && !isOwn(name)).sort((a, b) => at(b) - at(a));
   return [...given, ...stored];
 }
 
 interface Following {
-  ties?: readonly Tie[];
+  ties?: readonly LinkedFields[];
   origins: Origins;
   /** The record is just being opened: that alone computes nothing. */
   opens?: boolean;
@@ -63,7 +63,7 @@ interface Following {
  * Answers the names of what has changed.
  */
 export function follow(
-  f: Form,
+  form: Form,
   changed: readonly string[],
   { ties = [], origins, opens, isHeld }: Following,
 ): string[] {
@@ -72,12 +72,12 @@ export function follow(
     const all = membersOf(tie);
     const cause = [...changed, ...moved].find(name => all.includes(name));
     const isDue = !opens || all.some(name => moved.has(name) || timeIn(origins, name) > 0);
-    if (!cause || !isDue || tie.when?.(f) === false) continue;
-    const given = givenIn(tie, f, origins);
+    if (!cause || !isDue || tie.applies?.(form) === false) continue;
+    const given = givenIn(tie, form, origins);
     const [from = cause] = given;
-    for (const [name, value] of Object.entries(tie.follow(f, given, origins) ?? {})) {
-      if (isHeld?.(name) || isSame(f.v[name], value)) continue;
-      f.v[name] = value;
+    for (const [name, value] of Object.entries(tie.compute(form, given, origins) ?? {})) {
+      if (isHeld?.(name) || isSame(form.values[name], value)) continue;
+      form.values[name] = value;
       // The computed value is as old as the one that it follows from, which may be as it was read.
       origins.set(name, { by: 'tie', at: timeIn(origins, from) || -1, from });
       moved.add(name);
@@ -92,7 +92,7 @@ export function follow(
  */
 export function remembered(
   origins: Origins,
-  ties: readonly Tie[] = [],
+  ties: readonly LinkedFields[] = [],
 ): { $origins?: Record<string, Origin> } {
   const members = new Set(ties.flatMap(membersOf));
   const all = [...origins].filter(([name, { at, by }]) => at && (by === 'user' || members.has(name)));

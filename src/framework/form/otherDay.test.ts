@@ -3,7 +3,7 @@ import { followsDay, redate, WITH_ACCOUNT } from './otherDay';
 import { accountRate, forAccount, headRate, rateOf, twoSides } from './rates';
 import { field, page } from './template';
 import { openSlowly, type Steps } from './testing';
-import type { FormDef, LineDef, Values } from './types';
+import type { FormDefinition, LineFormDefinition, Values } from './types';
 
 const [LIRA, DOLLAR, EURO] = [1, 2, 3];
 const [OLD, NEW] = ['2026-03-01', '2026-02-01'];
@@ -13,12 +13,12 @@ const fields = page('Genel', [
   ...['_key_sis_doviz', '_key_sis_doviz_cari'].map(name => field(`fis.${name}`, name, 'combo')),
   ...names.map(name => field(`fis.${name}`, name, 'numeric')),
 ]);
-const slip: FormDef = {
+const slip: FormDefinition = {
   code: 'Fis1',
   title: 'Fiş',
   template: [fields],
   api: { add: 'fis_ekle' },
-  question: false,
+  saveQuestion: false,
 };
 const rate = (currency: number, value: string, day?: string): [string, any] => [
   'rate',
@@ -26,7 +26,7 @@ const rate = (currency: number, value: string, day?: string): [string, any] => [
 ];
 
 /** Until the device has all of it. */
-const device = ({ draft }: any): Promise<void> => draft.settled();
+const device = ({ draft }: any): Promise<void> => draft.waitUntilWritten();
 
 beforeAll(() => {
   data.dovizKurList = [
@@ -57,13 +57,13 @@ test.each<[string, Values, Values]>([
     { dovizkuru: '41', cari: '1240' },
   ],
 ])('a stored slip gets another date: %s', async (_, stored, expected) => {
-  const def: FormDef = {
+  const def: FormDefinition = {
     ...slip,
-    ties: [forAccount('tutar', 'cari')],
+    linkedFields: [forAccount('tutar', 'cari')],
     rules: [
       headRate('_key_sis_doviz', 'dovizkuru'),
       accountRate(),
-      followsDay({ ties: [forAccount('tutar', 'cari')], currencies: WITH_ACCOUNT }),
+      followsDay({ linkedFields: [forAccount('tutar', 'cari')], currencies: WITH_ACCOUNT }),
     ],
   };
   const record = { _key: 1, tarih: OLD, ...stored };
@@ -82,7 +82,7 @@ test.each<[string, Values, Values]>([
     const { does, form, open } = await openSlowly(def, { mod: 'Modify', data: record }, {});
     await does(...steps);
     await form.settle();
-    expect(form.v).toMatchObject({ tutar: stored.tutar, ...expected });
+    expect(form.values).toMatchObject({ tutar: stored.tutar, ...expected });
     await device(open);
   }
 });
@@ -121,12 +121,22 @@ test.each<[string, Steps, Values, asked: string[]]>([
     [],
   ],
 ])('a voucher gets another date: %s', async (_, typed, expected, asked) => {
-  const def: LineDef = { code: 'Kalem', ties: [twoSides], rules: [rateOf('_key_sis_doviz', 'dovizkuru')] };
-  const { form, does, line, io, open } = await openSlowly(
+  const def: LineFormDefinition = {
+    code: 'Kalem',
+    linkedFields: [twoSides],
+    rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
+  };
+  const {
+    form,
+    does,
+    line,
+    io: app,
+    open,
+  } = await openSlowly(
     {
       ...slip,
       template: [fields, { ...fields, pagetype: 'Liste', tagname: 'm_kalemler' }],
-      tabs: [{ tag: 'm_kalemler', form: 'Kalem' }],
+      tabs: [{ linesField: 'm_kalemler', lineForm: 'Kalem' }],
       rules: [redate('m_kalemler')],
     },
     { mod: 'New' },
@@ -134,11 +144,11 @@ test.each<[string, Steps, Values, asked: string[]]>([
   await line(def, 'm_kalemler', undefined, usd, rate(DOLLAR, '41.2498'), ...typed);
   await does(['tarih', NEW], rate(DOLLAR, '50'));
   expect(form.lines('m_kalemler')).toMatchObject([expected]);
-  expect(io.questions.map(text => text.split('\n').at(-1))).toEqual(asked);
+  expect(app.questions.map(text => text.split('\n').at(-1))).toEqual(asked);
   // On a day without rates all stays, and who has typed nothing himself hears of it.
   await does(['tarih', OLD], ['rate', [DOLLAR, undefined]]);
   expect(form.lines('m_kalemler')).toMatchObject([expected]);
-  expect(io.said).toEqual(asked.map(() => expect.stringContaining('eski kurlarıyla kaldı')));
+  expect(app.said).toEqual(asked.map(() => expect.stringContaining('eski kurlarıyla kaldı')));
   // An app that is closed now asks about the day that stands there, and not about the one before.
   await does(['tarih', '2026-06-01'], ['tarih', '2026-07-01']);
   expect(form.typedSoFar.asked).toHaveLength(1);

@@ -3,13 +3,13 @@ import { keyOf, keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import type { Io } from '@/framework/io';
-import { type Rule as Says, unusual } from '@/framework/question/rules';
+import type { AppServices } from '@/framework/io';
+import { type ConfirmationRule as Says, warning } from '@/framework/question/rules';
 import { currencyBeside } from '../records/currencies';
 import type { Origin } from './origins';
 import { atRates, dayRate, sayUnknown, twoSides } from './rates';
 import { isSame } from './template';
-import type { Form, Patch, Rule, Tie, Values } from './types';
+import type { FieldRule, Form, FormPatch, LinkedFields, Values } from './types';
 
 /**
  * Another day has other rates. What somebody has agreed on, a rate or an amount, isn't what the rates of the day before give: it
@@ -26,7 +26,7 @@ export const OF_REPORTS: Currencies = { raporlamadovizkuru: '_key_sis_doviz_rapo
 interface Depends {
   currencies?: Currencies;
   /** What follows from the rates. */
-  ties?: readonly Tie[];
+  linkedFields?: readonly LinkedFields[];
   /** Company parameter that chooses among a day's rates. */
   parameter?: string;
   /** The record's own day. */
@@ -51,16 +51,16 @@ const NOTHING: Renewed = { rates: {}, agreed: [], changes: {}, missing: [], news
 const TYPED: Origin = { by: 'user', at: -1 };
 
 /** Asks for the rates that rows of a record need, and answers what they make of a row, also of one that is changed meanwhile. */
-async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, depends: Depends) {
-  const { currencies = OWN, ties = [], parameter, on = 'tarih' } = depends;
+async function onDay(form: Form, app: AppServices, rows: readonly Values[], day: unknown, depends: Depends) {
+  const { currencies = OWN, linkedFields = [], parameter, on = 'tarih' } = depends;
   const keyIn = (row: Values, name: string) => keyText(keyOf(row[currencies[name]!]));
   // What was entered here knows what its day gave.
   const isStored = (row: Values, name: string) => !(`$${name}` in row);
-  const before = String(f.record[on] ?? f.my.today).slice(0, 10);
+  const before = String(form.record[on] ?? form.defaults.today).slice(0, 10);
   const asked = new Map<string, Promise<string | undefined>>();
   const ask = (currency: string, on: unknown) => {
     const key = `${currency} ${on}`;
-    if (!asked.has(key)) asked.set(key, dayRate(f, io, currency, on, parameter));
+    if (!asked.has(key)) asked.set(key, dayRate(form, app, currency, on, parameter));
   };
   for (const row of rows)
     for (const name of Object.keys(currencies)) {
@@ -69,7 +69,7 @@ async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, dep
       if (isStored(row, name)) ask(keyIn(row, name), before);
     }
   const known = new Map(await Promise.all([...asked].map(async ([key, rate]) => [key, await rate] as const)));
-  const places = decimalsFor('doviz', f.par);
+  const places = decimalsFor('doviz', form.parameter);
   const isAlike = (name: string, one: unknown, other: unknown) =>
     name in currencies
       ? amount(one).round(places).eq(amount(other).round(places))
@@ -79,7 +79,7 @@ async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, dep
     const rateOn = (name: string, on: unknown) => known.get(`${keyIn(row, name)} ${on}`);
     const gaveThen = (name: string) => (isStored(row, name) ? rateOn(name, before) : row[`$${name}`]);
     // Nobody has agreed on a copy yet.
-    const isCopied = f.copy && !f.typed(on);
+    const isCopied = form.isCopy && !form.lastSetByUser(on);
     // Where no day's rate was known somebody has typed it. A currency that was chosen meanwhile asks for itself.
     const names = Object.keys(currencies).filter(
       name => known.has(`${keyIn(row, name)} ${day}`) && (isCopied || amount(gaveThen(name)).gt(0)),
@@ -87,7 +87,7 @@ async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, dep
     const isOwn = (name: string) => !isCopied && name in row && !isAlike(name, row[name], gaveThen(name));
     const open = names.filter(name => !isOwn(name));
     const then = names.map(name => [name, isOwn(name) ? row[name] : gaveThen(name)]);
-    const given = isCopied ? {} : atRates(f, row, Object.fromEntries(then), ties);
+    const given = isCopied ? {} : atRates(form, row, Object.fromEntries(then), linkedFields);
     const agreed = Object.keys(given).filter(
       name => !name.startsWith('$') && name in row && !isAlike(name, given[name], row[name]),
     );
@@ -98,7 +98,7 @@ async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, dep
       ...open.map(name => [name, rateOn(name, day)]),
     ]);
     const $origins = { ...row.$origins, ...Object.fromEntries(agreed.map(name => [name, TYPED])) };
-    const changes = atRates(f, { ...row, $origins }, rates, ties);
+    const changes = atRates(form, { ...row, $origins }, rates, linkedFields);
     const isMoved = Object.keys(changes).some(
       name => !name.startsWith('$') && !isAlike(name, changes[name], row[name]),
     );
@@ -114,24 +114,26 @@ async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, dep
 }
 
 /** For a record that has its rates itself. */
-export const followsDay = (depends: Depends = {}): Rule => ({
+export const followsDay = (depends: Depends = {}): FieldRule => ({
   on: 'tarih',
-  by: 'form',
-  uses: Object.values(depends.currencies ?? OWN),
-  async run(f, io, { value, by }) {
+  runsFor: 'form',
+  dependsOn: Object.values(depends.currencies ?? OWN),
+  async run(form, app, { value, by }) {
     // A new record is of today, until the hotel's day comes.
-    if (by !== 'user' && value === f.my.day) return undefined;
-    const renew = await onDay(f, io, [f.v], value, depends);
-    const { rates, missing } = renew(f.v);
-    for (const name of missing) sayUnknown(io, name);
+    if (by !== 'user' && value === form.defaults.bookingDay) return undefined;
+    const renew = await onDay(form, app, [form.values], value, depends);
+    const { rates, missing } = renew(form.values);
+    for (const name of missing) sayUnknown(app, name);
     // The form itself knows what was typed since.
-    const { agreed } = f.mode === 'Modify' ? renew({ ...f.v, ...f.record }) : NOTHING;
+    const { agreed } = form.mode === 'Modify' ? renew({ ...form.values, ...form.record }) : NOTHING;
     return {
       set: {
         ...rates,
         ...Object.fromEntries(missing.flatMap(name => [name, `$${name}`]).map(name => [name, null])),
         ...Object.fromEntries(
-          agreed.flatMap(name => (isSame(f.v[name], f.record[name]) ? [[name, f.v[name]]] : [])),
+          agreed.flatMap(name =>
+            isSame(form.values[name], form.record[name]) ? [[name, form.values[name]]] : [],
+          ),
         ),
       },
     };
@@ -144,15 +146,15 @@ export const followsDay = (depends: Depends = {}): Rule => ({
  */
 export const ownRates =
   (tag?: string, currencies = OWN): Says<Form> =>
-  f =>
-    (tag ? f.lines(tag) : [f.v]).flatMap(row =>
+  form =>
+    (tag ? form.lines(tag) : [form.values]).flatMap(row =>
       Object.entries(currencies).flatMap(([name, its]) => {
-        const places = decimalsFor('doviz', f.par);
+        const places = decimalsFor('doviz', form.parameter);
         const [own, usual] = [name, `$${name}`].map(name => amount(row[name]).round(places));
         if (own!.eq(0) || usual!.eq(0) || own!.eq(usual!)) return [];
         const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: row[its] });
         const text = '%s kuru %s kaydedilecek, o günün kuru %s';
-        return unusual(translate._(text, { r: [currency, showNumber(own), showNumber(usual)] }));
+        return warning(translate._(text, { r: [currency, showNumber(own), showNumber(usual)] }));
       }),
     );
 
@@ -176,34 +178,36 @@ export const redate = (
     on = 'tarih',
     question = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?',
     title = 'Döviz Kur Değişikliği',
-    ties = [twoSides],
+    linkedFields = [twoSides],
     currencies,
     hangs = () => true,
     reports,
   }: Redate = {},
-): Rule => ({
+): FieldRule => ({
   on,
-  async run(f, io, { value }) {
-    const lines = f.lines(tag);
+  async run(form, app, { value }) {
+    const lines = form.lines(tag);
     const [renew, reporting] = await Promise.all([
-      onDay(f, io, lines, value, { currencies, ties, on }),
-      reports ? onDay(f, io, [f.v], value, { currencies: OF_REPORTS, parameter: reports, on }) : undefined,
+      onDay(form, app, lines, value, { currencies, linkedFields, on }),
+      reports
+        ? onDay(form, app, [form.values], value, { currencies: OF_REPORTS, parameter: reports, on })
+        : undefined,
     ]);
     // A newer date asks for itself.
-    const isOver = () => f.v[on] !== value;
+    const isOver = () => form.values[on] !== value;
     if (isOver()) return undefined;
     const all = lines.filter(hangs).map(renew);
     if (all.some(({ missing }) => missing.length))
-      io.say('Yeni kurların bir kısmı bulunamadı. O satırlar eski kurlarıyla kaldı.', 'Warning');
+      app.showMessage('Yeni kurların bir kısmı bulunamadı. O satırlar eski kurlarıyla kaldı.', 'Warning');
     const news = new Set(all.flatMap(one => one.news));
     const asked = [translate._(question), `${translate._('Tarih')}: ${showDay(value)}`, ...news].join('\n');
-    const isWanted = !news.size || (await io.ask(title, asked, ['Tamam', 'Vazgeç'])) === 'Tamam';
+    const isWanted = !news.size || (await app.askUser(title, asked, ['Tamam', 'Vazgeç'])) === 'Tamam';
     if (isOver()) return undefined;
-    const set = isWanted ? reporting?.(f.v) : undefined;
-    if (set?.missing.length && amount(f.v.raporlamadovizkuru).gt(0))
-      io.say('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
+    const set = isWanted ? reporting?.(form.values) : undefined;
+    if (set?.missing.length && amount(form.values.raporlamadovizkuru).gt(0))
+      app.showMessage('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
     // Where the app has dated a copy today, what was agreed to be due later stays so.
-    const isTyped = !!f.typed(on);
+    const isTyped = !!form.lastSetByUser(on);
     const moves = (line: Values) => !!due && (isTyped || (!!line[due] && line[due] < value));
     const dueText = translate._(
       isTyped
@@ -212,7 +216,7 @@ export const redate = (
     );
     const dues = `${dueText}\n${translate._('Yeni vade')}: ${showDay(value)}`;
     const isDue =
-      lines.some(moves) && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
+      lines.some(moves) && (await app.askUser('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
     const change = (line: Values) => ({
       ...(isWanted && hangs(line) && renew(line).changes),
       ...(isDue && moves(line) && { [due!]: value }),
@@ -222,6 +226,6 @@ export const redate = (
 });
 
 /** For each line as it stands once everything is there and answered. */
-export const toAll = (tag: string, change: (line: Values) => Values | undefined): Patch => ({
+export const toAll = (tag: string, change: (line: Values) => Values | undefined): FormPatch => ({
   later: Promise.resolve({ lines: { [tag]: change } }),
 });

@@ -1,6 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { isOffered } from '@/core/registry';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { screenOf } from '@/ui/lookup/lookup';
 import { chooseEntry } from '../list/menu';
 import type { FormModel } from './model';
@@ -13,23 +13,23 @@ interface Entry {
 }
 
 /** The quick actions behind a field's label: screens about the record it points to, or ways to find its price. */
-function entriesOf(io: Io, form: FormModel, field: FieldDefinition): Entry[] {
+function entriesOf(app: AppServices, form: FormModel, field: FieldDefinition): Entry[] {
   const rows: any[][] = Array.isArray(field.helperscreen) ? field.helperscreen : [];
   const name = valueName(field.fieldname);
   if (name === 'birimfiyati') {
-    return rows.map(([key]) => ({ key, text: key, run: () => form.fire(`press:${key}`) }));
+    return rows.map(([key]) => ({ key, text: key, run: () => form.emit(`press:${key}`) }));
   }
-  const _key = keyOf(form.v[name]);
+  const _key = keyOf(form.values[name]);
   if (!hasKey(_key)) return [];
   return rows
-    .filter(([, , right]) => !right || form.may(right))
+    .filter(([, , right]) => !right || form.hasRight(right))
     .map(([code, text]) => ({ code, text, screen: screenOf(code) }))
     .filter(isOffered)
     .map(({ code, text, screen }) => ({
       key: `${code}+${text}`,
       text,
       run: () =>
-        void io.open(screen, {
+        void app.openScreen(screen, {
           title: text,
           helperscreen: true,
           parameters: { dataScreen: { _key } },
@@ -40,8 +40,12 @@ function entriesOf(io: Io, form: FormModel, field: FieldDefinition): Entry[] {
 export const hasQuickActions = (field: FieldDefinition): boolean =>
   Array.isArray(field.helperscreen) && field.helperscreen.length > 0;
 
-export async function openQuickActions(io: Io, form: FormModel, field: FieldDefinition): Promise<void> {
-  const entries = entriesOf(io, form, field);
+export async function openQuickActions(
+  app: AppServices,
+  form: FormModel,
+  field: FieldDefinition,
+): Promise<void> {
+  const entries = entriesOf(app, form, field);
   if (entries.length) (await chooseEntry('Hızlı İşlem Menüsü', entries))?.run();
-  else io.say('Önce bu alana bir kayıt seçin.', 'Info');
+  else app.showMessage('Önce bu alana bir kayıt seçin.', 'Info');
 }

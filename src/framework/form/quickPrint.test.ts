@@ -23,13 +23,13 @@ test.each([
     const design = { fieldname: 'rpr2101.tasarim_key', default: usual, widgettype: 'combo', widgetinit };
     return [{ alanlar: [design, { fieldname: 'rpr2101.kopya', default: '1' }] }];
   };
-  const call: Call = async (method, args) => {
+  const callServer: Call = async (method, args) => {
     calls.push([method, args]);
     return { state: 'done', reply: { code: 200, result: result(method) } };
   };
-  const ask = async (_title: string, text: string) => void words.push(text);
+  const askUser = async (_title: string, text: string) => void words.push(text);
   const done = await printQuickly(
-    { ...testIo(), call, ask },
+    { ...testIo(), callServer, askUser },
     { report: 'scf2201b', title: 'Sipariş Fişi', record: { _key: 5 }, anyDesign },
   );
   expect([done, words[0]]).toEqual([!!printed, said]);

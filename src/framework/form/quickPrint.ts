@@ -1,7 +1,7 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Call, resultOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
 import { mayRead, UNREADABLE } from '../records/amounts';
@@ -33,19 +33,19 @@ interface Printout {
 
 /** Prints a record's report without asking for its parameters. False: nothing was printed, and the user knows why. */
 export async function printQuickly(
-  io: Pick<Io, 'call' | 'ask' | 'say' | 'session'>,
+  io: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,
   { report, title, record, anyDesign, instead }: Printout,
 ): Promise<boolean> {
-  if (!mayRead(report, io.session().may)) {
-    io.say(`${translate._(title)}: ${translate._(UNREADABLE)}`);
+  if (!mayRead(report, io.userSettings().hasRight)) {
+    io.showMessage(`${translate._(title)}: ${translate._(UNREADABLE)}`);
     return false;
   }
   // By now the record is stored: a slow report keeps nobody from going on.
   const wait = <T>(answer: Promise<T>) => during('Yazdırılıyor', answer);
-  const report_code = await wait(ownReport(io.call, report));
+  const report_code = await wait(ownReport(io.callServer, report));
   if (!report_code) return false;
   const asked = { report_code, _fromMobile: true };
-  const pages = await wait(io.call<Page[]>('rpr_dinamik_raporparametreleri_getir', asked));
+  const pages = await wait(io.callServer<Page[]>('rpr_dinamik_raporparametreleri_getir', asked));
   const fields = resultOf(pages)?.[0]?.alanlar;
   if (!fields?.length) return false;
   const param: Values = Object.fromEntries(
@@ -60,14 +60,16 @@ export async function printQuickly(
       ? [' için tasarım bulunmamaktadır!']
       : [' Raporu', ' için aktif tasarım bulunmamaktadır!'];
     const text = [title, ...none].map(part => translate._(part)).join('');
-    void io.ask('Rapor Tasarımı', text, ['Tamam'], 'Information');
+    void io.askUser('Rapor Tasarımı', text, ['Tamam'], 'Information');
     return false;
   }
   Object.assign(param, record, { yazdir: true });
   const { tasarim_key } = param;
   const make = async () =>
     (await instead?.()) ||
-    resultOf(await io.call('rpr_raporsonuc_getir', { report_code, tasarim_key, param, format_type: 'pdf' }));
+    resultOf(
+      await io.callServer('rpr_raporsonuc_getir', { report_code, tasarim_key, param, format_type: 'pdf' }),
+    );
   const content = await wait(make());
   if (typeof content !== 'string' || !content) return false;
   await output.print({ content, kind: 'pdf', title: translate._(title) });

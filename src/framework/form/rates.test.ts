@@ -4,7 +4,7 @@ import { bringBack, type KeptForm, stateOf } from './kept';
 import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
 import { field, page } from './template';
 import { openSlowly, type Steps, type Surroundings } from './testing';
-import type { FormDef, Values } from './types';
+import type { FormDefinition, Values } from './types';
 
 const [LIRA, DOLLAR, EURO] = [1, 2, 3];
 const names = ['tutar', 'yerel', 'dovizkuru', 'borc', 'alacak', 'yerelborc', 'yerelalacak', 'cari'];
@@ -14,17 +14,21 @@ const template = page('Genel', [
 ]);
 
 /** A new slip whose rates come when the test says so. */
-const slip = (more: Partial<FormDef> = {}, around: Surroundings = {}, props: Values = { mod: 'New' }) =>
+const slip = (
+  more: Partial<FormDefinition> = {},
+  around: Surroundings = {},
+  props: Values = { mod: 'New' },
+) =>
   openSlowly(
     {
       code: 'Fis1',
       title: 'Fiş',
       template: [template],
       api: { add: 'fis_ekle' },
-      question: false,
-      first: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1' }),
-      look: () => ({ dovizkuru: { must: true } }),
-      ties: [atRate('tutar', 'yerel')],
+      saveQuestion: false,
+      initialValues: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1' }),
+      fieldStates: () => ({ dovizkuru: { required: true } }),
+      linkedFields: [atRate('tutar', 'yerel')],
       rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
       ...more,
     },
@@ -73,24 +77,24 @@ test.each<[string, [string, any][], Values]>([
 ])('%s', async (_, actions, expected) => {
   const { does, form } = await slip();
   await does(...actions);
-  expect(form.v).toMatchObject(expected);
+  expect(form.values).toMatchObject(expected);
 });
 
 test('nothing is computed with the rate of another currency, and a save waits for the new one', async () => {
-  const { does, form, open, io } = await slip();
+  const { does, form, open, io: app } = await slip();
   await does(usd, own, rate, ['_key_sis_doviz', EURO]);
-  expect(form.v).toMatchObject({ tutar: '100', yerel: null, dovizkuru: null });
+  expect(form.values).toMatchObject({ tutar: '100', yerel: null, dovizkuru: null });
   const saved = open.save();
   await new Promise(setImmediate);
-  expect(io.calls).toEqual([]);
+  expect(app.calls).toEqual([]);
   // The save asks for the rate once more before the user has to type it.
   await does(['rate', undefined], ['rate', undefined]);
   await saved;
   expect(open.problem.get()).toContain('dovizkuru');
-  expect(io.calls).toEqual([]);
+  expect(app.calls).toEqual([]);
   await does(['dovizkuru', '50']);
   await open.save();
-  expect(io.calls.findLast(call => 'kart' in call.args)?.args.kart).toMatchObject({
+  expect(app.calls.findLast(call => 'kart' in call.args)?.args.kart).toMatchObject({
     tutar: '100',
     yerel: '5000.000',
     dovizkuru: '50',
@@ -112,7 +116,7 @@ test.each<[string, Steps, Steps, Values]>([
   const { does, form } = await slip();
   await bringBack(form, left);
   await does(...after);
-  expect(form.v).toMatchObject(expected);
+  expect(form.values).toMatchObject(expected);
 });
 
 test.each([
@@ -121,9 +125,9 @@ test.each([
 ])('on a day without rates %s is only spoken of where something is reckoned with it', async (...row) => {
   const [currency, rate, said] = row;
   const more = [field(`fis.${currency}`, currency, 'combo'), field(`fis.${rate}`, rate, 'numeric')];
-  const { does, io } = await slip({ template: [page('Genel', more)], rules: [rateOf(currency, rate)] });
+  const { does, io: app } = await slip({ template: [page('Genel', more)], rules: [rateOf(currency, rate)] });
   await does([currency, DOLLAR], ['rate', undefined]);
-  expect(io.said).toHaveLength(said);
+  expect(app.said).toHaveLength(said);
 });
 
 test('a typed rate is none of the currency that a code brings late', async () => {
@@ -138,15 +142,20 @@ test('a typed rate is none of the currency that a code brings late', async () =>
   await does(['dovizkuru', '40']);
   form.type('cari', LIRA);
   form.leave('cari');
-  expect(form.v).toMatchObject({ _key_sis_doviz: LIRA, dovizkuru: '1', yerel: '100.000' });
+  expect(form.values).toMatchObject({ _key_sis_doviz: LIRA, dovizkuru: '1', yerel: '100.000' });
 });
 
 test('a late rate moves neither side of a voucher’s line', async () => {
-  const { does, form } = await slip({ ties: [twoSides] });
+  const { does, form } = await slip({ linkedFields: [twoSides] });
   await does(usd, ['borc', '100'], ['yerelalacak', '6400'], rate);
-  expect(form.v).toMatchObject({ borc: '0.00', yerelborc: '0.00', alacak: '155.152', yerelalacak: '6400' });
+  expect(form.values).toMatchObject({
+    borc: '0.00',
+    yerelborc: '0.00',
+    alacak: '155.152',
+    yerelalacak: '6400',
+  });
   await does(['yerelalacak', null]);
-  expect(form.v).toMatchObject({ alacak: '0.00', yerelalacak: '0.00' });
+  expect(form.values).toMatchObject({ alacak: '0.00', yerelalacak: '0.00' });
 });
 
 const borc: [string, any] = ['borc', '12500'];
@@ -167,50 +176,54 @@ test.each<[string, Steps, Values]>([
     { dovizkuru: '41.2498', yerelborc: '515622.500' },
   ],
 ])('a foreign amount and its lira, both typed, %s', async (_, steps, expected) => {
-  const { does, form } = await slip({ ties: [twoSides] });
+  const { does, form } = await slip({ linkedFields: [twoSides] });
   await does(...steps);
-  expect(form.v).toMatchObject({ borc: '12500', yerelborc: '515000', ...expected });
+  expect(form.values).toMatchObject({ borc: '12500', yerelborc: '515000', ...expected });
 });
 
 test('where no rate can give way, two typed amounts stay, and the save says what doesn’t fit', async () => {
-  const { does, form, open, io } = await slip({ ties: [twoSides] });
+  const { does, form, open, io: app } = await slip({ linkedFields: [twoSides] });
   await does(usd, ['rate', '1.159'], ['borc', '5000'], ['yerelborc', '5725']);
-  expect(form.v).toMatchObject({ borc: '5000', yerelborc: '5725', dovizkuru: '1.159' });
+  expect(form.values).toMatchObject({ borc: '5000', yerelborc: '5725', dovizkuru: '1.159' });
   await open.save();
   expect(open.problem.get()).toBe('yerelborc: Kur sabit olduğu için 5 795,00 olmalı.');
   await does(['yerelborc', '5795']);
   await open.save();
-  expect(io.calls.at(-1)?.args.kart).toMatchObject({ borc: '5000', yerelborc: '5795', dovizkuru: '1.159' });
+  expect(app.calls.at(-1)?.args.kart).toMatchObject({ borc: '5000', yerelborc: '5795', dovizkuru: '1.159' });
 });
 
 test('a typed 0 empties its own side of a line, in lira too, and leaves the other one alone', async () => {
-  const { does, form } = await slip({ ties: [twoSides] });
+  const { does, form } = await slip({ linkedFields: [twoSides] });
   await does(usd, rate, ['borc', '100'], ['alacak', '0']);
-  expect(form.v).toMatchObject({ borc: '100', yerelborc: '4124.980' });
+  expect(form.values).toMatchObject({ borc: '100', yerelborc: '4124.980' });
   await does(['yerelborc', '5000'], ['borc', '0']);
-  expect(form.v).toMatchObject({ borc: '0', yerelborc: '0.000' });
+  expect(form.values).toMatchObject({ borc: '0', yerelborc: '0.000' });
 });
 
 test('what follows from a late answer, however many steps later, leaves typed values alone', async () => {
   let answer: (value: string) => void = () => {};
   const { does, form } = await slip({
-    ties: [],
+    linkedFields: [],
     rules: [
       { on: '_key_sis_doviz', run: () => new Promise(r => (answer = value => r({ set: { borc: value } }))) },
-      { on: 'borc', by: 'form', run: (_, __, { value }) => ({ set: { alacak: value, tutar: value } }) },
-      { on: 'alacak', by: 'form', run: () => ({ set: { yerel: '1', dovizkuru: '1' }, whole: true }) },
+      { on: 'borc', runsFor: 'form', run: (_, __, { value }) => ({ set: { alacak: value, tutar: value } }) },
+      {
+        on: 'alacak',
+        runsFor: 'form',
+        run: () => ({ set: { yerel: '1', dovizkuru: '1' }, allOrNothing: true }),
+      },
     ],
   });
   await does(usd, ['tutar', '7'], ['yerel', '8']);
   answer('3');
   await form.settle();
-  expect(form.v).toMatchObject({ borc: '3', alacak: '3', tutar: '7', yerel: '8' });
-  expect(form.typed('tutar', 'yerel', 'borc')).toBe('yerel');
+  expect(form.values).toMatchObject({ borc: '3', alacak: '3', tutar: '7', yerel: '8' });
+  expect(form.lastSetByUser('tutar', 'yerel', 'borc')).toBe('yerel');
 });
 
-const forCustomer: Partial<FormDef> = {
-  first: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1', _key_sis_doviz_cari: LIRA }),
-  ties: [forAccount('tutar', 'cari')],
+const forCustomer: Partial<FormDefinition> = {
+  initialValues: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1', _key_sis_doviz_cari: LIRA }),
+  linkedFields: [forAccount('tutar', 'cari')],
   rules: [rateOf('_key_sis_doviz', 'dovizkuru'), accountRate()],
 };
 const theirs: [string, any] = ['cari', '4100'];
@@ -244,7 +257,7 @@ test.each<[string, Steps, Values]>([
 ])('the account’s side %s', async (_, actions, expected) => {
   const { does, form } = await slip(forCustomer);
   await does(...actions);
-  expect(form.v).toMatchObject(expected);
+  expect(form.values).toMatchObject(expected);
 });
 
 test.each<[string, Steps, string]>([
@@ -263,11 +276,14 @@ test.each<[string, Steps, string]>([
   };
   const { does, form } = await slip(forCustomer, {}, { mod: 'Modify', data });
   await does(...actions);
-  expect(form.v.cari).toBe(cari);
+  expect(form.values.cari).toBe(cari);
 });
 
 test('a lock covers every field that leads to the same value', async () => {
-  const { form } = await slip({ ties: [twoSides], look: () => ({ alacak: { lock: true } }) });
+  const { form } = await slip({
+    linkedFields: [twoSides],
+    fieldStates: () => ({ alacak: { locked: true } }),
+  });
   const locked = names.filter(name => form.field(`fis.${name}`).get().field.readonly);
   expect(locked).toEqual(['alacak', 'yerelalacak']);
 });

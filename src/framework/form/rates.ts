@@ -1,10 +1,10 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { follow, type Origins, remembered, rememberedIn, typedIn } from './origins';
 import { isSame } from './template';
-import type { Form, Maybe, Patch, Rule, Tie, Values } from './types';
+import type { FieldRule, Form, FormPatch, LinkedFields, Maybe, Values } from './types';
 import { unless } from './unless';
 
 /**
@@ -31,18 +31,18 @@ type Deal = readonly [own: string, rate: string, lira: string, currency?: string
  * accepted for another day.
  */
 export function yielding(
-  { v, record }: Form,
+  { values, record }: Form,
   [own, rate, lira, currency = '_key_sis_doviz']: Deal,
   given: readonly string[],
   origins: Origins,
 ): string {
-  const has = (name: string) => !amount(v[name]).eq(0);
+  const has = (name: string) => !amount(values[name]).eq(0);
   const isEmptied = given.find(name => name === own || name === lira) === own;
   if (!given.includes(own) || !(has(own) || isEmptied)) return own;
   const [last] = typedIn(origins, [rate, ...given.filter(name => name === lira)].filter(has));
   if (last !== lira || !has(own)) return lira;
   // A stored amount of the currency that was there before isn't one of the new currency.
-  const isOther = !origins.has(own) && !sameKey(keyOf(record[currency]), keyOf(v[currency]));
+  const isOther = !origins.has(own) && !sameKey(keyOf(record[currency]), keyOf(values[currency]));
   return isOther ? own : rate;
 }
 
@@ -50,32 +50,34 @@ export function yielding(
 export const rateBetween = (lira: Big, own: Big): string => lira.div(own).round(10).toFixed();
 
 /** No rate can give way to these amounts: the company's people can't type it, or one comes in and the other goes out. */
-const isFixed = (f: Form, [own, rate, lira]: Deal): boolean =>
-  atPar(f, '_key_sis_doviz', rate) || !amount(f.v[own]).times(amount(f.v[lira])).gt(0);
+const isFixed = (form: Form, [own, rate, lira]: Deal): boolean =>
+  atPar(form, '_key_sis_doviz', rate) || !amount(form.values[own]).times(amount(form.values[lira])).gt(0);
 
 const ZERO = '0.00';
 
-function settled(f: Form, deal: Deal, given: readonly string[], origins: Origins): Values {
-  const { v } = f;
+function settled(form: Form, deal: Deal, given: readonly string[], origins: Origins): Values {
+  const { values } = form;
   const [own, rate, lira] = deal;
   // In the main currency both are the same money.
   const leads = given.find(name => name === own || name === lira);
-  const free = isMain(f) ? (leads === lira ? own : lira) : yielding(f, deal, given, origins);
-  if (free === rate) return isFixed(f, deal) ? {} : { [rate]: rateBetween(amount(v[lira]), amount(v[own])) };
-  const value = toBig(v[free === own ? lira : own]);
+  const free = isMain(form) ? (leads === lira ? own : lira) : yielding(form, deal, given, origins);
+  if (free === rate)
+    return isFixed(form, deal) ? {} : { [rate]: rateBetween(amount(values[lira]), amount(values[own])) };
+  const value = toBig(values[free === own ? lira : own]);
   if (!value) return { [own]: ZERO, [lira]: ZERO };
   // A rate that came from two amounts goes with them.
-  const now = (origins.get(rate)?.by === 'tie' && v[`$${rate}`]) || v[rate];
+  const now = (origins.get(rate)?.by === 'tie' && values[`$${rate}`]) || values[rate];
   if (!amount(now).gt(0)) return { [free]: null };
   return { [rate]: now, [free]: free === own ? fromMain(value, now) : inMain(value, now) };
 }
 
 /** Two typed amounts at a fixed rate: nothing changes, and whoever saves reads what doesn't fit. */
-function misfit(f: Form, deal: Deal): string | undefined {
+function misfit(form: Form, deal: Deal): string | undefined {
   const [own, rate, lira] = deal;
-  const [value, worth] = [amount(f.v[own]), amount(f.v[lira])];
-  if (!f.typed(own, lira) || value.eq(0) || worth.eq(0) || isMain(f) || !isFixed(f, deal)) return undefined;
-  const right = inMain(value, f.v[rate]);
+  const [value, worth] = [amount(form.values[own]), amount(form.values[lira])];
+  if (!form.lastSetByUser(own, lira) || value.eq(0) || worth.eq(0) || isMain(form) || !isFixed(form, deal))
+    return undefined;
+  const right = inMain(value, form.values[rate]);
   return worth.minus(right).abs().gt('0.01')
     ? translate._('Kur sabit olduğu için %s olmalı.', { r: [showNumber(right, 2)] })
     : undefined;
@@ -86,39 +88,39 @@ function misfit(f: Form, deal: Deal): string | undefined {
  * Nothing is computed without a rate. `base`: see `Tie`.
  */
 export const atRate = (own: string, main: string, rate = 'dovizkuru', base = own) => ({
-  of: [own, main],
-  by: [rate],
-  base: [base],
-  faces: { [main]: own },
-  follow({ v }: Form, [last = base]: readonly string[]): Values {
+  fields: [own, main],
+  dependsOn: [rate],
+  defaultSources: [base],
+  aliases: { [main]: own },
+  compute({ values }: Form, [last = base]: readonly string[]): Values {
     const other = last === own ? main : own;
-    const given = toBig(v[last]);
-    if (!given || !amount(v[rate]).gt(0)) return { [other]: null };
-    return { [other]: last === own ? inMain(given, v[rate]) : fromMain(given, v[rate]) };
+    const given = toBig(values[last]);
+    if (!given || !amount(values[rate]).gt(0)) return { [other]: null };
+    return { [other]: last === own ? inMain(given, values[rate]) : fromMain(given, values[rate]) };
   },
 });
 
 const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 
 /** Debit or credit of a voucher's line, each in its own currency and in the main one. A line has only one of the two. */
-export const twoSides: Tie = {
-  of: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
-  by: ['dovizkuru'],
-  base: ['borc', 'alacak'],
-  faces: { yerelborc: 'borc', yerelalacak: 'alacak' },
-  follow(f, given, origins) {
-    const { v } = f;
+export const twoSides: LinkedFields = {
+  fields: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
+  dependsOn: ['dovizkuru'],
+  defaultSources: ['borc', 'alacak'],
+  aliases: { yerelborc: 'borc', yerelalacak: 'alacak' },
+  compute(form, given, origins) {
+    const { values } = form;
     const own = (name: string) => name.replace('yerel', '');
-    const has = (name: string) => !amount(v[name]).eq(0) || !amount(v[`yerel${name}`]).eq(0);
+    const has = (name: string) => !amount(values[name]).eq(0) || !amount(values[`yerel${name}`]).eq(0);
     // A 0 beside an amount on the other side says nothing.
-    const last = given.find(name => !toBig(v[name])?.eq(0) || !has(OTHER[own(name)]!));
+    const last = given.find(name => !toBig(values[name])?.eq(0) || !has(OTHER[own(name)]!));
     if (!last) return undefined;
     const name = own(last);
     const none = { [OTHER[name]!]: ZERO, [`yerel${OTHER[name]}`]: ZERO };
-    return { ...settled(f, [name, 'dovizkuru', `yerel${name}`], given, origins), ...none };
+    return { ...settled(form, [name, 'dovizkuru', `yerel${name}`], given, origins), ...none };
   },
-  misfit: (f, name) =>
-    name.startsWith('yerel') ? misfit(f, [name.replace('yerel', ''), 'dovizkuru', name]) : undefined,
+  describeMismatch: (form, name) =>
+    name.startsWith('yerel') ? misfit(form, [name.replace('yerel', ''), 'dovizkuru', name]) : undefined,
 };
 
 const ACCOUNT = '_key_sis_doviz_cari';
@@ -126,46 +128,46 @@ const ACCOUNT = '_key_sis_doviz_cari';
 const ACCOUNT_RATE = '$carikuru';
 
 /** The account behind a slip is kept in the slip's own currency, or none is chosen yet. */
-export const sharesCurrency = ({ v }: Form): boolean => {
-  const account = keyOf(v[ACCOUNT]);
-  return !hasKey(account) || sameKey(account, keyOf(v._key_sis_doviz));
+export const sharesCurrency = ({ values }: Form): boolean => {
+  const account = keyOf(values[ACCOUNT]);
+  return !hasKey(account) || sameKey(account, keyOf(values._key_sis_doviz));
 };
 
 /** The account has an amount of its own. Where nobody knows what its currency is worth, that has to be typed. */
-export const isConverted = (f: Form): boolean => f.mode !== 'View' && !sharesCurrency(f);
+export const isConverted = (form: Form): boolean => form.mode !== 'View' && !sharesCurrency(form);
 
 /**
  * The amount that is paid, and the same in the currency of the account: equal if they share one, else converted at
  * both rates. Then the account's amount can also be corrected by itself, until an account in another currency is
  * chosen. `main`: the field that has the amount in the main currency already, to the kuruş.
  */
-export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main?: string): Tie => ({
-  of: [own, theirs, '_key_sis_doviz', ACCOUNT],
-  by: [rate, ACCOUNT_RATE],
-  base: [own],
-  follow(f, given) {
-    const { v } = f;
-    const isTyped = (name: string) => given.includes(name) && !amount(v[name]).eq(0);
+export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main?: string): LinkedFields => ({
+  fields: [own, theirs, '_key_sis_doviz', ACCOUNT],
+  dependsOn: [rate, ACCOUNT_RATE],
+  defaultSources: [own],
+  compute(form, given) {
+    const { values } = form;
+    const isTyped = (name: string) => given.includes(name) && !amount(values[name]).eq(0);
     const isTheirs = isTyped(theirs) && (given[0] === theirs || !isTyped(own));
     const [from, to] = isTheirs ? [theirs, own] : [own, theirs];
-    const value = toBig(v[from]);
-    if (sharesCurrency(f)) return { [to]: v[from] };
+    const value = toBig(values[from]);
+    if (sharesCurrency(form)) return { [to]: values[from] };
     // Both were typed since their currencies were chosen.
     if (isTyped(own) && isTyped(theirs) && given.find(name => name !== own) === theirs) return undefined;
     const [at, by] = isTheirs ? [ACCOUNT_RATE, rate] : [rate, ACCOUNT_RATE];
-    if (!value || ![at, by].every(name => amount(v[name]).gt(0))) return { [to]: null };
-    const worth = (!isTheirs && main && toBig(v[main])) || value.times(amount(v[at]));
-    return { [to]: money(worth.div(amount(v[by]))) };
+    if (!value || ![at, by].every(name => amount(values[name]).gt(0))) return { [to]: null };
+    const worth = (!isTheirs && main && toBig(values[main])) || value.times(amount(values[at]));
+    return { [to]: money(worth.div(amount(values[by]))) };
   },
 });
 
 /** Debit and credit in the main currency, for lines that don't show them. */
-export const localSides: Tie = {
-  of: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
-  by: ['dovizkuru'],
-  follow: ({ v }) => ({
-    yerelborc: inMain(amount(v.borc), v.dovizkuru),
-    yerelalacak: inMain(amount(v.alacak), v.dovizkuru),
+export const localSides: LinkedFields = {
+  fields: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
+  dependsOn: ['dovizkuru'],
+  compute: ({ values }) => ({
+    yerelborc: inMain(amount(values.borc), values.dovizkuru),
+    yerelalacak: inMain(amount(values.alacak), values.dovizkuru),
   }),
 };
 
@@ -173,55 +175,60 @@ export const localSides: Tie = {
  * Computes a line with other rates, or for an account in another currency, as the line's own form would after somebody had
  * typed them.
  */
-export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie[]): Values {
-  const v = { ...line, ...rates };
-  const form: Form = Object.assign(Object.create(f), { v, up: f, record: line });
+export function atRates(
+  parentForm: Form,
+  line: Values,
+  rates: Values,
+  ties: readonly LinkedFields[],
+): Values {
+  const values = { ...line, ...rates };
+  const form: Form = Object.assign(Object.create(parentForm) as Form, { values, parentForm, record: line });
   const names = Object.keys(rates);
   const origins = rememberedIn(line);
   for (const name of names) origins.set(name, { by: 'user', at: 1 });
   const moved = follow(form, names, { ties, origins });
-  const changes = Object.fromEntries([...names, ...moved].map(name => [name, v[name]]));
+  const changes = Object.fromEntries([...names, ...moved].map(name => [name, values[name]]));
   const isNews = Object.keys(changes).some(name => !isSame(changes[name], line[name]));
   return isNews ? { ...changes, ...remembered(origins, ties) } : changes;
 }
 
 /** The day whose rates count: that of the voucher, also for its lines. */
-const voucherDay = (f: Form): string => (f.up ?? f).v.tarih || f.my.today;
+const voucherDay = (form: Form): string => (form.parentForm ?? form).values.tarih || form.defaults.today;
 
-const isHome = (f: Form, currency: unknown): boolean => sameKey(keyOf(currency), f.my.currency);
+const isHome = (form: Form, currency: unknown): boolean => sameKey(keyOf(currency), form.defaults.currency);
 
 /** In the main currency a rate is 1 and can't be typed. */
-export const isMain = (f: Form, currency = '_key_sis_doviz'): boolean =>
-  hasKey(keyOf(f.v[currency])) && isHome(f, f.v[currency]);
+export const isMain = (form: Form, currency = '_key_sis_doviz'): boolean =>
+  hasKey(keyOf(form.values[currency])) && isHome(form, form.values[currency]);
 
 /** The rate can't be typed: the line is in the main currency, or the rate that was fetched begins with 1. */
-export const atPar = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean =>
-  isMain(f, currency) || Math.trunc(Number(f.v[`$${rate}`])) === 1;
+export const atPar = (form: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean =>
+  isMain(form, currency) || Math.trunc(Number(form.values[`$${rate}`])) === 1;
 
 interface RateOptions {
   /** The day whose rate counts. It can be a promise. */
-  day?: (f: Form, io: Io) => unknown;
+  day?: (form: Form, app: AppServices) => unknown;
   /** Company parameter that chooses among a day's rates. */
   parameter?: string;
   /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
-  by?: Rule['by'];
+  by?: FieldRule['runsFor'];
   /** The record has its day in a field of its own. */
   dated?: true;
 }
 
 /** What a currency is worth on a day; the main one is worth 1 without asking. */
 export const dayRate = async (
-  f: Form,
-  io: Io,
+  form: Form,
+  app: AppServices,
   currency: unknown,
   day: unknown,
   parameter = 'sis.doviz.genel',
-) => (isHome(f, currency) ? '1' : io.rate(currency, day, parameter));
+) => (isHome(form, currency) ? '1' : app.fetchRate(currency, day, parameter));
 
 /** Nothing is reckoned with the rate for reports: without one there is nothing to do. */
-export function sayUnknown(io: Io, rate: string): void {
+export function sayUnknown(app: AppServices, rate: string): void {
   if (rate !== 'raporlamadovizkuru')
-    io.say(
+    app.showMessage(
       rate === ACCOUNT_RATE
         ? 'Cari dövizinin kuru bulunamadı. Cari tutarını kendiniz yazın.'
         : 'Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.',
@@ -234,24 +241,27 @@ export function sayUnknown(io: Io, rate: string): void {
  * there. `anew`: the currency has changed, so even a rate that the user has typed is replaced.
  */
 function fetched(
-  f: Form,
-  io: Io,
+  form: Form,
+  app: AppServices,
   [currency, rate]: [unknown, string],
   day: unknown,
   parameter: string,
   stays: boolean,
-  anew?: true,
-): Maybe<Patch> {
-  const to = (now: string | null): Patch => ({ set: { [rate]: now, [`$${rate}`]: now }, whole: true });
+  overridesUser?: true,
+): Maybe<FormPatch> {
+  const to = (now: string | null): FormPatch => ({
+    set: { [rate]: now, [`$${rate}`]: now },
+    allOrNothing: true,
+  });
   if (!hasKey(keyOf(currency))) return undefined;
-  if (isHome(f, currency)) return { ...to('1'), anew };
+  if (isHome(form, currency)) return { ...to('1'), overridesUser };
   const later = (async () => {
     const on = await day;
-    const now = on ? await io.rate(currency, on, parameter) : undefined;
-    if (!now && !stays && !f.v[rate]) sayUnknown(io, rate);
+    const now = on ? await app.fetchRate(currency, on, parameter) : undefined;
+    if (!now && !stays && !form.values[rate]) sayUnknown(app, rate);
     return now || !stays ? to(now ?? null) : undefined;
   })();
-  return stays ? { later } : { ...to(null), anew, later };
+  return stays ? { later } : { ...to(null), overridesUser, later };
 }
 
 /**
@@ -261,18 +271,19 @@ function fetched(
 export const rateOf = (
   currency: string,
   rate: string,
-  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form', dated }: RateOptions = {},
-): Rule => ({
+  { day = voucherDay, parameter = 'sis.doviz.genel', by: runsFor = 'form', dated }: RateOptions = {},
+): FieldRule => ({
   on: [currency, 'missing', ...(dated ? ['tarih'] : [])],
-  by,
-  run: (f, io, { field, by: cause }) =>
-    (field === 'tarih' && f.v[rate] !== null) || (field === 'missing' && amount(f.v[rate]).gt(0))
+  runsFor,
+  run: (form, app, { field, by: cause }) =>
+    (field === 'tarih' && form.values[rate] !== null) ||
+    (field === 'missing' && amount(form.values[rate]).gt(0))
       ? undefined
       : fetched(
-          f,
-          io,
-          [f.v[currency], rate],
-          day(f, io),
+          form,
+          app,
+          [form.values[currency], rate],
+          day(form, app),
           parameter,
           cause === 'load',
           field === currency || undefined,
@@ -280,9 +291,12 @@ export const rateOf = (
 });
 
 /** The same for a voucher that has one currency itself: a copy brings another rate. */
-export const headRate = (currency: string, rate: string, parameter?: string): Rule =>
-  unless(rateOf(currency, rate, { parameter, by: 'load', dated: true }), (f, by) => by === 'load' && !f.copy);
+export const headRate = (currency: string, rate: string, parameter?: string): FieldRule =>
+  unless(
+    rateOf(currency, rate, { parameter, by: 'load', dated: true }),
+    (form, by) => by === 'load' && !form.isCopy,
+  );
 
 /** The rate of the account's currency isn't stored: it is looked up as soon as a record opens to be changed. */
-export const accountRate = (options?: RateOptions): Rule =>
-  unless(rateOf(ACCOUNT, ACCOUNT_RATE, { ...options, by: 'load' }), f => f.mode === 'View');
+export const accountRate = (options?: RateOptions): FieldRule =>
+  unless(rateOf(ACCOUNT, ACCOUNT_RATE, { ...options, by: 'load' }), form => form.mode === 'View');

@@ -4,16 +4,16 @@ import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
 import { type Clash, clashesOf, joined, united } from '../delivery/merge';
-import { same } from '../delivery/same';
-import type { My, Session } from '../io';
+import { isSameValue } from '../delivery/same';
+import type { UserDefaults, UserSettings } from '../io';
 import { currencyBeside } from '../records/currencies';
 import { isTouched, Lines } from './lineList';
 import type { FormModel } from './model';
 import { follow, type Origins, remembered, rememberedIn, timeIn } from './origins';
-import { said } from './said';
+import { formatValue } from './said';
 import { isLinePage, ShownForm, valueNames } from './shown';
 import { type FieldDefinition, firstChoice, isComputed, type Page, valueName } from './template';
-import type { Form, LiveForm, Sheet, Tie, Values } from './types';
+import type { Form, FormBase, LinkedFields, LiveForm, Values } from './types';
 
 export interface Start {
   mode: LiveForm['mode'];
@@ -50,18 +50,18 @@ const asNew = (line: Values): Values => ({
 /** The record of an opened form or line form: its values, who gave them, its lines, and what others have made of it since. */
 export abstract class RecordForm extends ShownForm implements Form {
   readonly mode: LiveForm['mode'];
-  readonly copy: boolean;
-  readonly screen: string;
-  readonly index: number;
+  readonly isCopy: boolean;
+  readonly templateName: string;
+  readonly lineIndex: number;
   record: Values;
   /** The record as it was when the user made his changes: what differs from it is his doing. */
   base: Values;
   readonly row: Values;
-  readonly opener: Values;
-  readonly up?: FormModel;
-  readonly my: My;
-  readonly may: LiveForm['may'];
-  readonly par: LiveForm['par'];
+  readonly screenParams: Values;
+  readonly parentForm?: FormModel;
+  readonly defaults: UserDefaults;
+  readonly hasRight: LiveForm['hasRight'];
+  readonly parameter: LiveForm['parameter'];
   /** The lines may only be looked at, although the form can be changed. */
   readonly linesLocked: boolean;
   protected readonly tabs = new Map<string, Lines>();
@@ -71,32 +71,32 @@ export abstract class RecordForm extends ShownForm implements Form {
   protected firsts: Values = {};
 
   constructor(
-    readonly def: Sheet,
+    readonly def: FormBase,
     private readonly start: Start,
-    session: Session,
+    session: UserSettings,
   ) {
     super(structuredClone(start.pages), start.mode === 'View');
     this.mode = start.mode;
-    this.copy = start.copy ?? false;
-    this.screen = start.screen ?? start.up?.screen ?? '';
-    this.index = start.index ?? 0;
+    this.isCopy = start.copy ?? false;
+    this.templateName = start.screen ?? start.up?.templateName ?? '';
+    this.lineIndex = start.index ?? 0;
     this.record = start.record ?? {};
     this.base = this.record;
     this.row = start.row ?? {};
-    this.opener = start.opener ?? {};
-    this.up = start.up;
-    this.my = session.my;
-    this.may = session.may;
-    this.par = session.par;
+    this.screenParams = start.opener ?? {};
+    this.parentForm = start.up;
+    this.defaults = session.defaults;
+    this.hasRight = session.hasRight;
+    this.parameter = session.parameter;
     this.linesLocked = start.linesLocked ?? false;
     this.origins = rememberedIn(this.record);
   }
 
-  abstract get isTouched(): boolean;
+  abstract get hasUnsavedChanges(): boolean;
 
   /** To be called at the end of the constructor, as the form's definition may look at all of the form. */
   protected begins(): void {
-    this.def.pages?.(this.template, this);
+    this.def.adaptPages?.(this.template, this);
     this.readLines(this.start.inner);
     this.readValues(this.start.first);
     this.refresh();
@@ -107,26 +107,26 @@ export abstract class RecordForm extends ShownForm implements Form {
   }
 
   private get isCopied(): boolean {
-    return this.copy || !!this.up?.isCopied;
+    return this.isCopy || !!this.parentForm?.isCopied;
   }
 
   private readLines(inner?: Readonly<Record<string, Lines>>): void {
-    const fresh = this.isNew || this.copy || !!this.start.fresh;
+    const fresh = this.isNew || this.isCopy || !!this.start.fresh;
     const pages = this.template.filter(isLinePage);
     const tags = new Set([
-      ...(this.def.tabs ?? []).map(tab => tab.tag),
+      ...(this.def.tabs ?? []).map(tab => tab.linesField),
       ...pages.flatMap(page => page.tagname ?? []),
     ]);
     for (const tag of tags) {
       const tab = this.tab(tag);
       const fields = pages.find(page => page.tagname === tag)?.alanlar ?? [];
       let lines: Values[] = Array.isArray(this.record[tag]) ? this.record[tag] : [];
-      if (this.isNew && !lines.length) lines = tab?.first?.(this) ?? [];
+      if (this.isNew && !lines.length) lines = tab?.initialLines?.(this) ?? [];
       const given = new Map<Values, string[]>();
-      if (this.copy)
+      if (this.isCopy)
         lines = lines.map((line, i) => {
-          const own = tab?.copy?.(line, i, this) ?? {};
-          const all = Object.entries({ ...(tab?.keepKeys ? line : asNew(line)), ...own });
+          const own = tab?.copyLine?.(line, i, this) ?? {};
+          const all = Object.entries({ ...(tab?.keepsKeysInCopy ? line : asNew(line)), ...own });
           const copied = Object.fromEntries(all.filter(([, value]) => value !== undefined));
           given.set(copied, Object.keys(own));
           return copied;
@@ -138,7 +138,7 @@ export abstract class RecordForm extends ShownForm implements Form {
         ...(given.get(line) ?? []),
         ...(fresh ? Object.keys(line).filter(name => isLineTag(name) && Array.isArray(line[name])) : []),
       ];
-      const whole = (tab?.send === 'whole' && !this.copy) || this.isNew || (fresh && !this.isCopied);
+      const whole = (tab?.linesToSend === 'whole' && !this.isCopy) || this.isNew || (fresh && !this.isCopied);
       const own = new Lines(lines, fresh, whole ? undefined : names, tab);
       this.tabs.set(tag, inner?.[tag]?.clone() ?? own);
     }
@@ -146,20 +146,21 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   private readValues(carried?: Values): void {
     this.readFields();
-    const anew = (this.copy && this.def.anew) || [];
+    const anew = (this.isCopy && this.def.resetInCopy) || [];
     const isFirst = (name: string) => this.isNew || anew.includes(name);
     for (const { template } of this.fields)
       for (const name of valueNames(template))
-        if (!(name in this.v)) this.v[name] = isFirst(name) ? this.firstValue(template) : this.record[name];
+        if (!(name in this.values))
+          this.values[name] = isFirst(name) ? this.firstValue(template) : this.record[name];
     if (this.isNew) {
-      this.firsts = { ...carried, ...this.def.first?.(this) };
+      this.firsts = { ...carried, ...this.def.initialValues?.(this) };
       for (const [name, value] of Object.entries(this.firsts)) {
         if (value === undefined) continue;
-        this.v[name] = value;
+        this.values[name] = value;
         this.going.add(name);
       }
-    } else if (this.copy) {
-      for (const name of anew) this.v[name] = this.def.first?.(this)[name] ?? this.v[name];
+    } else if (this.isCopy) {
+      for (const name of anew) this.values[name] = this.def.initialValues?.(this)[name] ?? this.values[name];
       this.dateNow();
     }
   }
@@ -169,16 +170,17 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   /** What is booked on the day of its making, or on the first or last one of its books, is so as a copy, too. */
   private dateNow(): void {
-    const { day, books } = this.my;
-    const { saat = secondOf(clock()), ...first } = this.def.first?.(this) ?? {};
-    const isFixed = (value: unknown) => value === books.baslangictarihi || value === books.bitistarihi;
+    const { bookingDay, fiscalPeriod } = this.defaults;
+    const { saat = secondOf(clock()), ...first } = this.def.initialValues?.(this) ?? {};
+    const isFixed = (value: unknown) =>
+      value === fiscalPeriod.baslangictarihi || value === fiscalPeriod.bitistarihi;
     const own = Object.entries(first).filter(
-      ([name, value]) => value === day || (name === 'tarih' && isFixed(value)),
+      ([name, value]) => value === bookingDay || (name === 'tarih' && isFixed(value)),
     );
-    if (own.length && this.v.saat) own.push(['saat', saat]);
+    if (own.length && this.values.saat) own.push(['saat', saat]);
     for (const [name, value] of own) {
-      this.sourceMoments[name] = this.v[name];
-      this.v[name] = value;
+      this.sourceMoments[name] = this.values[name];
+      this.values[name] = value;
       this.going.add(name);
     }
   }
@@ -188,7 +190,7 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   /** What a line remembers of its values that follow from one another. */
   get remembered(): Values {
-    return remembered(this.origins, this.def.ties);
+    return remembered(this.origins, this.def.linkedFields);
   }
 
   /** The user has set it since the form was opened. */
@@ -202,7 +204,7 @@ export abstract class RecordForm extends ShownForm implements Form {
   private firstValue(field: FieldDefinition): unknown {
     const name = valueName(field.fieldname);
     if (field.widgettype === 'lookup' || field.widgettype === 'mlookup') {
-      const given = this.opener[name] ?? this.opener[field.targetresultkey ?? ''];
+      const given = this.screenParams[name] ?? this.screenParams[field.targetresultkey ?? ''];
       if (given !== undefined) return field.widgettype === 'mlookup' ? [given].flat() : given;
     }
     if (field.default !== undefined && field.default !== null && field.default !== '') return field.default;
@@ -211,7 +213,7 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   /** Applies the form's `look` to the present values. */
   refresh(): void {
-    this.redraw(this.def.look?.(this) ?? {});
+    this.redraw(this.def.fieldStates?.(this) ?? {});
   }
 
   /** Every tab that has lines, declared or only described by the template. */
@@ -223,7 +225,7 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   lines = (tag: string): Values[] => this.tabs.get(tag)?.values ?? [];
 
-  typed(...asked: string[]): string | undefined {
+  lastSetByUser(...asked: string[]): string | undefined {
     const own = asked.filter(this.isTyped);
     return own.sort((a, b) => this.timeOf(b) - this.timeOf(a))[0];
   }
@@ -234,7 +236,7 @@ export abstract class RecordForm extends ShownForm implements Form {
   }
 
   get key(): unknown {
-    return this.copy || this.isNew || !hasKey(this.record._key) ? undefined : keyOf(this.record._key);
+    return this.isCopy || this.isNew || !hasKey(this.record._key) ? undefined : keyOf(this.record._key);
   }
 
   // ---- what others change meanwhile ---------------------------------------------------------------
@@ -244,8 +246,9 @@ export abstract class RecordForm extends ShownForm implements Form {
    * only makes sense together with it. Lines are named by their tab's tag.
    */
   private get changes(): string[][] {
-    const { ties = [], whole = [] } = this.def;
-    const isChanged = (name: string) => name in this.v && !same(this.v[name], this.base[name]);
+    const { linkedFields = [], mergeTogether = [] } = this.def;
+    const isChanged = (name: string) =>
+      name in this.values && !isSameValue(this.values[name], this.base[name]);
     // A value that follows from lines, such as their total, doesn't tie the lines to it.
     const groupOf = (from: string) => (this.tabs.has(from) ? `after ${from}` : from);
     const own = [...this.origins].flatMap(([name, { from }]) =>
@@ -253,8 +256,11 @@ export abstract class RecordForm extends ShownForm implements Form {
     );
     const lines = [...this.tabs].flatMap(([tag, one]) => (isTouched(one) ? [[tag]] : []));
     // What is only computed from other values doesn't tie them to one another.
-    const tied = ties.filter(tie => !this.onlyComputes(tie));
-    const known = [...tied.map(({ of, by = [] }) => [...of, ...by]), ...whole.map(names => names.split(' '))];
+    const tied = linkedFields.filter(tie => !this.onlyComputes(tie));
+    const known = [
+      ...tied.map(({ fields, dependsOn = [] }) => [...fields, ...dependsOn]),
+      ...mergeTogether.map(names => names.split(' ')),
+    ];
     const changed = new Set([...own, ...lines].flat());
     return joined([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
   }
@@ -268,7 +274,7 @@ export abstract class RecordForm extends ShownForm implements Form {
   get groups(): string[][] {
     // What no field shows, such as an amount in the main currency, is stored with the others all the same.
     const isStored = (name: string) =>
-      (name in this.v || name in this.record) && !this.tabs.has(name) && !name.startsWith('$');
+      (name in this.values || name in this.record) && !this.tabs.has(name) && !name.startsWith('$');
     const groups = this.changes.map(group => group.filter(isStored));
     return groups.filter(group => group.length);
   }
@@ -278,7 +284,7 @@ export abstract class RecordForm extends ShownForm implements Form {
     const own = this.clashing(now);
     const apart = [...this.tabs].filter(([tag]) => !own.some(names => names.includes(tag)));
     return [
-      ...own.map(names => ({ path: '', names, mine: this.v, theirs: now })),
+      ...own.map(names => ({ path: '', names, mine: this.values, theirs: now })),
       ...apart.flatMap(([tag, lines]) => lines.clashes(now[tag] ?? [], tag, this.linePage(tag))),
     ];
   }
@@ -288,11 +294,12 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   private isComputed = (name: string): boolean => isComputed(this.fieldOf(name)?.template);
   /** Such as a total that nobody can type. */
-  private onlyComputes = ({ of }: Tie): boolean => of.every(this.isComputed);
+  private onlyComputes = ({ fields }: LinkedFields): boolean => fields.every(this.isComputed);
 
   private clashing(now: Values): string[][] {
-    const isSpared = (name: string) => !(name in this.v) || this.isSeveral(name) || this.isComputed(name);
-    return clashesOf({ base: this.base, mine: this.v, groups: this.changes, isSpared }, now);
+    const isSpared = (name: string) =>
+      !(name in this.values) || this.isSeveral(name) || this.isComputed(name);
+    return clashesOf({ base: this.base, mine: this.values, groups: this.changes, isSpared }, now);
   }
 
   /**
@@ -300,20 +307,21 @@ export abstract class RecordForm extends ShownForm implements Form {
    * it. True if that has changed anything in the form.
    */
   rebase(now: Values, theirs: ReadonlySet<string> = new Set()): boolean {
-    const before = toJson([this.v, this.tags.map(this.lines)]);
+    const before = toJson([this.values, this.tags.map(this.lines)]);
     const mine = new Set(this.groups.flat());
     const clashing = this.clashing(now);
     const taken: string[] = [];
-    for (const name of Object.keys(this.v)) {
-      const isBoth = this.isSeveral(name) && mine.has(name) && !same(now[name], this.base[name]);
-      if (isBoth && name in now) this.v[name] = united(this.base[name], this.v[name], now[name]);
-      const isTheirs = theirs.has(`/${name}`) || (!mine.has(name) && !same(now[name], this.base[name]));
+    for (const name of Object.keys(this.values)) {
+      const isBoth = this.isSeveral(name) && mine.has(name) && !isSameValue(now[name], this.base[name]);
+      if (isBoth && name in now) this.values[name] = united(this.base[name], this.values[name], now[name]);
+      const isTheirs =
+        theirs.has(`/${name}`) || (!mine.has(name) && !isSameValue(now[name], this.base[name]));
       if (!isTheirs || !(name in now)) continue;
-      this.v[name] = now[name];
+      this.values[name] = now[name];
       this.origins.delete(name);
       taken.push(name);
     }
-    const ties = this.def.ties?.filter(this.onlyComputes);
+    const ties = this.def.linkedFields?.filter(this.onlyComputes);
     follow(this, taken, { ties, origins: this.origins, opens: true });
     for (const [tag, lines] of this.tabs) {
       if (clashing.some(names => names.includes(tag))) lines.decide(now[tag] ?? [], theirs.has(`/${tag}`));
@@ -322,7 +330,7 @@ export abstract class RecordForm extends ShownForm implements Form {
     this.record = now;
     this.base = now;
     this.refresh();
-    return toJson([this.v, this.tags.map(this.lines)]) !== before;
+    return toJson([this.values, this.tags.map(this.lines)]) !== before;
   }
 
   /** Takes over lines as they are stored now. Where somebody else has changed the same as the user, the save asks first. */
@@ -338,17 +346,17 @@ export abstract class RecordForm extends ShownForm implements Form {
   told(record?: Values): string[] {
     // A card without a lead goes by its code: "Kaydedildi: Hayır" would read as not saved.
     const code = record && this.shownFields.find(field => field.mandatory && field.widgettype === 'text');
-    const lead = this.def.lead?.[0] ?? (code && valueName(code.fieldname));
+    const lead = this.def.leadingFields?.[0] ?? (code && valueName(code.fieldname));
     // "Evet" alone says nothing.
     const isTold = (name: string) =>
       (this.isOwn(name) && this.widget(name) !== 'check') ||
       name === lead ||
       (record && this.widget(name) === 'keyedit');
-    const v = record ?? this.v;
+    const v = record ?? this.values;
     const told = this.shownFields
       .filter(field => isTold(valueName(field.fieldname)))
       .map(field => ({
-        text: said(field, v[valueName(field.fieldname)]),
+        text: formatValue(field, v[valueName(field.fieldname)]),
         currency: currencyBeside(field.fieldname, v),
       }));
     // "3 000 €" has named its currency.

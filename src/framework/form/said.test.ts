@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { says } from '../question/testing';
-import { booked, said } from './said';
+import { booked, formatValue } from './said';
 import { field } from './template';
 
 test.each([
@@ -29,9 +29,9 @@ test.each([
   [{ _key: 9, depoadi: 'Sahil Depo' }, 'Sahil Depo'],
   [{ _key: 9 }, ''],
 ])('a warehouse is told by its name, offered or not: %j', (value, name) => {
-  expect(said(field('fis._key_sis_depo', 'Depo', 'combo', { widgetinit: '[[2, "Mağaza"]]' }), value)).toBe(
-    name,
-  );
+  expect(
+    formatValue(field('fis._key_sis_depo', 'Depo', 'combo', { widgetinit: '[[2, "Mağaza"]]' }), value),
+  ).toBe(name);
 });
 
 test.each([
@@ -44,5 +44,7 @@ test.each([
   ],
   [[], ''],
 ])('the people of a task are told by their names: %j', (value, names) => {
-  expect(said(field('gorev.kisiler', 'İlgili', 'mlookup', { targetresultkey: 'adi' }), value)).toBe(names);
+  expect(formatValue(field('gorev.kisiler', 'İlgili', 'mlookup', { targetresultkey: 'adi' }), value)).toBe(
+    names,
+  );
 });

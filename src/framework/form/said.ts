@@ -4,15 +4,23 @@ import { keyOf, sameKey } from '@/core/keys';
 import { amount, decimalsOf, showNumber, total } from '@/core/numbers';
 import { booksOf, isInBooks, nameOfBooks } from '@/core/period';
 import { translate } from '@/core/translate';
-import { type Fact, factsBy, factsIn, large, type Rule, type Said, unusual } from '../question/rules';
+import {
+  type ConfirmationLine,
+  type ConfirmationRule,
+  collectConfirmationLines,
+  confirmationLines,
+  large,
+  type RuleAnswer,
+  warning,
+} from '../question/rules';
 import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
-import { chosenOf, offeredBy } from './offered';
+import { optionsIn, selectedKey } from './offered';
 import { choicesOf, decimalsIn, type FieldDefinition, unlistedName, valueName } from './template';
 import type { LiveForm } from './types';
 
 /** A value in words, as its field shows it; "" for none. */
-export function said(field: FieldDefinition, value: any): string {
+export function formatValue(field: FieldDefinition, value: any): string {
   switch (field.widgettype) {
     case 'lookup': {
       const row = Array.isArray(value) ? value[0] : value;
@@ -22,12 +30,12 @@ export function said(field: FieldDefinition, value: any): string {
     case 'mlookup':
       return [value ?? []]
         .flat()
-        .map(row => said({ ...field, widgettype: 'lookup' }, row))
+        .map(row => formatValue({ ...field, widgettype: 'lookup' }, row))
         .filter(Boolean)
         .join(', ');
     case 'combo': {
-      const choices = [...choicesOf(field), ...offeredBy(value)];
-      const choice = choices.find(([key]) => sameKey(key, keyOf(chosenOf(value))));
+      const choices = [...choicesOf(field), ...optionsIn(value)];
+      const choice = choices.find(([key]) => sameKey(key, keyOf(selectedKey(value))));
       return choice ? translate._(String(choice[1])) : (unlistedName(value) ?? '');
     }
     case 'numeric': {
@@ -59,13 +67,13 @@ const OUTSIDE = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerin
  * What is booked is of a kind, and has a day, which is named if it isn't today. Where that lies outside the books that are open,
  * they are named, too.
  */
-export function booked(kind: string, day: unknown, period?: number): Said {
+export function booked(kind: string, day: unknown, period?: number): RuleAnswer {
   const date = String(day ?? '').slice(0, 10);
   const isOutside = date && !isInBooks(date, period);
   return [
     { text: translate._(kind), is: 'kind' },
     (isOutside || (date && date !== today())) && `${translate._('Tarih')}: ${showDay(date)}`,
-    isOutside && [unusual(`${translate._('Dönem')}: ${nameOfBooks(booksOf(period))}`), unusual(OUTSIDE)],
+    isOutside && [warning(`${translate._('Dönem')}: ${nameOfBooks(booksOf(period))}`), warning(OUTSIDE)],
   ];
 }
 
@@ -76,26 +84,29 @@ export function booked(kind: string, day: unknown, period?: number): Said {
 export async function factsOf(
   form: FormModel,
   kind: string,
-  rules: readonly Rule<LiveForm>[] = [],
+  rules: readonly ConfirmationRule<LiveForm>[] = [],
   period?: number,
-): Promise<Fact[]> {
-  const own = await factsBy(rules, form);
+): Promise<ConfirmationLine[]> {
+  const own = await collectConfirmationLines(rules, form);
   const leads = own.some(({ is }) => is === 'large') ? [] : leadsOf(form);
   const day = form.shownFields.map(({ fieldname }) => valueName(fieldname)).find(name => DAYS.includes(name));
   const isTold = leads.length > 0 || own.some(({ is }) => is !== 'unusual');
-  const facts = factsIn([
-    isTold && day && booked(kind, form.v[day], period),
+  const facts = confirmationLines([
+    isTold && day && booked(kind, form.values[day], period),
     isTold ? leads : typedIn(form),
     own,
   ]);
-  return facts.length ? facts : factsIn({ text: translate._(kind), is: 'kind' });
+  return facts.length ? facts : confirmationLines({ text: translate._(kind), is: 'kind' });
 }
 
 /** The first fields that were typed, and how many lines there are. */
-function typedIn(form: FormModel): Said {
+function typedIn(form: FormModel): RuleAnswer {
   const typed = form.shownFields
     .filter(({ fieldname }) => form.typedNames.includes(valueName(fieldname)))
-    .map(field => [field.title ?? '', said(field, form.v[valueName(field.fieldname)]).slice(0, LETTERS)]);
+    .map(field => [
+      field.title ?? '',
+      formatValue(field, form.values[valueName(field.fieldname)]).slice(0, LETTERS),
+    ]);
   const lines = form.tags.map(tag => [form.linePage(tag)?.pagename ?? '', form.lines(tag).length || '']);
   return [...typed.slice(0, MOST), ...lines]
     .filter(([title, text]) => title && text)
@@ -103,17 +114,17 @@ function typedIn(form: FormModel): Said {
 }
 
 /** What people look the record up for, in words. Large is whose it is, the first of them, and what it comes to. */
-function leadsOf(form: FormModel): Said[] {
-  const { def, v, shownFields } = form;
+function leadsOf(form: FormModel): RuleAnswer[] {
+  const { def, values, shownFields } = form;
   let isTold = false;
-  const leads = (def.lead ?? []).map((lead): Said => {
+  const leads = (def.leadingFields ?? []).map((lead): RuleAnswer => {
     const page = form.linePage(lead);
     if (page) {
       const sum = total(form.secretIn(lead).includes('tutar') ? [] : form.lines(lead), 'tutar');
       return !sum.eq(0) && large(showNumber(sum, 2), page.pagename);
     }
     const field = shownFields.find(one => valueName(one.fieldname) === lead);
-    const text = field && said(field, v[lead]);
+    const text = field && formatValue(field, values[lead]);
     if (!field || !(text || lead === ACCOUNT)) return undefined;
     // A choice such as "Acente" says nothing without the name of its field.
     if (field.widgettype === 'combo') return `${translate._(field.title ?? '')}: ${text}`;
@@ -122,7 +133,10 @@ function leadsOf(form: FormModel): Said[] {
       isTold = true;
       return first || text || translate._(NO_ACCOUNT);
     }
-    return !amount(v[lead]).eq(0) && large(`${text} ${currencyOf(field.fieldname, v)}`.trim(), field.title);
+    return (
+      !amount(values[lead]).eq(0) &&
+      large(`${text} ${currencyOf(field.fieldname, values)}`.trim(), field.title)
+    );
   });
   return leads.filter(Boolean);
 }

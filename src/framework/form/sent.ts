@@ -1,15 +1,15 @@
 import { toJson } from '@/core/json';
 import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
 import { type Call, resultOf } from '@/core/webservice';
-import type { Sent, Traces } from '../delivery/deliver';
-import { isChangedTo, isLike, same } from '../delivery/same';
-import { NOBODY, noneOf, tracesOf } from '../delivery/traces';
+import type { PendingRequest, SearchResult } from '../delivery/deliver';
+import { isChangedTo, isLike, isSameValue } from '../delivery/same';
+import { findSentRecord, NOBODY, noneOf } from '../delivery/traces';
 import type { State } from '../kept/draft';
 import { bodyOf } from './body';
 import { type KeptForm, stateOf } from './kept';
 import { eachTag, type KeptLine, type KeptLines } from './lineList';
 import type { FormModel } from './model';
-import type { Api, Opening, Tab, Values } from './types';
+import type { FormApi, FormTarget, LinesTab, Values } from './types';
 
 /** What a change did to the lines of one tab. */
 interface SentLines {
@@ -22,7 +22,7 @@ interface SentLines {
 }
 
 /** A form's record as it went out. */
-export interface SentForm extends Sent {
+export interface SentForm extends PendingRequest {
   /** Of a change only what it changes. */
   body: Values;
   /** Of a new record: fields that the server may have numbered anew. */
@@ -47,9 +47,9 @@ const changesAny = ({ added, changed, removed }: SentLines): boolean =>
  * @param sent the lines as they went out: some amounts are only divided then
  * @param read those that were there before
  */
-function linesOf({ list, removed }: KeptLines, sent?: Row[], read: Row[] = [], tab?: Tab): SentLines {
+function linesOf({ list, removed }: KeptLines, sent?: Row[], read: Row[] = [], tab?: LinesTab): SentLines {
   const added = list.flatMap(({ state, values }) =>
-    state === 'new' && !tab?.skip?.(values) ? [values] : [],
+    state === 'new' && !tab?.isNotSent?.(values) ? [values] : [],
   );
   const fresh = sent?.filter(line => !hasKey(line?._key));
   return {
@@ -59,7 +59,7 @@ function linesOf({ list, removed }: KeptLines, sent?: Row[], read: Row[] = [], t
       const [went, before] = [sent, read].map(lines => lineOf(lines, values._key));
       const now = { ...values, ...went };
       // Those of an earlier try are sent as changes, too. What says the same as before can't tell whether this one is stored.
-      const names = groups.flat().filter(name => !before || !same(now[name], before[name]));
+      const names = groups.flat().filter(name => !before || !isSameValue(now[name], before[name]));
       const inLine = (lines: KeptLines, tag: string) => linesOf(lines, went?.[tag], before?.[tag]);
       const within = inner && eachTag(inner, inLine);
       if (!names.length && !Object.values(within ?? {}).some(changesAny)) return [];
@@ -71,8 +71,8 @@ function linesOf({ list, removed }: KeptLines, sent?: Row[], read: Row[] = [], t
 }
 
 export function sentOf(form: FormModel, body: Values): Omit<SentForm, 'at'> {
-  if (form.isNew || form.copy) return { body, numbers: form.numbers, amounts: form.amounts };
-  const names = form.groups.flat().filter(name => name in body && !same(body[name], form.base[name]));
+  if (form.isNew || form.isCopy) return { body, numbers: form.numbers, amounts: form.amounts };
+  const names = form.groups.flat().filter(name => name in body && !isSameValue(body[name], form.base[name]));
   const lines = Object.fromEntries(
     form.tags.map(tag => {
       const now = form.tabLines(tag);
@@ -83,7 +83,10 @@ export function sentOf(form: FormModel, body: Values): Omit<SentForm, 'at'> {
 }
 
 /** Whether the form says the same as when it went out. */
-export function isAsSent(form: FormModel, { at, until, amounts, ...sent }: Partial<SentForm>): boolean {
+export function isUnchangedSinceSent(
+  form: FormModel,
+  { at, until, amounts, ...sent }: Partial<SentForm>,
+): boolean {
   const { amounts: _, ...now } = sentOf(form, bodyOf(form));
   return toJson(sent) === toJson(now);
 }
@@ -110,7 +113,7 @@ const partsIn = (there: readonly Row[] = [], of: SentLines): boolean[] => [
  * Whether a change is in the stored record. If only some parts of it are, a colleague may have changed it too, and
  * the user has to tell. What the record has no field for, such as an order to make copies of it, can't be seen there.
  */
-function changeIn(now: Values, { body, base, lines = {} }: SentForm): Traces {
+function changeIn(now: Values, { body, base, lines = {} }: SentForm): SearchResult {
   const names = Object.keys(body);
   const parts = [
     ...names.filter(name => name in now).map(name => isChangedTo(body[name], now[name], base?.[name])),
@@ -121,8 +124,8 @@ function changeIn(now: Values, { body, base, lines = {} }: SentForm): Traces {
   const more = Object.entries(lines).flatMap(([tag, of]) =>
     addedLines(now[tag] ?? [], of).slice(of.added.length),
   );
-  if (parts.every(Boolean)) return { own: [now, ...more] };
-  return parts.some(Boolean) ? { own: [], like: [now] } : { own: [] };
+  if (parts.every(Boolean)) return { matches: [now, ...more] };
+  return parts.some(Boolean) ? { matches: [], candidates: [now] } : { matches: [] };
 }
 
 const adds = ({ added, changed }: SentLines): boolean =>
@@ -185,7 +188,7 @@ export function sinceThen(
     adopted(
       kept,
       record[tag] ?? [],
-      line => !!form.tab(tag)?.fixed?.(line, form),
+      line => !!form.tab(tag)?.isLocked?.(line, form),
       lines?.[tag],
       base ? undefined : body[tag],
     ),
@@ -195,34 +198,34 @@ export function sinceThen(
   const { typed } = head;
   const corrected = Object.keys(typed.values).filter(name => !isLike(pick(body, [name]), record));
   const sent = base ? body : pick(body, corrected);
-  const values = { ...typed.values, ...pick(form.v, Object.keys(sent)) };
+  const values = { ...typed.values, ...pick(form.values, Object.keys(sent)) };
   // A stored record can have other fields than a new one: what isn't among them is stored by now.
   const places = undefined;
   return { head: { ...head, places, typed: { ...typed, values, base: { ...typed.base, ...sent } } }, list };
 }
 
 /** The stem of a form's calls: by it the server also lists its records, and reads them. */
-export function stemOf(api: string | Api): string | undefined {
+export function stemOf(api: string | FormApi): string | undefined {
   if (typeof api === 'string') return api;
-  const names = [api.get, api.add].filter(one => typeof one === 'string');
+  const names = [api.read, api.add].filter(one => typeof one === 'string');
   return names.map(name => /^(.+)_(getir|ekle)$/.exec(name)?.[1]).find(Boolean);
 }
 
 /** Finds again what a form has sent. Where the server has no way to, only the user can tell. */
 export async function findSent(
   call: Call,
-  api: string | Api,
-  opening: Opening,
+  api: string | FormApi,
+  opening: FormTarget,
   sent: SentForm,
   isStored?: boolean,
-): Promise<Traces | undefined> {
-  if (typeof api !== 'string' && api.find) return api.find(opening, call);
+): Promise<SearchResult | undefined> {
+  if (typeof api !== 'string' && api.findSent) return api.findSent(opening, call);
   const stem = stemOf(api);
   const get = stem && `${stem}_getir`;
-  const latest = (typeof api !== 'string' && api.latest) || get;
+  const latest = (typeof api !== 'string' && api.readLatest) || get;
   if (get && !sent.base) {
     const table = { list: `${stem}_listele`, get, free: sent.numbers, amounts: sent.amounts };
-    return tracesOf(call, table, sent, isStored);
+    return findSentRecord(call, table, sent, isStored);
   }
   if (!latest || !sent.base) return NOBODY;
   const read = await (typeof latest === 'string'

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { isSet } from '@/core/flags';
 import { choicesOf, type FieldDefinition, isMissing, isSame, type Page, valueName } from './template';
-import type { LiveForm, Look, Looks, Sheet, Tab, Values } from './types';
+import type { FieldState, FieldStates, FormBase, LinesTab, LiveForm, Values } from './types';
 
 interface FieldView {
   /** The definition with the form's looks laid over it: what the control is drawn from. */
@@ -14,7 +14,7 @@ interface Field {
   readonly template: FieldDefinition;
   readonly name: string;
   readonly page: Page;
-  look?: Look;
+  look?: FieldState;
   shown: boolean;
   readonly cell: Cell<FieldView>;
 }
@@ -25,14 +25,14 @@ export interface PageView {
   /** Whole names of the fields that are shown. */
   readonly fields: readonly string[];
   /** Its lines; none on a page of fields. */
-  readonly tab?: Tab;
+  readonly tab?: LinesTab;
 }
 
 /** What a form shows: pages and fields as the server describes them, dressed by what follows from the values. */
 export abstract class ShownForm {
-  abstract readonly def: Sheet;
-  abstract readonly may: LiveForm['may'];
-  readonly v: Values = {};
+  abstract readonly def: FormBase;
+  abstract readonly hasRight: LiveForm['hasRight'];
+  readonly values: Values = {};
   readonly pages = new Cell<readonly PageView[]>([]);
   readonly viewOnly: Cell<boolean>;
   /** Anything that changed: for the few parts that watch the whole form. */
@@ -41,7 +41,7 @@ export abstract class ShownForm {
   /** Value names that go out: shown at least once, or set by a rule. */
   protected readonly going = new Set<string>();
   protected readonly dropped = new Set<string>();
-  private looks: Looks = {};
+  private looks: FieldStates = {};
 
   /** @param template with the fields that aren't shown */
   constructor(
@@ -62,26 +62,26 @@ export abstract class ShownForm {
     }
   }
 
-  private lookOf = (field: Field): Look | undefined =>
+  private lookOf = (field: Field): FieldState | undefined =>
     this.looks[field.template.fieldname] ?? this.looks[field.name];
 
-  private pageLook = (page: Page): Look | undefined =>
+  private pageLook = (page: Page): FieldState | undefined =>
     this.looks[`tab:${page.pagename}`] ?? (page.tagname ? this.looks[`tab:${page.tagname}`] : undefined);
 
   /** Redraws exactly what other looks or values have changed. */
-  protected redraw(looks: Looks): void {
+  protected redraw(looks: FieldStates): void {
     this.looks = looks;
     for (const field of this.fields) {
       const look = this.lookOf(field);
       const page = this.pageLook(field.page);
-      field.shown = (look?.show ?? isShown(field.template)) === true && (page?.show ?? true) === true;
+      field.shown = (look?.shown ?? isShown(field.template)) === true && (page?.shown ?? true) === true;
       if (field.shown)
         for (const name of valueNames(field.template)) if (!this.dropped.has(name)) this.going.add(name);
       this.draw(field, look);
     }
     const before = this.pages.get();
     const after = this.template
-      .filter(page => (this.pageLook(page)?.show ?? true) === true)
+      .filter(page => (this.pageLook(page)?.shown ?? true) === true)
       .map(page => this.pageView(page));
     const same = before.length === after.length && after.every((page, i) => isSamePage(page, before[i]));
     if (!same) this.pages.set(after);
@@ -89,8 +89,8 @@ export abstract class ShownForm {
   }
 
   private pageView(page: Page): PageView {
-    const tag = page.tagname;
-    const tab = isLinePage(page) && tag ? (this.tab(tag) ?? { tag }) : undefined;
+    const linesField = page.tagname;
+    const tab = isLinePage(page) && linesField ? (this.tab(linesField) ?? { linesField }) : undefined;
     return {
       page,
       title: this.pageLook(page)?.title ?? page.pagename,
@@ -101,9 +101,9 @@ export abstract class ShownForm {
     };
   }
 
-  private draw(field: Field, look: Look | undefined): void {
+  private draw(field: Field, look: FieldState | undefined): void {
     const old = field.cell.get();
-    const value = shownValue(field.template, this.v, old.value);
+    const value = shownValue(field.template, this.values, old.value);
     const viewOnly = this.viewOnly.get();
     const wasFree = old.field !== field.template && !old.field.readonly;
     const locked = viewOnly || this.isLocked(field, look) || (!wasFree && this.isDateLocked(field.template));
@@ -125,17 +125,17 @@ export abstract class ShownForm {
 
   /** A lock covers every field that leads to the same value. */
   private isLocked(field: Field, look = this.lookOf(field)): boolean {
-    const own = this.def.ties?.find(tie => tie.faces?.[field.name])?.faces?.[field.name];
+    const own = this.def.linkedFields?.find(tie => tie.aliases?.[field.name])?.aliases?.[field.name];
     const behind = own && this.fieldOf(own);
-    return (look?.lock ?? isSet(field.template.readonly)) || (!!behind && this.isLocked(behind));
+    return (look?.locked ?? isSet(field.template.readonly)) || (!!behind && this.isLocked(behind));
   }
 
   /** Where the company wants one that isn't there, anybody gives it: he could save nothing without. */
   private isDateLocked = (field: FieldDefinition): boolean =>
     (field.widgettype === 'date' || field.widgettype === 'time') &&
-    !!this.def.dateRight &&
-    !this.may(this.def.dateRight) &&
-    !isMissing(field, this.v[valueName(field.fieldname)]);
+    !!this.def.changeDateRight &&
+    !this.hasRight(this.def.changeDateRight) &&
+    !isMissing(field, this.values[valueName(field.fieldname)]);
 
   /** Redraws the fields of one value and nothing else. */
   protected show(name: string): void {
@@ -151,11 +151,13 @@ export abstract class ShownForm {
 
   widget = (name: string): string | undefined => this.fieldOf(name)?.cell.get().field.widgettype;
 
-  tab = (tag: string): Tab | undefined => this.def.tabs?.find(tab => tab.tag === tag);
+  tab = (tag: string): LinesTab | undefined => this.def.tabs?.find(tab => tab.linesField === tag);
 
   /** What the user doesn't see of lines that he hasn't entered. */
   secretIn = (tag: string): string[] =>
-    Object.entries(this.tab(tag)?.hidden ?? {}).flatMap(([right, names]) => (this.may(right) ? [] : names));
+    Object.entries(this.tab(tag)?.hiddenWithoutRight ?? {}).flatMap(([right, names]) =>
+      this.hasRight(right) ? [] : names,
+    );
 
   linePage = (tag: string): Page | undefined => this.template.find(page => page.tagname === tag);
 
@@ -182,14 +184,14 @@ export abstract class ShownForm {
   }
 
   private isOut = (name: string): boolean =>
-    this.fields.some(field => field.name === name && this.lookOf(field)?.show === 'drop');
+    this.fields.some(field => field.name === name && this.lookOf(field)?.shown === 'drop');
 
   /** Shown fields that must be filled and aren't, in the order of the form. */
   missing(): Named[] {
     return this.fields
       .filter(field => {
         const { field: drawn } = field.cell.get();
-        return field.shown && isMissing(drawn, shownValue(field.template, this.v));
+        return field.shown && isMissing(drawn, shownValue(field.template, this.values));
       })
       .map(named);
   }
@@ -226,42 +228,45 @@ function shownValue(field: FieldDefinition, values: Values, before?: unknown): a
 const isSamePage = (a: PageView, b: PageView | undefined): boolean =>
   !!b && a.page === b.page && a.title === b.title && isSame(a.fields, b.fields);
 
-function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinition {
+function dressed(field: FieldDefinition, look: FieldState | undefined): FieldDefinition {
   if (!look) return field;
   const {
-    must,
-    clear,
+    required,
+    clearable,
     title,
-    kind,
+    widgetType,
     choices,
-    words,
+    choiceTexts,
     decimals,
-    list,
-    code,
-    info,
-    filter,
-    params,
-    series,
-    press,
+    lookupScreen,
+    lookupField,
+    lookupInfoFields,
+    lookupFilter,
+    lookupParams,
+    numberSeries,
+    buttonLabel,
   } = look;
-  const worded = words && (choices ?? choicesOf(field)).map(([key, text]) => [key, words[key] || text]);
+  const worded =
+    choiceTexts && (choices ?? choicesOf(field)).map(([key, text]) => [key, choiceTexts[key] || text]);
   return {
     ...field,
-    ...series,
-    ...(press && { press }),
-    ...(params && { optional_parameters: params }),
-    ...(must !== undefined && { mandatory: !!must, nonzero: must === 'amount' }),
-    ...(clear !== undefined && { optional_delete: !clear }),
+    ...numberSeries,
+    ...(buttonLabel && { press: buttonLabel }),
+    ...(lookupParams && { optional_parameters: lookupParams }),
+    ...(required !== undefined && { mandatory: !!required, nonzero: required === 'amount' }),
+    ...(clearable !== undefined && { optional_delete: !clearable }),
     ...(title !== undefined && { title }),
-    ...(kind !== undefined && { widgettype: kind }),
+    ...(widgetType !== undefined && { widgettype: widgetType }),
     ...((worded ?? choices) && {
       widgetinit: (worded ?? choices) as unknown as string,
       specialwidgetinittype: undefined,
     }),
     ...(decimals !== undefined && { precision: decimals }),
-    ...(list !== undefined && { targetscreenid: list }),
-    ...(code !== undefined && { targetresultkey: code }),
-    ...(info && { infofields: info }),
-    ...(filter && { filter: filter.map(([f, operator, value]) => ({ field: f, operator, value })) }),
+    ...(lookupScreen !== undefined && { targetscreenid: lookupScreen }),
+    ...(lookupField !== undefined && { targetresultkey: lookupField }),
+    ...(lookupInfoFields && { infofields: lookupInfoFields }),
+    ...(lookupFilter && {
+      filter: lookupFilter.map(([f, operator, value]) => ({ field: f, operator, value })),
+    }),
   };
 }

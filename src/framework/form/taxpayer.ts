@@ -1,7 +1,7 @@
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
-import type { Form, Maybe, Patch, Rule, Values } from './types';
+import type { FieldRule, Form, FormPatch, Maybe, Values } from './types';
 
 /** The taxpayer registry, asked by the number in a field: a person by national id, a company by tax number. */
 const KINDS = {
@@ -11,25 +11,28 @@ const KINDS = {
 type NumberField = keyof typeof KINDS;
 
 /** The button beside a number: { verginumarasi: { press: inquiry(f) } }. */
-export const inquiry = (f: Form): string | undefined =>
-  f.may('gen.sis.sis9500') ? 'Mükellef Sorgula' : undefined;
+export const inquiry = (form: Form): string | undefined =>
+  form.hasRight('gen.sis.sis9500') ? 'Mükellef Sorgula' : undefined;
 
 /** What that button does. `fill` puts the answer where the form has what belongs to that number. */
-export const taxpayer = (fill: (found: Values, form: Form, number: NumberField) => Maybe<Patch>): Rule => ({
+export const taxpayer = (
+  fill: (found: Values, form: Form, number: NumberField) => Maybe<FormPatch>,
+): FieldRule => ({
   on: ['press:tckimlikno', 'press:verginumarasi'],
-  async run(f, io, { field }) {
+  async run(form, app, { field }) {
     const name = field.replace('press:', '') as NumberField;
-    const number = () => String(f.v[name] ?? '').trim();
+    const number = () => String(form.values[name] ?? '').trim();
     const numara = number();
-    if (!numara) return io.say('Önce sorgulanacak numarayı yazın.');
-    const answer = resultOf(await io.call(methods.mukellef, { numara, ...KINDS[name] }));
+    if (!numara) return app.showMessage('Önce sorgulanacak numarayı yazın.');
+    const answer = resultOf(await app.callServer(methods.mukellef, { numara, ...KINDS[name] }));
     // Whose a number was that has been corrected since doesn't belong to the new one.
     if (!answer || number() !== numara) return;
     const found: Values | undefined = answer.__data;
-    if (!found?.success) return io.say(['Sorgu yapılırken hata oluştu!', `Numarayı kontrol edin: ${numara}`]);
+    if (!found?.success)
+      return app.showMessage(['Sorgu yapılırken hata oluştu!', `Numarayı kontrol edin: ${numara}`]);
     const gone = found.FaalTerkBilgisi === 'Terk';
-    io.say(gone ? 'Mükellefin faaliyet durumu: Terk' : 'Mükellef sorgulama işlemi yapılmıştır.');
-    return fill(found, f, name);
+    app.showMessage(gone ? 'Mükellefin faaliyet durumu: Terk' : 'Mükellef sorgulama işlemi yapılmıştır.');
+    return fill(found, form, name);
   },
 });
 

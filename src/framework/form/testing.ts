@@ -2,7 +2,7 @@ import type { AlertType } from '@/core/enums';
 import { keyOf, keyText } from '@/core/keys';
 import { bookingDay, booksOf } from '@/core/period';
 import type { Outcome } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';
 import { targetOf } from './controls';
 import { editLine, type LineAnswer, type LineOpening } from './formSteps';
@@ -10,7 +10,7 @@ import type { FormModel } from './model';
 import type { Saved } from './open';
 import { OpenForm } from './open';
 import { OpenLine } from './openLine';
-import type { FormDef, LineDef, Values } from './types';
+import type { FormDefinition, LineFormDefinition, Values } from './types';
 
 /** A form's surroundings for tests: a server that answers by method, a user who answers by question. */
 export interface Surroundings {
@@ -48,35 +48,35 @@ export const answering = (
     choices: readonly string[],
     type?: AlertType,
   ) => Promise<string | undefined>,
-): Io['ask'] =>
+): AppServices['askUser'] =>
   ((title: string, text: string, choices: readonly string[] = ['Tamam', 'Vazgeç'], type?: AlertType) =>
-    answer(title, text, choices, type)) as Io['ask'];
+    answer(title, text, choices, type)) as AppServices['askUser'];
 
 const isOutcome = (value: any): value is Outcome => ['done', 'refused', 'unknown'].includes(value?.state);
 const answerOf = (given: unknown, args: unknown) => (typeof given === 'function' ? given(args) : given);
 
-export function testIo(around: Surroundings = {}): Io & Told {
+export function testIo(around: Surroundings = {}): AppServices & Told {
   const today = '2026-03-01';
   const YEAR = { baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' };
   const told: Told = { calls: [], said: [], asked: [], questions: [] };
   return {
     ...told,
-    session: period => ({
-      may: right => !around.rights || around.rights.includes(right),
-      par: key => around.parameters?.[key],
-      my: {
+    userSettings: period => ({
+      hasRight: right => !around.rights || around.rights.includes(right),
+      parameter: key => around.parameters?.[key],
+      defaults: {
         today,
-        day: bookingDay(period, today),
-        books: booksOf(period).bitistarihi ? booksOf(period) : YEAR,
+        bookingDay: bookingDay(period, today),
+        fiscalPeriod: booksOf(period).bitistarihi ? booksOf(period) : YEAR,
         user: { _key: 1 },
         branch: 0,
         salesPerson: 0,
         currency: 1,
-        authority: () => undefined,
+        authorityCode: () => undefined,
         ...around.my,
       },
     }),
-    async call(method, args = {}) {
+    async callServer(method, args = {}) {
       told.calls.push({ method, args });
       if (around.server) return around.server(method, args);
       if (!(method in (around.replies ?? {})))
@@ -84,18 +84,18 @@ export function testIo(around: Surroundings = {}): Io & Told {
       const answer = await answerOf(around.replies![method], args);
       return isOutcome(answer) ? answer : { state: 'done', reply: { code: 200, result: answer } };
     },
-    async rate(currency, day) {
+    async fetchRate(currency, day) {
       const key = keyText(keyOf(currency));
       return around.rates?.[`${key} ${day}`] ?? around.rates?.[key];
     },
-    ask: answering(async (title, text, choices) => {
+    askUser: answering(async (title, text, choices) => {
       told.asked.push(title);
       told.questions.push(text);
       const answer = around.answers?.[title];
       return answer === null ? undefined : (answer ?? choices[0]);
     }),
-    say: text => void told.said.push(...[text].flat()),
-    async enter({ title, check }) {
+    showMessage: text => void told.said.push(...[text].flat()),
+    async askForText({ title, check }) {
       for (const text of around.typed?.[title] ?? []) {
         const wrong = await check?.(text);
         if (!wrong) return text;
@@ -103,14 +103,14 @@ export function testIo(around: Surroundings = {}): Io & Told {
       }
       return undefined;
     },
-    open: async (screen, props) => answerOf(around.screens?.[screen], props),
-    has: () => true,
-    fieldsDone: async () => {},
+    openScreen: async (screen, props) => answerOf(around.screens?.[screen], props),
+    hasScreen: () => true,
+    waitForLookups: async () => {},
   };
 }
 
 /** The same with slow answers: those of the named methods, and 'rate', wait until the test lets them come. */
-export function slowIo(io: Io, ...slow: string[]) {
+export function slowIo(app: AppServices, ...slow: string[]) {
   const waiting = new Map<string, (() => void)[]>(slow.map(name => [name, []]));
   const turn = async (name: string) => {
     const queue = waiting.get(name);
@@ -118,14 +118,14 @@ export function slowIo(io: Io, ...slow: string[]) {
   };
   return {
     io: {
-      ...io,
-      call: (async (method, ...more) => {
+      ...app,
+      callServer: (async (method, ...more) => {
         await turn(method);
-        return io.call(method, ...more);
-      }) as Io['call'],
-      rate: async (...asked: Parameters<Io['rate']>) => {
+        return app.callServer(method, ...more);
+      }) as AppServices['callServer'],
+      fetchRate: async (...asked: Parameters<AppServices['fetchRate']>) => {
         await turn('rate');
-        return io.rate(...asked);
+        return app.fetchRate(...asked);
       },
     },
     async comes(name: string) {
@@ -161,16 +161,16 @@ interface Heard {
 
 /** Opens a declared form as a list would, makes the edits as a user would, and saves. */
 export async function saveInTest(
-  def: FormDef,
+  def: FormDefinition,
   props: Values,
   around: Surroundings,
   edits: Values = {},
-): Promise<{ body?: Values; closed?: Saved | null; heard?: Heard; open: OpenForm; io: Io & Told }> {
-  const io = testIo(around);
+): Promise<{ body?: Values; closed?: Saved | null; heard?: Heard; open: OpenForm; app: AppServices & Told }> {
+  const app = testIo(around);
   let closed: Saved | null | undefined;
   let heard: Heard | undefined;
-  const open = new OpenForm(def, props, io, (answer, stays) => {
-    if (stays) heard = { key: answer?.key, after: [...io.asked] };
+  const open = new OpenForm(def, props, app, (answer, stays) => {
+    if (stays) heard = { key: answer?.key, after: [...app.asked] };
     else closed = answer ?? null;
   });
   await open.load();
@@ -179,10 +179,10 @@ export async function saveInTest(
     if (open.form?.tags.includes(name)) {
       for (const values of value) open.form.tabLines(name).add({ values, names: Object.keys(values) });
       open.form.touch(name);
-    } else open.form?.choose(name, row ? kept(open.form, name, row) : value, row);
+    } else open.form?.setAsUser(name, row ? kept(open.form, name, row) : value, row);
   }
   await open.save();
-  return { body: io.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, io };
+  return { body: app.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, app };
 }
 
 /** What a field keeps of a row that was picked for it. */
@@ -193,17 +193,17 @@ function kept(form: FormModel, name: string, row: Values): unknown {
 
 /** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */
 export const lineScreen =
-  (def: LineDef, edits: Values, around: Surroundings = {}) =>
+  (def: LineFormDefinition, edits: Values, around: Surroundings = {}) =>
   async (opening: LineOpening): Promise<LineAnswer | undefined> => {
     let answer: LineAnswer | undefined;
     const open = new OpenLine(def, opening, testIo(around), given => {
       answer = given;
     });
     for (const [name, value] of Object.entries(edits)) {
-      open.form.choose(name, value, value && typeof value === 'object' ? value : undefined);
+      open.form.setAsUser(name, value, value && typeof value === 'object' ? value : undefined);
       await open.form.settle();
     }
-    await open.accept();
+    await open.saveAndClose();
     return answer;
   };
 
@@ -220,10 +220,10 @@ const tick = () => new Promise(setImmediate);
  * A form whose rates come when a test says so: ['rate', '41.2'] answers the oldest question, ['rate', [1835, '41.2']] all
  * about that currency, and ['rate', [1835, '41.2', '2026-02-01']] those about that day. Without a rate none is known.
  */
-export async function openSlowly(def: FormDef, props: Values, around: Surroundings = {}) {
-  const io = testIo(around);
+export async function openSlowly(def: FormDefinition, props: Values, around: Surroundings = {}) {
+  const app = testIo(around);
   let asked: { currency: string; day: unknown; answer: (rate?: string) => void }[] = [];
-  io.rate = (currency, day) =>
+  app.fetchRate = (currency, day) =>
     new Promise(answer => asked.push({ currency: String(keyOf(currency)), day, answer }));
 
   function answer(value: string | [unknown, string, string?] | undefined) {
@@ -238,11 +238,11 @@ export async function openSlowly(def: FormDef, props: Values, around: Surroundin
     for (const one of now) one.answer(rate);
   }
   const choose = (form: FormModel, field: string, value: any) =>
-    form.choose(field, value, value && typeof value === 'object' ? value : undefined);
+    form.setAsUser(field, value, value && typeof value === 'object' ? value : undefined);
   async function act(form: FormModel, steps: Steps) {
     for (const [what, value] of steps) {
       if (what === 'rate') answer(value);
-      else if (what === 'above') choose(form.up!, value[0], value[1]);
+      else if (what === 'above') choose(form.parentForm!, value[0], value[1]);
       else if (what === 'type') form.type(value[0], value[1]);
       else if (what === 'leave') form.leave(value);
       else choose(form, what, value);
@@ -250,7 +250,7 @@ export async function openSlowly(def: FormDef, props: Values, around: Surroundin
     }
   }
 
-  const open = new OpenForm(def, props, io, () => {});
+  const open = new OpenForm(def, props, app, () => {});
   // It is there before the rates that it asks for.
   void open.load();
   while (!open.form) await tick();
@@ -258,21 +258,21 @@ export async function openSlowly(def: FormDef, props: Values, around: Surroundin
   const form = open.form!;
   return {
     open,
-    io,
+    io: app,
     form,
     does: (...steps: Steps) => act(form, steps),
     /** Enters a new line, or opens one by its place. */
-    async line(line: LineDef, tag: string, at: number | undefined, ...steps: Steps) {
-      io.open = (_, opening: any) =>
+    async line(line: LineFormDefinition, tag: string, at: number | undefined, ...steps: Steps) {
+      app.openScreen = (_, opening: any) =>
         new Promise(done => {
-          const opened = new OpenLine(line, opening, io, done);
-          void act(opened.form, steps).then(() => opened.accept());
+          const opened = new OpenLine(line, opening, app, done);
+          void act(opened.form, steps).then(() => opened.saveAndClose());
         });
-      await editLine(io, form, tag, at === undefined ? undefined : form.tabLines(tag).list[at]!.id);
+      await editLine(app, form, tag, at === undefined ? undefined : form.tabLines(tag).list[at]!.id);
     },
     async save(): Promise<Values | undefined> {
       await open.save();
-      return io.calls.findLast(call => 'kart' in call.args)?.args.kart;
+      return app.calls.findLast(call => 'kart' in call.args)?.args.kart;
     },
   };
 }

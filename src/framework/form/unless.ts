@@ -1,7 +1,10 @@
-import type { Form, Rule } from './types';
+import type { FieldRule, Form } from './types';
 
 /** The same rule, but for some records or changes. */
-export const unless = (rule: Rule, stop: (f: Form, by: Rule['by']) => boolean): Rule => ({
+export const unless = (
+  rule: FieldRule,
+  stop: (form: Form, by: FieldRule['runsFor']) => boolean,
+): FieldRule => ({
   ...rule,
-  run: (f, io, change) => (stop(f, change.by) ? undefined : rule.run(f, io, change)),
+  run: (form, app, change) => (stop(form, change.by) ? undefined : rule.run(form, app, change)),
 });

@@ -6,37 +6,48 @@ import { decimalsFor } from '@/core/parameters';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import type { Io, Session } from '@/framework/io';
-import { large, type Said } from '@/framework/question/rules';
+import type { AppServices, UserSettings } from '@/framework/io';
+import { large, type RuleAnswer } from '@/framework/question/rules';
 import { during } from '@/ui/dialogs/during';
 import { currencyOf } from '../records/currencies';
 import { isGiven } from './lineList';
 import { rememberedIn, typedIn } from './origins';
 import { printQuickly } from './quickPrint';
 import { atRates } from './rates';
-import type { Check, Form, FormDef, Look, Looks, Rule, Tie, Values } from './types';
+import type {
+  FieldRule,
+  FieldState,
+  FieldStates,
+  Form,
+  FormDefinition,
+  LinkedFields,
+  SaveCheck,
+  Values,
+} from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
 
 /** One look for several fields: each('borc yerelborc', { show: false }). */
-export const each = (names: string, look: Look): Looks =>
+export const each = (names: string, look: FieldState): FieldStates =>
   Object.fromEntries(names.split(' ').map(name => [name, look]));
 
 /** Fields that have nothing to say while the record is as it is. */
-export const closed = (names: string, isClosed: boolean): Looks => each(names, { lock: isClosed });
+export const closed = (names: string, isClosed: boolean): FieldStates => each(names, { locked: isClosed });
 
 /** Amounts of a given line are for those who have the right; what the user enters himself is no secret to him. */
-export const secretAmounts = (f: Form, right: string, names: string[]): Looks =>
-  isGiven(f.record) && !f.may(right) ? each(names.join(' '), { show: false }) : {};
+export const secretAmounts = (form: Form, right: string, names: string[]): FieldStates =>
+  isGiven(form.record) && !form.hasRight(right) ? each(names.join(' '), { shown: false }) : {};
 
 /** A voucher's day and hour are facts for the books. */
 export const DATE_RIGHT = 'gen.scf.scf22010';
 
 /** What comes in below 0 goes out: that takes the right to the kind of slip by which money goes out. */
 export const comesIn =
-  (name: string, outgoing: string | undefined): Check =>
-  f =>
-    amount(f.v[name]).lt(0) && !f.may(outgoing!) ? 'Tutar sıfırdan büyük olmalıdır.' : undefined;
+  (name: string, outgoing: string | undefined): SaveCheck =>
+  form =>
+    amount(form.values[name]).lt(0) && !form.hasRight(outgoing!)
+      ? 'Tutar sıfırdan büyük olmalıdır.'
+      : undefined;
 
 /** A line's debit or credit in the main currency, with all its places. */
 export const worth = (line: Values, name: string): Big => amount(line[name]).times(amount(line.dovizkuru));
@@ -51,8 +62,8 @@ export const totals = (lines: Values[], value = booked): { borc: Big; alacak: Bi
 };
 
 /** Debit and credit of all lines, in the main currency, differ. */
-export function unbalanced(f: Form, tag: string): boolean {
-  const lines = f.lines(tag);
+export function unbalanced(form: Form, tag: string): boolean {
+  const lines = form.lines(tag);
   const differ = ({ borc, alacak }: ReturnType<typeof totals>) => borc.minus(alacak).abs().gte('0.00005');
   if (!differ(totals(lines, worth))) return false;
   // A foreign amount has more places than money: lira can only meet it as it is booked.
@@ -70,18 +81,18 @@ const HALF_A_CENT = '0.005';
  */
 export const evened = (
   tag: string,
-  isTransfer: (f: Form) => boolean,
-  ties: readonly Tie[],
+  isTransfer: (form: Form) => boolean,
+  ties: readonly LinkedFields[],
   isExchange = false,
-): Rule => ({
+): FieldRule => ({
   on: tag,
-  by: 'form',
-  run(f) {
-    if (!isTransfer(f) || !unbalanced(f, tag)) return undefined;
-    const { borc, alacak } = totals(f.lines(tag), worth);
+  runsFor: 'form',
+  run(form) {
+    if (!isTransfer(form) || !unbalanced(form, tag)) return undefined;
+    const { borc, alacak } = totals(form.lines(tag), worth);
     const left = borc.minus(alacak);
-    const places = decimalsFor('doviz', f.par);
-    const isPair = isExchange && f.lines(tag).length === 2 && !borc.eq(0) && !alacak.eq(0);
+    const places = decimalsFor('doviz', form.parameter);
+    const isPair = isExchange && form.lines(tag).length === 2 && !borc.eq(0) && !alacak.eq(0);
     const change = (line: Values) => {
       const rate = amount(line.dovizkuru);
       const rest = over(left, amount(line.borc).minus(amount(line.alacak)));
@@ -92,9 +103,9 @@ export const evened = (
       // Lira that somebody has typed stay.
       const typed = ['yerelborc', 'yerelalacak', ...(isMore ? ['dovizkuru'] : [])];
       if (typedIn(rememberedIn(line), typed).length) return undefined;
-      return atRates(f, line, { dovizkuru: dovizkuru.toFixed() }, ties);
+      return atRates(form, line, { dovizkuru: dovizkuru.toFixed() }, ties);
     };
-    const at = f.lines(tag).findIndex(change);
+    const at = form.lines(tag).findIndex(change);
     return at < 0 ? undefined : { lines: { [tag]: (line, i) => (i === at ? change(line) : undefined) } };
   },
 });
@@ -112,13 +123,13 @@ export const moves =
   (
     tag: string,
     table: string,
-    isOneSided: (f: Form) => boolean,
+    isOneSided: (form: Form) => boolean,
     account = '_key_scf_carikart',
     isConverted = false,
   ) =>
-  (f: Form): Said => {
-    const lines = f.lines(tag);
-    const hasSigns = !isOneSided(f);
+  (form: Form): RuleAnswer => {
+    const lines = form.lines(tag);
+    const hasSigns = !isOneSided(form);
     const said = lines.slice(0, MOST).map(line => {
       const side = sideOf(line);
       const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
@@ -134,13 +145,13 @@ export const moves =
   };
 
 /** The voucher's project becomes that of new lines, and of those that are there when the user wants it. */
-export const projectTo = (tag: string): Rule => ({
+export const projectTo = (tag: string): FieldRule => ({
   on: '_key_prj_proje',
-  async run(f, io, { value, row }) {
+  async run(form, app, { value, row }) {
     if (!hasKey(keyOf(value))) return undefined;
     const question = 'Kalemdeki proje kodu güncellensin mi ?';
-    const asks = f.mode !== 'New' || f.v.$proje;
-    if (asks && (await io.ask('Uyarı!', question, ['Tamam', 'Vazgeç'])) !== 'Tamam') return undefined;
+    const asks = form.mode !== 'New' || form.values.$proje;
+    if (asks && (await app.askUser('Uyarı!', question, ['Tamam', 'Vazgeç'])) !== 'Tamam') return undefined;
     const _key_prj_proje = {
       ...value,
       aciklama: row?.aciklama ?? value.aciklama,
@@ -148,14 +159,14 @@ export const projectTo = (tag: string): Rule => ({
     };
     return {
       set: { $proje: true },
-      next: { [tag]: { _key_prj_proje } },
+      newLineValues: { [tag]: { _key_prj_proje } },
       lines: { [tag]: () => ({ _key_prj_proje }) },
     };
   },
 });
 
-async function readPerson(key: unknown, io: Io): Promise<Values | undefined> {
-  const person = resultOf(await io.call('scf_satiselemani_getir', { key }));
+async function readPerson(key: unknown, app: AppServices): Promise<Values | undefined> {
+  const person = resultOf(await app.callServer('scf_satiselemani_getir', { key }));
   return person && { _key: keyText(key), kodu: person.kodu, aciklama: person.aciklama };
 }
 
@@ -163,35 +174,39 @@ async function readPerson(key: unknown, io: Io): Promise<Values | undefined> {
  * An account brings its salesperson and description, where the company wants that. Somebody's own description stays, and
  * that of the account before doesn't: beside one without a salesperson stands again what did before there was any account.
  */
-export async function salesPerson(f: Form, io: Io, account: Values | undefined): Promise<Values> {
-  if (!isSet(f.par('scf.satiselemani.islem.sec')) || !account) return {};
-  const { _key_scf_satiselemani = null, aciklama = '', $unbound } = f.v;
+export async function salesPerson(
+  form: Form,
+  app: AppServices,
+  account: Values | undefined,
+): Promise<Values> {
+  if (!isSet(form.parameter('scf.satiselemani.islem.sec')) || !account) return {};
+  const { _key_scf_satiselemani = null, aciklama = '', $unbound } = form.values;
   const key = keyOf(account._key_scf_satiselemani);
-  const person = hasKey(key) && ((await readPerson(key, io)) ?? { _key: keyText(key) });
+  const person = hasKey(key) && ((await readPerson(key, app)) ?? { _key: keyText(key) });
   const brought = person
     ? { _key_scf_satiselemani: person, aciklama: account.aciklama ?? '' }
-    : Object.fromEntries(Object.entries($unbound ?? {}).filter(([name]) => !f.typed(name)));
-  if (f.typed('aciklama') || f.record.aciklama) delete brought.aciklama;
+    : Object.fromEntries(Object.entries($unbound ?? {}).filter(([name]) => !form.lastSetByUser(name)));
+  if (form.lastSetByUser('aciklama') || form.record.aciklama) delete brought.aciklama;
   return { ...brought, $unbound: person ? ($unbound ?? { _key_scf_satiselemani, aciklama }) : undefined };
 }
 
 /** The user's own salesperson for a new record, where the company wants that. */
 export const ownSalesPerson = async (
-  f: Form,
-  io: Io,
+  form: Form,
+  app: AppServices,
   parameter = 'scf.satiselemani.kullanici',
 ): Promise<Values | undefined> =>
-  f.mode === 'New' && isSet(f.par(parameter)) && hasKey(f.my.salesPerson)
-    ? readPerson(f.my.salesPerson, io)
+  form.mode === 'New' && isSet(form.parameter(parameter)) && hasKey(form.defaults.salesPerson)
+    ? readPerson(form.defaults.salesPerson, app)
     : undefined;
 
 /** A new record belongs to the user's own salesperson, unless it has one by then. */
-export const startSalesPerson = (parameter?: string): Rule => ({
+export const startSalesPerson = (parameter?: string): FieldRule => ({
   on: 'open',
-  fills: ['_key_scf_satiselemani'],
-  async run(f, io) {
-    const has = () => hasKey(keyOf(f.v._key_scf_satiselemani));
-    const person = has() ? undefined : await ownSalesPerson(f, io, parameter);
+  fillsLookups: ['_key_scf_satiselemani'],
+  async run(form, app) {
+    const has = () => hasKey(keyOf(form.values._key_scf_satiselemani));
+    const person = has() ? undefined : await ownSalesPerson(form, app, parameter);
     return person && !has() ? { set: { _key_scf_satiselemani: person } } : undefined;
   },
 });
@@ -200,32 +215,32 @@ export const startSalesPerson = (parameter?: string): Rule => ({
 export const paysNothing = (): Values => ({ m_borcalacakesleme_baglantilari: undefined });
 
 /** An opening voucher stands at its books' first moment. */
-export const openingMoment = ({ my }: Pick<Session, 'my'>): Values => ({
-  tarih: my.books.baslangictarihi,
+export const openingMoment = ({ defaults }: Pick<UserSettings, 'defaults'>): Values => ({
+  tarih: defaults.fiscalPeriod.baslangictarihi,
   saat: '00:00:00',
 });
 
 /** A copy of what was planned for a later day: it is planned for that day, too. */
-export const isPlanned = ({ copy, record, my }: Form): boolean =>
-  copy && String(record.tarih ?? '').slice(0, 10) > my.today;
+export const isPlanned = ({ isCopy, record, defaults }: Form): boolean =>
+  isCopy && String(record.tarih ?? '').slice(0, 10) > defaults.today;
 
 /** The day and the user's defaults for a new voucher. `group` names the kind of its authority codes. */
-export const firsts = (f: Form, group?: number): Values => ({
-  tarih: f.my.day,
-  _key_sis_seviyekodu: group === undefined ? undefined : f.my.authority(group),
-  _key_sis_ust_islem_turu: f.my.operation,
+export const firsts = (form: Form, group?: number): Values => ({
+  tarih: form.defaults.bookingDay,
+  _key_sis_seviyekodu: group === undefined ? undefined : form.defaults.authorityCode(group),
+  _key_sis_ust_islem_turu: form.defaults.upperOperation,
 });
 
 /** A voucher of an upper operation that isn't the user's closes again. */
-export const mayOpen: Rule = {
+export const mayOpen: FieldRule = {
   on: 'open',
-  async run(f, io) {
-    const key = keyOf(f.record._key_sis_ust_islem_turu);
-    if (f.mode === 'New' || !hasKey(key)) return undefined;
-    const own: Values[] | undefined = resultOf(await io.call(methods.ustIslem));
+  async run(form, app) {
+    const key = keyOf(form.record._key_sis_ust_islem_turu);
+    if (form.mode === 'New' || !hasKey(key)) return undefined;
+    const own: Values[] | undefined = resultOf(await app.callServer(methods.ustIslem));
     if (!own || own.some(one => sameKey(one._key, key))) return undefined;
-    io.say('Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!');
-    return { close: true };
+    app.showMessage('Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!');
+    return { closeForm: true };
   },
 };
 
@@ -233,7 +248,7 @@ interface Receipt {
   /** Company parameter that wants the question asked. */
   wanted?: string;
   /** Whom the report is mailed to, where it isn't the record itself that knows. */
-  to?(f: Form): unknown;
+  to?(form: Form): unknown;
   /** Printed at once it takes the report's first design where none is the usual one. */
   anyDesign?: true;
   /** Reads the record again under this method: the server may have given it another number. */
@@ -249,28 +264,32 @@ export const printAfter =
     title: string,
     getirWsName: string | undefined,
     { wanted, to, anyDesign, read, alone }: Receipt = {},
-  ): FormDef['after'] =>
-  async (reply, f, io) => {
-    if (!isRegistered('Rpr2101') || (wanted && !isSet(f.par(wanted)))) return;
+  ): FormDefinition['afterSave'] =>
+  async (reply, form, app) => {
+    if (!isRegistered('Rpr2101') || (wanted && !isSet(form.parameter(wanted)))) return;
     const key = reply.key ?? keyOf(reply.result);
-    const now = read && (await during('Fiş Yükleniyor', io.call(read, { key })));
-    const saved: Values = { ...f.v, ...(now && resultOf(now)), _key: key };
+    const now = read && (await during('Fiş Yükleniyor', app.callServer(read, { key })));
+    const saved: Values = { ...form.values, ...(now && resultOf(now)), _key: key };
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
     for (;;) {
-      const answer = await io.ask('Rapor ekranına gidilsin mi?', text, ['Tamam', 'Hızlı Yazdır', 'Vazgeç']);
+      const answer = await app.askUser('Rapor ekranına gidilsin mi?', text, [
+        'Tamam',
+        'Hızlı Yazdır',
+        'Vazgeç',
+      ]);
       if (answer === 'Tamam') break;
       if (answer !== 'Hızlı Yazdır') return;
       const record = { _key: key, ...alone?.(saved) };
-      if (await printQuickly(io, { report: report_code, title, record, anyDesign })) return;
+      if (await printQuickly(app, { report: report_code, title, record, anyDesign })) return;
     }
-    await io.open('Rpr2101', {
+    await app.openScreen('Rpr2101', {
       screenName: 'rpr2101',
       mod: 'New',
       pageType: 'Normal',
       title,
       parameters: {
         report_code,
-        mailToParams: getirWsName ? { getirWsKey: to ? to(f) : key, getirWsName } : {},
+        mailToParams: getirWsName ? { getirWsKey: to ? to(form) : key, getirWsName } : {},
         fisno: { _key: keyText(key), fisno: saved.fisno },
       },
     });

@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { READS } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { stopSearching } from '@/ui/lookup/lookup';
 
 /**
@@ -54,18 +54,18 @@ export class Waits {
   }
 
   /** The same `io`, but its calls end when the user stops waiting. */
-  on = (io: Io): Io => ({
-    ...io,
-    call: async (method, args, options) => {
+  on = (app: AppServices): AppServices => ({
+    ...app,
+    callServer: async (method, args, options) => {
       if (this.isOver) return { state: 'unknown', unsent: true };
-      const answer = io.call(method, args, options);
+      const answer = app.callServer(method, args, options);
       // A call that changes something is always waited for: if the user went on without its answer, he would do it
       // twice.
       return READS.test(method) ? this.until(answer, { state: 'unknown' }) : answer;
     },
-    rate: (currency, date, parameter) => this.until(io.rate(currency, date, parameter), undefined),
-    say: (...said) => void (this.isLeft || io.say(...said)),
-    ask: async (...asked) => (this.isLeft ? undefined : io.ask(...asked)),
-    fieldsDone: () => this.until(io.fieldsDone(), undefined),
+    fetchRate: (currency, date, parameter) => this.until(app.fetchRate(currency, date, parameter), undefined),
+    showMessage: (...said) => void (this.isLeft || app.showMessage(...said)),
+    askUser: async (...asked) => (this.isLeft ? undefined : app.askUser(...asked)),
+    waitForLookups: () => this.until(app.waitForLookups(), undefined),
   });
 }

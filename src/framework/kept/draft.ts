@@ -27,7 +27,7 @@ interface Index<H> {
 }
 
 /** What an earlier visit has left. */
-export interface LeftCopy<H> {
+export interface StoredDraft<H> {
   draft: Draft<H>;
   head: H;
   list: any[];
@@ -73,19 +73,19 @@ export class Draft<H> {
   }
 
   /** Copies that no open record uses, the newest first. They are held until they are forgotten or let go. */
-  static async find<H>(kind: string, what?: string): Promise<LeftCopy<H>[]> {
+  static async find<H>(kind: string, what?: string): Promise<StoredDraft<H>[]> {
     const folder = new Folder(kind, what);
     await closing.get(folder.place);
     const names = await folder.names();
-    const found: LeftCopy<H>[] = [];
+    const found: StoredDraft<H>[] = [];
     for (const id of [...new Set(names.map(idOf))].sort().reverse()) {
       const draft = new Draft<H>(folder, id);
       if (!(await draft.claimed)) continue;
       const left = names.includes(id) && (await draft.read());
       const lost = folder.lost(id);
-      if (lost) void lost.then(isGone => (isGone ? draft.forget() : draft.release()));
+      if (lost) void lost.then(isGone => (isGone ? draft.delete() : draft.release()));
       else if (left) found.push(left);
-      else await draft.forget();
+      else await draft.delete();
     }
     return found;
   }
@@ -103,7 +103,7 @@ export class Draft<H> {
   /** Whether anything of this kind is left, also while it is open. */
   static exists = async (kind: string): Promise<boolean> => (await new Folder(kind).names()).length > 0;
 
-  private async read(): Promise<LeftCopy<H>> {
+  private async read(): Promise<StoredDraft<H>> {
     this.index = await this.folder.read<Index<H>>(this.id);
     if (!this.index) return { draft: this, head: {} as H, list: [], state: 'damaged' };
     let { whole } = this.index;
@@ -122,7 +122,7 @@ export class Draft<H> {
    * Writes the state that `read` gives, in a quiet moment. Of several in quick succession only the last is written.
    * If `read` gives undefined, nothing needs to be kept and the copy is removed.
    */
-  keep(read: () => State<H> | undefined): void {
+  save(read: () => State<H> | undefined): void {
     if (this.isOver) return;
     this.next = read;
     this.writing ??= this.writeAll();
@@ -224,10 +224,10 @@ export class Draft<H> {
   }
 
   /** The record is stored or given up: nothing of it stays. */
-  async forget(): Promise<void> {
+  async delete(): Promise<void> {
     this.isOver = true;
     this.next = undefined;
-    await this.settled();
+    await this.waitUntilWritten();
     await this.empty();
     Draft.gone.set(Draft.gone.get() + 1);
     await this.free();
@@ -243,7 +243,7 @@ export class Draft<H> {
     const end = async () => {
       await last;
       this.isOver = true;
-      await this.settled();
+      await this.waitUntilWritten();
       await this.free();
     };
     const { place } = this.folder;
@@ -254,7 +254,7 @@ export class Draft<H> {
   }
 
   /** The newest state is written, at once: something is about to go out. */
-  settled = async (): Promise<void> => {
+  waitUntilWritten = async (): Promise<void> => {
     this.isUrgent = true;
     this.hurry?.();
     await this.writing;

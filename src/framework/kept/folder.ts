@@ -4,7 +4,7 @@ import { data } from '@/core/data';
 import { momentNow } from '@/core/days';
 import { readStored, toJson } from '@/core/json';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { keyFor } from '@/platform/deviceKey';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
@@ -89,7 +89,7 @@ const deviceName = (): Promise<string | undefined> => {
       if (key) return bytesToHex(key).slice(0, 8);
       await new Promise(resolve => setTimeout(resolve, 300));
     }
-    outside.say(NO_KEY, 'Error');
+    appServices.showMessage(NO_KEY, 'Error');
     return undefined;
   })();
   return device;
@@ -106,7 +106,7 @@ async function tellShut(names: readonly string[]): Promise<void> {
   const isAsked = shut.size > 0;
   for (const name of names) shut.add(name);
   if (isAsked || !shut.size) return;
-  const answer = await outside.ask('Uyarı!', SHUT, ['Sakla', 'Sil'], 'Warning');
+  const answer = await appServices.askUser('Uyarı!', SHUT, ['Sakla', 'Sil'], 'Warning');
   const all = [...shut];
   shut.clear();
   if (answer === 'Sil') await inTurn(() => removeAll(all));
@@ -181,7 +181,7 @@ export class Folder {
     this.at<T | undefined>(undefined, async path => {
       const sealed = await storage.get(path(name));
       const opened = sealed && (await this.seal.open(sealed));
-      if (sealed && !opened) outside.say(DAMAGED, 'Warning');
+      if (sealed && !opened) appServices.showMessage(DAMAGED, 'Warning');
       if (!opened) return undefined;
       const [text, [format, about]] = unlabelled(opened);
       if (format !== FORMAT) {
@@ -206,7 +206,7 @@ export class Folder {
   private tellLost(name: string, path: string, sealed: string, about: string): void {
     if (this.lost(name)) return;
     const text = [translate._(LOST), translate._(this.what), about].filter(Boolean).join('\n');
-    const goes = outside.ask('Uyarı!', text, ['Tamam'], 'Warning').then(answer =>
+    const goes = appServices.askUser('Uyarı!', text, ['Tamam'], 'Warning').then(answer =>
       inTurn(async () => {
         lost.delete(this.place + name);
         const isRead = answer === 'Tamam' && (await storage.get(path)) === sealed;

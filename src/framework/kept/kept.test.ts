@@ -1,7 +1,7 @@
 import * as SecureStore from 'expo-secure-store';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { Marks } from '../delivery/marks';
@@ -40,8 +40,8 @@ const rows = (count: number) => Array.from({ length: count }, (_, n) => row(n));
 async function started(list: readonly unknown[]) {
   const draft = Draft.start<string>('slip');
   const keep = async (next: readonly unknown[]) => {
-    draft.keep(() => ({ head: `${next.length}`, list: next }));
-    await draft.settled();
+    draft.save(() => ({ head: `${next.length}`, list: next }));
+    await draft.waitUntilWritten();
   };
   await keep(list);
   return { draft, keep };
@@ -94,8 +94,8 @@ test('where the device has no room, the copy before is marked as cut, also minut
   jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-12-15T12:37:00+03:00'));
   const draft = Draft.start<{ about: string }>('slip');
   const keep = async (about: string, list: readonly unknown[]) => {
-    draft.keep(() => ({ head: { about }, list }));
-    await draft.settled();
+    draft.save(() => ({ head: { about }, list }));
+    await draft.waitUntilWritten();
   };
   await keep('1 kalem · 15.12.2026 12:37', rows(1));
   const sizes = new Map((await dump()).map(([name, text]) => [name, text!.length]));
@@ -112,7 +112,7 @@ test('where the device has no room, the copy before is marked as cut, also minut
 
 test('what is over stays over: nothing that comes late brings a stored record back', async () => {
   const { draft, keep } = await started(rows(5));
-  await draft.forget();
+  await draft.delete();
   await keep(rows(6));
   expect(await storage.keys()).toEqual([]);
 });
@@ -155,8 +155,8 @@ async function rewritten(as: (text: string) => string): Promise<void> {
 
 test('what is kept in a format of another release is named once, and goes when that was read', async () => {
   const draft = Draft.start<{ about: string }>('slip');
-  draft.keep(() => ({ head: { about: 'Dağserpen Turizm\n3 kalem' }, list: rows(9) }));
-  await draft.settled();
+  draft.save(() => ({ head: { about: 'Dağserpen Turizm\n3 kalem' }, list: rows(9) }));
+  await draft.waitUntilWritten();
   draft.release();
   const visits = new Folder('visit', 'Ziyaret');
   for (const name of ['unsent', 'note']) await visits.write(name, ['a visit']);
@@ -166,7 +166,7 @@ test('what is kept in a format of another release is named once, and goes when t
   const isRead = new Promise<void>(done => {
     read = done;
   });
-  jest.spyOn(outside, 'ask').mockImplementation(async (_, text) => {
+  jest.spyOn(appServices, 'askUser').mockImplementation(async (_, text) => {
     told.push(text);
     await isRead;
     return 'Tamam';
@@ -195,14 +195,14 @@ test('the first copies, which named no format, are read', async () => {
 test('a device that lost its key says so, and writes over nothing', async () => {
   await new Folder('visit').write('unsent', ['a visit']);
   const before = await dump();
-  const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Sakla');
+  const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Sakla');
   await SecureStore.deleteItemAsync('nuv.device');
   await jest.isolateModulesAsync(async () => {
     const again = require('./folder') as typeof import('./folder');
     const io = require('@/framework/io') as typeof import('@/framework/io');
     const { data: session } = require('@/core/data') as typeof import('@/core/data');
     session.datalogin = { ...login };
-    io.outside.ask = ask as never;
+    io.appServices.askUser = ask as never;
     expect(await new again.Folder('visit').read('unsent')).toBeUndefined();
     await new again.Folder('visit').write('unsent', ['new']);
   });
@@ -214,8 +214,8 @@ test('a photo is written once, beside what changes around it, and goes with it',
   const photo = `A1/+${'\n🚚ş'.repeat(300_000)}`;
   const draft = Draft.start<object>('file');
   const keep = async (note: string) => {
-    draft.keep(() => ({ head: { note, typed: { photo }, sent: { photo } } }));
-    await draft.settled();
+    draft.save(() => ({ head: { note, typed: { photo }, sent: { photo } } }));
+    await draft.waitUntilWritten();
   };
   const set = jest.spyOn(largeTexts, 'set');
   for (const note of ['a', 'ab', 'abc']) await keep(note);
@@ -224,6 +224,6 @@ test('a photo is written once, beside what changes around it, and goes with it',
   draft.release();
   const [left] = await Draft.find<object>('file');
   expect(left!.head).toEqual({ note: 'abc', typed: { photo }, sent: { photo } });
-  await left!.draft.forget();
+  await left!.draft.delete();
   expect([await storage.keys(), await largeTexts.names()]).toEqual([[], []]);
 });

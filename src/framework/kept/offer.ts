@@ -5,9 +5,9 @@ import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { type Begun, goesOnIn } from '@/core/period';
 import { translate } from '@/core/translate';
-import type { Io } from '@/framework/io';
-import { type Sent, type Traces, whatBecame } from '../delivery/deliver';
-import { Draft, type LeftCopy } from './draft';
+import type { AppServices } from '@/framework/io';
+import { type PendingRequest, type SearchResult, whatBecame } from '../delivery/deliver';
+import { Draft, type StoredDraft } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const UNSURE = 'Son kaydınıza yanıt gelmemişti, kaydedilmiş olabilir. Girdikleriniz getirilsin mi?';
@@ -24,11 +24,11 @@ const LATER =
   'Son kaydınıza yanıt gelmemişti. Kaydedilip kaydedilmediğine, bu ekranı yeniden açtığınızda bakılır.';
 
 /** What stands beside every record that can be offered again. */
-export interface About extends Begun {
+export interface DraftInfo extends Begun {
   /** For the user to know it by, and when he was at it. */
   about: string;
   /** Set if the record was sent, and nobody knows whether it is stored. */
-  sent?: Sent;
+  sent?: PendingRequest;
   /** More was typed since then: what is found on the server isn't all of it. */
   isAhead?: boolean;
 }
@@ -44,7 +44,7 @@ interface Offered<H> {
   /** What may be stored is brought back unasked: who wanted none of it would forget that, and do the same twice. */
   isOnce?: boolean;
   /** Looks on the server for a record that was sent without an answer. */
-  find?: (sent: any, head: H) => Promise<Traces | undefined>;
+  find?: (sent: any, head: H) => Promise<SearchResult | undefined>;
   /** Hears of the records when the network has stored one twice. */
   twins?: (records: Row[]) => void;
   /** Tells the user that the record turned out to be stored. */
@@ -58,12 +58,20 @@ interface Offered<H> {
  * on with. 'left': he has closed the question without an answer, so the record isn't opened and he is asked the next
  * time.
  */
-export async function offerKept<H extends About>(
-  io: Pick<Io, 'ask'>,
+export async function offerDrafts<H extends DraftInfo>(
+  io: Pick<AppServices, 'askUser'>,
   kind: string,
-  { period = Number(data.donem_kodu), isHere = () => true, isOnce, declined, find, twins, tell }: Offered<H>,
-): Promise<LeftCopy<H> | 'left' | undefined> {
-  let chosen: LeftCopy<H> | 'left' | undefined;
+  {
+    period = Number(data.donem_kodu),
+    isHere = () => true,
+    isOnce,
+    declined,
+    find,
+    twins: onDuplicates,
+    tell,
+  }: Offered<H>,
+): Promise<StoredDraft<H> | 'left' | undefined> {
+  let chosen: StoredDraft<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
     const { draft, state, head, list } = kept;
     if (chosen) {
@@ -71,25 +79,25 @@ export async function offerKept<H extends About>(
       continue;
     }
     if (state === 'damaged') {
-      const answer = await io.ask('Uyarı!', DAMAGED, ['Sakla', 'Sil'], 'Warning');
-      if (answer === 'Sil') await draft.forget();
+      const answer = await io.askUser('Uyarı!', DAMAGED, ['Sakla', 'Sil'], 'Warning');
+      if (answer === 'Sil') await draft.delete();
       else draft.release();
       continue;
     }
     const sent = head.isAhead ? undefined : head.sent;
-    const became = sent && find && (await whatBecame(sent, { find: one => find(one, head), twins }));
+    const became = sent && find && (await whatBecame(sent, { find: one => find(one, head), onDuplicates }));
     if (became?.state === 'stored') {
-      changes.note();
-      await tell?.(became.unheard!, head);
-      await draft.forget();
+      changes.reloadLists();
+      await tell?.(became.recoveredRecord!, head);
+      await draft.delete();
       continue;
     }
     if (became?.state === 'missing') head.sent = undefined;
     if (!isHere(head) || !goesOnIn(period, head)) {
       if (became?.state === 'missing') {
-        await io.ask('Uyarı!', `${translate._(MISSING)}\n${head.about}`, ['Tamam'], 'Warning');
+        await io.askUser('Uyarı!', `${translate._(MISSING)}\n${head.about}`, ['Tamam'], 'Warning');
         // Said once: from now on it is a record that was begun and not sent.
-        draft.keep(() => ({ head, list }));
+        draft.save(() => ({ head, list }));
       }
       draft.release();
     } else if (isOnce && head.sent) chosen = kept;
@@ -100,10 +108,10 @@ export async function offerKept<H extends About>(
         .filter(Boolean)
         .map(one => translate._(one))
         .join('\n');
-      const answer = await io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
+      const answer = await io.askUser('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
       if (answer === 'Tamam') chosen = kept;
       else if (answer === 'Vazgeç') {
-        await draft.forget();
+        await draft.delete();
         await declined?.(head);
       } else {
         chosen = 'left';
@@ -115,30 +123,31 @@ export async function offerKept<H extends About>(
 }
 
 /** Says when the device has no room any more for what is typed, and when it has again. */
-export function tellRoom(io: Pick<Io, 'ask' | 'say'>, isKept: boolean): void {
+export function showStorageState(io: Pick<AppServices, 'askUser' | 'showMessage'>, isKept: boolean): void {
   const full =
     'Cihazda yer kalmadı: girdikleriniz saklanamıyor. Uygulama kapanırsa kaybolurlar. Kaydedin ya da yer açın.';
-  if (isKept) io.say('Girdikleriniz yeniden cihazda saklanıyor.', 'Info');
-  else void io.ask('Uyarı!', full, ['Tamam'], 'Warning');
+  if (isKept) io.showMessage('Girdikleriniz yeniden cihazda saklanıyor.', 'Info');
+  else void io.askUser('Uyarı!', full, ['Tamam'], 'Warning');
 }
 
 /**
  * Said when the user leaves a record that may be stored. Its copy stays on the device, and the next visit looks for
  * the record on the server.
  */
-export const sayUnsure = (io: Pick<Io, 'say'>): void => io.say(LATER, 'Warning');
+export const showMayBeSaved = (io: Pick<AppServices, 'showMessage'>): void =>
+  io.showMessage(LATER, 'Warning');
 
 /**
  * To be called when a record's screen is no longer drawn. If the user went to the menu or logged out, he has agreed
  * to lose the record, so its copy goes. It stays if the login was lost, if the record may be stored (`isUnsure`), or
  * if the screen only broke and is drawn again.
  */
-export function leaveBehind(
-  draft: Pick<Draft<unknown>, 'release' | 'forget'>,
+export function settleDraftOnClose(
+  draft: Pick<Draft<unknown>, 'release' | 'delete'>,
   componentId: string,
   isUnsure = false,
 ): void {
   const isLost = !data.session_id && !data.isGivenUp;
   if (isLost || isUnsure) draft.release();
-  else if (!navigation.isOpen(componentId)) void draft.forget();
+  else if (!navigation.isOpen(componentId)) void draft.delete();
 }

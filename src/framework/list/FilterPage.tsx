@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
-import { lettersOf } from '@/framework/list/types';
+import { textsByValue } from '@/framework/list/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -113,7 +113,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
           <FilterField
             key={field.fieldname}
             field={field}
-            words={lettersOf(model.body.row.words?.[columnOf(field)])}
+            words={textsByValue(model.body.row.valueTexts?.[columnOf(field)])}
             value={values[columnOf(field)] ?? ''}
             onChange={text => type(columnOf(field), text)}
           />

@@ -14,16 +14,16 @@ import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { NextCodes } from '../barcode/NextCodes';
 import { addEntries } from './actions';
-import { allowed } from './entries';
+import { allowedActions } from './entries';
 import { NuvListPageView } from './ListView';
 import type { ListModel, ListState } from './model';
 import { NuvListSearchBar } from './SearchBar';
-import { type Ctx, type Dialect, type ListDef, resolve } from './types';
+import { type Dialect, type ListContext, type ListDefinition, resolve } from './types';
 import { useList } from './useList';
 
 interface ListPageProps {
   componentId: string;
-  def: ListDef<any, any>;
+  def: ListDefinition<any, any>;
   dialect: Dialect;
   [prop: string]: any;
 }
@@ -42,7 +42,9 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
 
   const picked = (model && state && model.ticks.given(state.selected)) ?? [];
   const ticked =
-    state?.c.opening.mode === 'pickMany' && state.selected !== state.c.opening.chosen && picked.length > 0;
+    state?.list.screenParams.mode === 'pickMany' &&
+    state.selected !== state.list.screenParams.selectedRows &&
+    picked.length > 0;
   const leave = async () => {
     if (!ticked || (await mayDropRows(picked.length))) navigation.pop(componentId);
   };
@@ -53,10 +55,10 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   useUnsaved(() => ticked);
 
   const count = picked.length ? ` (${picked.length})` : '';
-  const title = state ? translate._(resolve(def.title, state.c)) + count : '';
+  const title = state ? translate._(resolve(def.title, state.list)) + count : '';
   return (
     <View style={styles.page}>
-      <NuvNavbar title={title} onBack={() => void leave()} actions={state && barActions(def, state.c)} />
+      <NuvNavbar title={title} onBack={() => void leave()} actions={state && barActions(def, state.list)} />
       <NextCodes onCode={props.onCode} />
       {tabs.length > 1 ? (
         <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} chosen={tab} onChoose={setTab} />
@@ -66,11 +68,11 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   );
 }
 
-const barActions = ({ bar }: ListDef<any, any>, c: Ctx): FieldAction[] =>
-  allowed(bar, undefined, c).map(({ text, icon = 'ellipsis-vertical', run }) => ({
+const barActions = ({ toolbar }: ListDefinition<any, any>, list: ListContext): FieldAction[] =>
+  allowedActions(toolbar, undefined, list).map(({ text, icon = 'ellipsis-vertical', run }) => ({
     icon,
     label: text,
-    onPress: () => void run(undefined, c),
+    onPress: () => void run(undefined, list),
   }));
 
 /** Rows were ticked, or given a quantity, that nobody has got yet. */
@@ -85,8 +87,8 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
   if (state.phase === 'left') return null;
   return (
     <>
-      {model.body.top?.map((Header, at) => (
-        <Header key={at} list={state.c} />
+      {model.body.headers?.map((Header, at) => (
+        <Header key={at} list={state.list} />
       ))}
       {state.phase === 'noRight' ? null : <NuvListSearchBar model={model} state={state} />}
       <Holding value={hold}>
@@ -107,7 +109,7 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
       if (isHeld) return infoPanel.updatePanel('Kırmızı alanı düzeltin.', 'Warning');
       const { answer } = model.body.pick ?? {};
       const rows = picked.map(model.whole);
-      const given = answer ? answer(rows, state.c) : rows;
+      const given = answer ? answer(rows, state.list) : rows;
       if (typeof given === 'string') infoPanel.updatePanel(given, 'Warning');
       else navigation.answer(model.shared.componentId, given);
     };
@@ -121,10 +123,10 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
       />
     );
   }
-  const entries = addEntries(model, state.c);
+  const entries = addEntries(model, state.list);
   if (!entries.length) return null;
   const button = model.body.addButton;
-  const run = (entry: (typeof entries)[number]) => void entry.run(undefined, state.c);
+  const run = (entry: (typeof entries)[number]) => void entry.run(undefined, state.list);
   if (entries.length === 1)
     return (
       <NuvActionButton

@@ -29,10 +29,10 @@ import { SwipeRow } from '../rows/SwipeRow';
 import { cellText } from '../rows/text';
 import { addEntries, menuEntries, nameOfRow, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
-import { allowed, rowMenu, showPhotos } from './entries';
+import { allowedActions, openMenuOnTap, showPhotos } from './entries';
 import type { ListModel, ListState } from './model';
 import { mayChange } from './open';
-import { type Row, resolve, rowInWords } from './types';
+import { type Row, resolve, rowWithTexts } from './types';
 
 interface Props {
   model: ListModel;
@@ -41,23 +41,23 @@ interface Props {
 
 /** The rows, or what there is to say instead of them. */
 export function NuvListPageView({ model, state }: Props) {
-  const { rows, phase, design, types, words, selected, c } = state;
+  const { rows, phase, design, types, words, selected, list } = state;
   const { width } = useWindowDimensions();
   const hasPicture = showsPictures(model, rows);
   const heads = headsOf(design, titlesIn(state));
   const columns = useColumns(model, state, width, hasPicture, heads);
   if (phase === 'first')
-    return <Awaited text={resolve(model.body.title, state.c)} onRetry={() => void model.retry()} />;
+    return <Awaited text={resolve(model.body.title, state.list)} onRetry={() => void model.retry()} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
   // Rows draw anew for these alone, not for every page that arrives.
   const isWide = columnsOf(width) > 1;
-  const look = { design, types, words, selected, c, columns, isWide };
+  const look = { design, types, words, selected, list, columns, isWide };
   return (
     <>
       {isWide ? null : <MenuHint model={model} row={rows[0]!} />}
       {columns ? (
-        <TableHead {...{ design, columns, heads, hasPicture }} style={HEADS[c.opening.mode]} />
+        <TableHead {...{ design, columns, heads, hasPicture }} style={HEADS[list.screenParams.mode]} />
       ) : null}
       <VirtualList
         testID="list-page"
@@ -82,8 +82,13 @@ export function NuvListPageView({ model, state }: Props) {
 /** A phone has no room for a button in each row: until somebody has found the menu, it is told where it is. */
 function MenuHint({ model, row }: { model: ListModel; row: Row }) {
   const isFound = useOption('isRowMenuFound');
-  const { body, context: c } = model;
-  if (isFound || c.opening.mode !== 'list' || body.tap === rowMenu || !menuEntries(model, row).length)
+  const { body, context: list } = model;
+  if (
+    isFound ||
+    list.screenParams.mode !== 'list' ||
+    body.tapAction === openMenuOnTap ||
+    !menuEntries(model, row).length
+  )
     return null;
   return <Text style={styles.hint}>{translate._('Diğer işlemler için satıra basılı tutun.')}</Text>;
 }
@@ -97,8 +102,8 @@ function openMenu(model: ListModel, row: Row): void {
 const MEASURED = 50;
 
 const showsPictures = ({ body: { row } }: ListModel, rows: Row[]): boolean =>
-  Boolean(row.thumb || 'aws_url' in (rows[0] ?? {})) &&
-  (typeof row.picture !== 'function' || !!row.picture());
+  Boolean(row.thumbnail || 'aws_url' in (rows[0] ?? {})) &&
+  (typeof row.photoKind !== 'function' || !!row.photoKind());
 
 const titlesIn =
   ({ fields }: ListState) =>
@@ -108,7 +113,7 @@ const titlesIn =
 /** On a desk a list is a table. */
 function useColumns(
   { body }: ListModel,
-  { rows, design, types, words, c }: ListState,
+  { rows, design, types, words, list }: ListState,
   width: number,
   hasPicture: boolean,
   heads: readonly string[],
@@ -119,10 +124,10 @@ function useColumns(
         design,
         rows.slice(0, MEASURED),
         (item, row) =>
-          cellText(item, rowInWords(row, words), types, {
+          cellText(item, rowWithTexts(row, words), types, {
             currency: currencyIn(body.method, row),
           }),
-        width - BESIDE[c.opening.mode],
+        width - BESIDE[list.screenParams.mode],
         hasPicture,
         heads,
       )
@@ -135,7 +140,7 @@ function useColumns(
 
 interface RowProps {
   model: ListModel;
-  look: Pick<ListState, 'design' | 'types' | 'words' | 'selected' | 'c'> & {
+  look: Pick<ListState, 'design' | 'types' | 'words' | 'selected' | 'list'> & {
     columns?: readonly number[];
     /** There is room for the menu's button. */
     isWide: boolean;
@@ -144,21 +149,21 @@ interface RowProps {
 }
 
 function ListRow({ model, look: given, row }: RowProps) {
-  const { design, types, words, selected, c: context, columns, isWide } = given;
+  const { design, types, words, selected, list: context, columns, isWide } = given;
   const { body } = model;
   const look = body.row;
-  const picking = context.opening.mode !== 'list';
-  const counts = context.opening.mode === 'pickMany' && Boolean(body.pick?.fill);
-  const ticks = context.opening.mode === 'pickMany' && !counts;
+  const picking = context.screenParams.mode !== 'list';
+  const counts = context.screenParams.mode === 'pickMany' && Boolean(body.pick?.fill);
+  const ticks = context.screenParams.mode === 'pickMany' && !counts;
   const ticked = ticks && model.isIn(selected, row);
-  const mark = look.mark?.(row);
-  const shown = rowInWords(row, words);
-  const photos = typeof look.picture === 'function' ? look.picture() : look.picture;
-  const { below: Below, thumb: Thumb } = look;
+  const mark = look.badge?.(row);
+  const shown = rowWithTexts(row, words);
+  const photos = typeof look.photoKind === 'function' ? look.photoKind() : look.photoKind;
+  const { footer: Below, thumbnail: Thumb } = look;
   const hasMenu = !picking && menuEntries(model, row).length > 0;
   const menu = () => openMenu(model, row);
   const hasButton = isWide && hasMenu;
-  const ground = ticked ? TICKED : (look.ground?.(row) ?? GROUND);
+  const ground = ticked ? TICKED : (look.backgroundColor?.(row) ?? GROUND);
   const content = (press: (run: () => void) => void) => (
     <Pressable
       role={ticks ? 'checkbox' : 'button'}
@@ -188,7 +193,7 @@ function ListRow({ model, look: given, row }: RowProps) {
             <Tick on={ticked} />
           </View>
         ) : null}
-        <View style={styles.fill} testID={look.name && String(row[look.name] ?? '')}>
+        <View style={styles.fill} testID={look.nameField && String(row[look.nameField] ?? '')}>
           <DesignedRow
             design={design}
             types={types}
@@ -197,7 +202,7 @@ function ListRow({ model, look: given, row }: RowProps) {
             currency={currencyIn(body.method, row)}
             taken={(ticks ? TICK : 0) + (mark ? 28 : 0) + (hasButton ? MORE : 0)}
             picture={Thumb && <Thumb row={row} />}
-            plain={typeof look.picture === 'function' && !photos}
+            plain={typeof look.photoKind === 'function' && !photos}
             onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
           />
           {Below ? <Below key={model.idOf(row)} row={row} list={context} /> : null}
@@ -223,7 +228,7 @@ function ListRow({ model, look: given, row }: RowProps) {
     <SwipeRow
       id={keyText(row._key)}
       left={
-        allowed(body.reports, row, context).length
+        allowedActions(body.reports, row, context).length
           ? {
               icon: 'newspaper-outline',
               label: 'Raporlar',
@@ -239,7 +244,7 @@ function ListRow({ model, look: given, row }: RowProps) {
               icon: 'create-outline',
               label: 'Düzenle',
               testID: 'liste-degistir-btn',
-              onPress: () => context.open('Modify', row),
+              onPress: () => context.openRecord('Modify', row),
             }
           : undefined,
         hasMenu
@@ -263,7 +268,7 @@ function ListRow({ model, look: given, row }: RowProps) {
 
 function Instead({ model, state }: Props) {
   const { phase, reasons, search, sought, fields, filters } = state;
-  const title = translate._(resolve(model.body.title, state.c));
+  const title = translate._(resolve(model.body.title, state.list));
   if (phase === 'noRight')
     return (
       <Notice icon="lock" text={`${translate._('Yetki ya da yetkileriniz yok')}, ${title}`}>
@@ -281,7 +286,7 @@ function Instead({ model, state }: Props) {
     !filters.length &&
     model.shared.opening.mode !== 'pickMany' &&
     !model.body.addButton &&
-    addEntries(model, state.c).length > 0;
+    addEntries(model, state.list).length > 0;
   const { presets } = model.options;
   const titles = sought.map(name => plainFields(fields).find(field => columnOf(field) === name)?.title ?? '');
   const places = [...new Set(titles.filter(Boolean).map(title => translate._(title)))].join(', ');

@@ -9,16 +9,16 @@ import { columnOf, plainFields } from '../rows/fields';
 import { isChosen } from './chosen';
 import type { ListModel } from './model';
 import { Page, type PageProps, useListState } from './Page';
-import { type Option, resolve } from './types';
+import { type ListOption, resolve } from './types';
 
 /** The list's own options, and which fields its search looks into. */
 export function NuvParamsPage({ componentId, model }: PageProps) {
   const options = model.options.all;
-  const [values, setValues] = useState<Record<string, any>>({ ...model.context.chosen });
+  const [values, setValues] = useState<Record<string, any>>({ ...model.context.optionValues });
 
-  function change(option: Option, value: unknown) {
+  function change(option: ListOption, value: unknown) {
     // Only one of two such options holds: a choice in one clears the other.
-    const rests = option.or && isChosen(value) ? { [option.or]: undefined } : {};
+    const rests = option.excludes && isChosen(value) ? { [option.excludes]: undefined } : {};
     setValues(all => ({ ...all, ...rests, [option.key]: value }));
   }
   const isClass = model.shared.dialect === 'class';
@@ -35,7 +35,7 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
           key={option.key}
           option={option}
           model={model}
-          fixed={Boolean(resolve(option.fixed, model.context))}
+          fixed={Boolean(resolve(option.isLocked, model.context))}
           value={values[option.key]}
           onChange={value => change(option, value)}
         />
@@ -48,18 +48,18 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
 function OptionField({ option, model, ...p }: OptionFieldProps) {
   const [choices, setChoices] = useState(model.options.choicesOf(option));
   useEffect(() => {
-    if (option.read) void model.options.readChoices(option).then(setChoices);
+    if (option.readChoices) void model.options.readChoices(option).then(setChoices);
   }, [option, model]);
   const field = { label: option.title, readonly: p.fixed, testID: option.key, onChange: p.onChange };
-  if (option.as === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;
+  if (option.control === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;
   // Nothing to choose from: this opening knows no such option.
-  if (!choices.length && !option.read) return null;
-  if (option.as === 'many') return <NuvMultiCombo {...field} options={choices} value={p.value} />;
+  if (!choices.length && !option.readChoices) return null;
+  if (option.control === 'many') return <NuvMultiCombo {...field} options={choices} value={p.value} />;
   return <NuvCombo {...field} options={choices} value={p.value} />;
 }
 
 interface OptionFieldProps {
-  option: Option;
+  option: ListOption;
   model: ListModel;
   fixed: boolean;
   value: any;

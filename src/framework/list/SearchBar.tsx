@@ -7,7 +7,7 @@ import { ScreenId, useFrontScreen } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { lettersOf } from '@/framework/list/types';
+import { textsByValue } from '@/framework/list/types';
 import { pressedAt } from '@/platform/keyTimes';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -245,11 +245,11 @@ function Chips({ model, state }: { model: ListModel; state: ListState }) {
       text: saidFilter(
         filter,
         fields.find(field => columnOf(field) === filter.field),
-        lettersOf(model.body.row.words?.[filter.field]),
+        textsByValue(model.body.row.valueTexts?.[filter.field]),
       ),
       clear: () => model.filter(state.filters.filter(other => other !== filter)),
     })),
-    ...model.options.active(state.c).map(option => ({ ...option, key: `option/${option.key}` })),
+    ...model.options.active(state.list).map(option => ({ ...option, key: `option/${option.key}` })),
   ];
   if (!chips.length) return null;
   return (

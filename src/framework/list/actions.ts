@@ -3,22 +3,22 @@ import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { during } from '@/ui/dialogs/during';
-import { mayRemove, outside } from '../io';
+import { appServices, confirmRemoval } from '../io';
 import { currencyIn } from '../records/currencies';
 import { linesOf, type RowDesign, type RowDesignCell, SLOTS } from '../rows/design';
 import { columnOf, plainFields } from '../rows/fields';
 import { cellText } from '../rows/text';
-import { allowed, copy, remove, rowDesign, view, whoIn } from './entries';
+import { allowedActions, copyAction, designAction, ownerName, removeAction, viewAction } from './entries';
 import { chooseEntry } from './menu';
 import type { ListModel } from './model';
 import { hasForm, mayChange, openRecord, recordOf } from './open';
 import { hasVariants } from './ticks';
-import { type Action, type Ctx, type Menu, type Row, rowInWords } from './types';
+import { type ListAction, type ListContext, type ListMenu, type Row, rowWithTexts } from './types';
 
 /** What a row is called: rows are narrow, and a code alone is easily another one's. */
 function namesOf({ body }: ListModel, row: Row): string[] {
-  const { name = '', called = name } = body.row;
-  return [row[called], whoIn(row, row[called])].filter(Boolean).map(String);
+  const { nameField = '', titleField = nameField } = body.row;
+  return [row[titleField], ownerName(row, row[titleField])].filter(Boolean).map(String);
 }
 export const nameOfRow = (model: ListModel, row: Row): string => namesOf(model, row).join(' · ');
 
@@ -26,7 +26,7 @@ const AMOUNT = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak))$/;
 
 /** A cell as it is drawn. */
 const textIn = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): string =>
-  cellText(cell, rowInWords(row, state.words), state.types, {
+  cellText(cell, rowWithTexts(row, state.words), state.types, {
     currency: currencyIn(body.method, row),
   }).trim();
 
@@ -43,7 +43,7 @@ function amountOfRow(model: ListModel, row: Row): string {
   return text?.replace(/^[^\d-]+/, '') ?? '';
 }
 
-async function removeRow(model: ListModel, row: Row, c = model.context): Promise<void> {
+async function removeRow(model: ListModel, row: Row, list = model.context): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
   const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
@@ -51,16 +51,16 @@ async function removeRow(model: ListModel, row: Row, c = model.context): Promise
   const before = await during('Sil', holds());
   if (!before) return;
   const about = [...namesOf(model, row), amountOfRow(model, row), before.held].filter(Boolean).join('\n');
-  if (!(await mayRemove(outside, [translate._(entity), about].filter(Boolean).join(': ')))) return;
-  const params = how.ask ? await how.ask(row, c) : '';
+  if (!(await confirmRemoval(appServices, [translate._(entity), about].filter(Boolean).join(': ')))) return;
+  const params = how.ask ? await how.ask(row, list) : '';
   const now = params !== undefined && (await during('Sil', holds()));
   if (!now) return;
   // What has come in over the question would go, too.
-  if (now.held && now.held !== before.held) return removeRow(model, row, c);
+  if (now.held && now.held !== before.held) return removeRow(model, row, list);
   const name = nameOfRow(model, row);
   const key = how.key ? how.key(row) : row._key;
   const told = name && `${name}: ${translate._('silindi')}`;
-  if (key !== undefined) await c.send(row, how.method, { key, params }, undefined, told);
+  if (key !== undefined) await list.sendRowChange(row, how.method, { key, params }, undefined, told);
 }
 
 /** The designer stores the design itself and answers with it. */
@@ -80,31 +80,37 @@ async function designRows(model: ListModel, row: Row | undefined): Promise<void>
 
 /** Gives a definition's functions what needs a screen. */
 export function withScreen(model: ListModel): ListModel {
-  const c = model.context;
-  c.remove = row => removeRow(model, row);
-  c.about = row => [whoIn(row, undefined), amountOfRow(model, row)].filter(Boolean).join(' · ');
-  c.designRows = row => void designRows(model, row);
-  c.menu = row => void showMenu(model, row);
-  c.opens = row => hasForm(model.body, row, model.context);
-  c.open = (how, row, parameters) => {
+  const list = model.context;
+  list.confirmAndRemove = row => removeRow(model, row);
+  list.describeRow = row => [ownerName(row, undefined), amountOfRow(model, row)].filter(Boolean).join(' · ');
+  list.designRows = row => void designRows(model, row);
+  list.openRowMenu = row => void showMenu(model, row);
+  list.canOpenRecord = row => hasForm(model.body, row, model.context);
+  list.openRecord = (how, row, parameters) => {
     // What the user has chosen since then, such as the period, counts.
     const now = model.context;
     const record = recordOf(model.body, row, now);
-    const given = how === 'New' ? { ...now.opening.newParameters, ...parameters } : parameters;
+    const given = how === 'New' ? { ...now.screenParams.newParameters, ...parameters } : parameters;
     if (record) openRecord(record, how, row, now, given);
     else if (model.body.record) infoPanel.updatePanel('Bu hareketin açılacak bir belgesi yok.', 'Info');
   };
   return model;
 }
 
-function menuOf(model: ListModel): Menu<any, any> {
+function menuOf(model: ListModel): ListMenu<any, any> {
   const { body } = model;
-  return body.menu ?? [...(body.record ? [copy, view] : []), ...(body.remove ? [remove] : []), rowDesign];
+  return (
+    body.rowMenu ?? [
+      ...(body.record ? [copyAction, viewAction] : []),
+      ...(body.remove ? [removeAction] : []),
+      designAction,
+    ]
+  );
 }
 
 export async function showReports(model: ListModel, row: Row): Promise<void> {
   const title = [nameOfRow(model, row), translate._('Raporlar')].filter(Boolean).join(': ');
-  const entry = await chooseEntry(title, allowed(model.body.reports, row, model.context));
+  const entry = await chooseEntry(title, allowedActions(model.body.reports, row, model.context));
   await entry?.run(row, model.context);
 }
 
@@ -112,15 +118,20 @@ export async function showReports(model: ListModel, row: Row): Promise<void> {
  * A row's menu. Also what else stands behind a swipe, which not everybody finds, and not everybody can make: the reports,
  * and the way to change a record where a tap leads elsewhere.
  */
-export function menuEntries(model: ListModel, row: Row): Action<any, any>[] {
-  const { body, context: c } = model;
-  const changes = body.tap !== undefined && c.opening.mode === 'list' && mayChange(body, row, c);
-  const edit: Menu = [{ key: 'duzenle', text: 'Düzenle', run: () => c.open('Modify', row) }];
-  const reports: Menu = [
+export function menuEntries(model: ListModel, row: Row): ListAction<any, any>[] {
+  const { body, context: list } = model;
+  const changes =
+    body.tapAction !== undefined && list.screenParams.mode === 'list' && mayChange(body, row, list);
+  const edit: ListMenu = [{ key: 'duzenle', text: 'Düzenle', run: () => list.openRecord('Modify', row) }];
+  const reports: ListMenu = [
     { key: 'raporlar', text: 'Raporlar', icon: 'newspaper-outline', run: () => showReports(model, row) },
   ];
-  const all = [changes ? edit : [], menuOf(model), allowed(body.reports, row, c).length ? reports : []];
-  return all.flatMap(menu => allowed(menu, row, c));
+  const all = [
+    changes ? edit : [],
+    menuOf(model),
+    allowedActions(body.reports, row, list).length ? reports : [],
+  ];
+  return all.flatMap(menu => allowedActions(menu, row, list));
 }
 
 const CHANGED = 'Kayıt bu arada değişmiş ya da silinmiş.';
@@ -133,8 +144,8 @@ const differences = (model: ListModel, seen: Row, now: Row): string[] =>
     .filter(([before, after]) => before !== after)
     .map(texts => texts.join(' → '));
 
-const actsAtOnce = ({ right, screen, record, report }: Action): boolean =>
-  right !== undefined && !screen && !record && !report;
+const actsAtOnce = ({ right, screen, opensRecord, reportCode }: ListAction): boolean =>
+  right !== undefined && !screen && !opensRecord && !reportCode;
 
 /**
  * A row as it is by now, and the entry for that one, once the user has agreed to what reads differently. Where nobody can say
@@ -142,9 +153,9 @@ const actsAtOnce = ({ right, screen, record, report }: Action): boolean =>
  */
 async function asAgreed(
   model: ListModel,
-  entry: Action<any, any>,
+  entry: ListAction<any, any>,
   seen: Row,
-): Promise<{ now: Row; same: Action<any, any> } | undefined> {
+): Promise<{ now: Row; same: ListAction<any, any> } | undefined> {
   const read = await during(
     entry.text,
     model.latest(seen).then(now => ({ now })),
@@ -153,10 +164,10 @@ async function asAgreed(
   const now = read.now ?? model.asNow(seen);
   const same = read.now !== null && menuEntries(model, now).find(({ key }) => key === entry.key);
   if (!same) return void infoPanel.updatePanel(CHANGED, 'Warning');
-  const changes = entry.row ? [] : differences(model, seen, now);
+  const changes = entry.rowState ? [] : differences(model, seen, now);
   if (!changes.length) return { now, same };
   const text = [nameOfRow(model, now), ...changes].join('\n');
-  const answer = await outside.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning');
+  const answer = await appServices.askUser('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning');
   return answer === 'Devam Et' ? asAgreed(model, entry, now) : undefined;
 }
 
@@ -165,30 +176,35 @@ export async function showMenu(model: ListModel, row: Row): Promise<void> {
   const entries = menuEntries(model, row);
   const entry = entries.length ? await chooseEntry(nameOfRow(model, row) || 'İşlemler', entries) : undefined;
   if (!entry) return;
-  const { row: given = actsAtOnce(entry) ? undefined : 'listed' } = entry;
+  const { rowState: given = actsAtOnce(entry) ? undefined : 'listed' } = entry;
   if (given === 'listed') return void (await entry.run(model.asNow(row), model.context));
   const found = await asAgreed(model, entry, row);
   if (!found) return;
-  const c: Ctx = {
+  const list: ListContext = {
     ...model.context,
     // The entry's own questions have stood meanwhile.
-    send: async (...change) => !!(await asAgreed(model, entry, found.now)) && model.context.send(...change),
-    remove: removed => removeRow(model, removed, c),
+    sendRowChange: async (...change) =>
+      !!(await asAgreed(model, entry, found.now)) && model.context.sendRowChange(...change),
+    confirmAndRemove: removed => removeRow(model, removed, list),
   };
-  await found.same.run(found.now, c);
+  await found.same.run(found.now, list);
 }
 
 export function pressRow(model: ListModel, row: Row): void {
-  const { body, context: c } = model;
-  if (c.opening.mode === 'list' || body.pick?.fill) {
+  const { body, context: list } = model;
+  if (list.screenParams.mode === 'list' || body.pick?.fill) {
     // What isn't there yet says so here, and is left out of menus.
-    if (body.tap) void allowed([{ ...body.tap, screen: undefined, record: false }], row, c)[0]?.run(row, c);
-    else if (body.tap !== null) c.open('Modify', row);
+    if (body.tapAction)
+      void allowedActions([{ ...body.tapAction, screen: undefined, opensRecord: false }], row, list)[0]?.run(
+        row,
+        list,
+      );
+    else if (body.tapAction !== null) list.openRecord('Modify', row);
     return;
   }
-  const reason = model.ticks.has(row) ? undefined : body.pick?.refuse?.(row, c);
+  const reason = model.ticks.has(row) ? undefined : body.pick?.refuse?.(row, list);
   if (reason) infoPanel.updatePanel(reason, 'Warning');
-  else if (c.opening.mode === 'pick') navigation.answer(c.componentId, model.whole(row));
+  else if (list.screenParams.mode === 'pick') navigation.answer(list.componentId, model.whole(row));
   else void pickRow(model, row);
 }
 
@@ -205,7 +221,9 @@ async function pickRow(model: ListModel, row: Row): Promise<void> {
 }
 
 /** What the round button offers; nothing hides it. */
-export function addEntries({ body, rights }: ListModel, c: Ctx): Action<void, any>[] {
-  if (body.add) return allowed(body.add, undefined, c);
-  return rights.add && c.opens() ? [{ key: 'ekle', text: 'Ekle', run: () => c.open('New') }] : [];
+export function addEntries({ body, rights }: ListModel, list: ListContext): ListAction<void, any>[] {
+  if (body.addMenu) return allowedActions(body.addMenu, undefined, list);
+  return rights.add && list.canOpenRecord()
+    ? [{ key: 'ekle', text: 'Ekle', run: () => list.openRecord('New') }]
+    : [];
 }

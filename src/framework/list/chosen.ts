@@ -3,7 +3,15 @@ import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
 import type { Memory } from './memory';
 import { optionPart } from './request';
-import { ALL, type Choice, type Ctx, type ListBody, type Option, type Part, resolve } from './types';
+import {
+  type Choice,
+  type ListBody,
+  type ListContext,
+  type ListOption,
+  NO_RESTRICTION,
+  type RequestPart,
+  resolve,
+} from './types';
 
 /** Key of the option for another period. */
 const PERIOD = 'donem';
@@ -11,10 +19,10 @@ const PERIOD = 'donem';
 /** The options that all tabs of a list share. */
 export interface SharedOptions {
   /** Options that hold for all tabs, and their values. */
-  options?: Option[];
+  options?: ListOption[];
   chosen: Record<string, any>;
   /** What the server offered for an option when the options were last shown. */
-  offered?: Map<Option, Choice[]>;
+  offered?: Map<ListOption, Choice[]>;
 }
 
 /** A list's options and what is chosen of each: by the list itself at first, then by the user. */
@@ -29,7 +37,7 @@ export class ChosenOptions {
     private readonly code: string,
     private readonly shared: SharedOptions,
     private readonly memory: Memory,
-    private readonly context: () => Ctx,
+    private readonly context: () => ListContext,
     /** Period of the list that this one was opened from, until the user takes that back. */
     public openedFor: number | undefined,
     /** Called when another choice was made. */
@@ -37,7 +45,7 @@ export class ChosenOptions {
   ) {}
 
   /** Those of all tabs first. */
-  get all(): Option[] {
+  get all(): ListOption[] {
     const common = this.shared.options ?? [];
     const own = this.body.options ?? [];
     return [...common, ...own.filter(option => !common.some(({ key }) => key === option.key))];
@@ -52,19 +60,19 @@ export class ChosenOptions {
       }
   }
 
-  private async startOf(option: Option): Promise<unknown> {
+  private async startOf(option: ListOption): Promise<unknown> {
     if (option.key === PERIOD && this.openedFor) return this.openedFor;
     if (this.remembers(option) && this.memory.chosen && option.key in this.memory.chosen)
       return this.memory.chosen[option.key];
-    const kept = option.kept ? await storage.get(this.keptKey(option)) : undefined;
-    return kept ?? resolve(option.start, this.context());
+    const kept = option.isRemembered ? await storage.get(this.keptKey(option)) : undefined;
+    return kept ?? resolve(option.initialValue, this.context());
   }
 
-  private remembers(option: Option): boolean {
-    const { dialect, opening } = this.context();
-    return dialect === 'functional' && opening.mode === 'list' && !option.part;
+  private remembers(option: ListOption): boolean {
+    const { dialect, screenParams } = this.context();
+    return dialect === 'functional' && screenParams.mode === 'list' && !option.requestPart;
   }
-  private keptKey = (option: Option) => `list/${this.code}/${option.key}`;
+  private keptKey = (option: ListOption) => `list/${this.code}/${option.key}`;
 
   private take(values: Record<string, unknown>): void {
     const isCommon = (key: string) => Boolean(this.shared.options?.some(option => option.key === key));
@@ -92,41 +100,42 @@ export class ChosenOptions {
     const remembered = given.filter(option => this.remembers(option)).map(({ key }) => [key, values[key]]);
     this.memory.chosen = { ...this.memory.chosen, ...Object.fromEntries(remembered) };
     for (const option of given)
-      if (option.kept) storage.set(this.keptKey(option), String(values[option.key] ?? '')).catch(() => {});
+      if (option.isRemembered)
+        storage.set(this.keptKey(option), String(values[option.key] ?? '')).catch(() => {});
     this.changed();
   }
 
-  choicesOf = (option: Option): Choice[] =>
+  choicesOf = (option: ListOption): Choice[] =>
     this.shared.offered?.get(option) ?? resolve(option.choices, this.context()) ?? [];
 
-  async readChoices(option: Option): Promise<Choice[]> {
-    const choices = (await option.read?.(this.context())) ?? [];
+  async readChoices(option: ListOption): Promise<Choice[]> {
+    const choices = (await option.readChoices?.(this.context())) ?? [];
     this.shared.offered = new Map(this.shared.offered).set(option, choices);
     return choices;
   }
 
   /** The period of the rows where it isn't the session's. */
   get period(): number | undefined {
-    const chosen = this.partsOf(() => true).findLast(part => part.period !== undefined)?.period;
+    const chosen = this.partsOf(() => true).findLast(part => part.fiscalPeriod !== undefined)?.fiscalPeriod;
     const period = chosen ?? this.openedFor;
     return period === 'all' || period === Number(data.donem_kodu) ? undefined : period;
   }
 
   /** What the options add to the request. */
-  partsOf = (isWanted: (option: Option) => boolean): Part[] =>
+  partsOf = (isWanted: (option: ListOption) => boolean): RequestPart[] =>
     this.all.filter(isWanted).map(option => this.partOf(option));
 
-  private partOf(option: Option): Part {
-    const c = this.context();
-    const value = c.chosen[option.key];
-    if (option.part) return value === undefined ? {} : option.part(value, c);
-    return optionPart(option, value, this.choicesOf(option), c.dialect);
+  private partOf(option: ListOption): RequestPart {
+    const list = this.context();
+    const value = list.optionValues[option.key];
+    if (option.requestPart) return value === undefined ? {} : option.requestPart(value, list);
+    return optionPart(option, value, this.choicesOf(option), list.dialect);
   }
 
   /** What the user has set to something else than the list starts with, and each switch that is on, whoever has switched it. */
-  active(c: Ctx): { key: string; text: string; clear: () => void }[] {
-    const startOf = (option?: Option) =>
-      option?.as === 'switch' ? false : option && resolve(option.start, c);
+  active(list: ListContext): { key: string; text: string; clear: () => void }[] {
+    const startOf = (option?: ListOption) =>
+      option?.control === 'switch' ? false : option && resolve(option.initialValue, list);
     const hasPeriod = !this.openedFor || this.all.some(({ key }) => key === PERIOD);
     const clear = () => {
       this.openedFor = undefined;
@@ -134,10 +143,10 @@ export class ChosenOptions {
     };
     const period = hasPeriod ? [] : [{ key: PERIOD, text: `Dönem: ${this.openedFor}`, clear }];
     const chosen = this.all.flatMap(option => {
-      const value = c.chosen[option.key];
+      const value = list.optionValues[option.key];
       const start = startOf(option);
       if (!isChosen(value) || String(value) === String(start ?? '')) return [];
-      const other = this.all.find(({ key }) => key === option.or);
+      const other = this.all.find(({ key }) => key === option.excludes);
       const values = { [option.key]: start, ...(other && { [other.key]: startOf(other) }) };
       const text = [option.title, saidAs(value, this.choicesOf(option))].filter(Boolean).join(': ');
       return [{ key: option.key, text, clear: () => this.choose(values) }];
@@ -147,14 +156,15 @@ export class ChosenOptions {
 
   /** What the list leaves out from its start, though it has a choice for all: in words, and the choices that let it in. */
   get presets(): { text: string; all: Record<string, unknown> } {
-    const c = this.context();
+    const list = this.context();
     const hiding = this.all.flatMap(option => {
-      const value = String(c.chosen[option.key] ?? '');
-      if (option.scope || !value || value !== String(resolve(option.start, c) ?? '')) return [];
+      const value = String(list.optionValues[option.key] ?? '');
+      if (option.limitsAccess || !value || value !== String(resolve(option.initialValue, list) ?? ''))
+        return [];
       if (value === 'true') return [{ text: translate._(option.title), key: option.key, all: false }];
       const choices = this.choicesOf(option);
       const all = choices.find(
-        ([key]) => key !== value && (key === ALL || String(key).split(',').includes(value)),
+        ([key]) => key !== value && (key === NO_RESTRICTION || String(key).split(',').includes(value)),
       );
       const text = `${translate._(option.title)}: ${translate._(saidAs(value, choices))}`;
       return all ? [{ text, key: option.key, all: all[0] }] : [];

@@ -12,14 +12,14 @@ import {
 import type { Memory } from './memory';
 import { can } from './rights';
 import type { ListService } from './service';
-import type { ListBody, Opening, Words } from './types';
+import type { ListBody, ListParams, ValueTexts } from './types';
 
 export interface KnownColumns {
   /** By these the list can be sorted and filtered. The names of the saved filters stand in the first one. */
   fields: ListFieldGroups | undefined;
   types: FieldTypeMap;
   /** Letters and keys that are shown as words, by column: as the list says, else as the server does. */
-  words: Record<string, Words | undefined>;
+  words: Record<string, ValueTexts | undefined>;
 }
 
 /** What is known of a list's columns: what the list itself says, and what the server does. */
@@ -28,7 +28,7 @@ export class Columns {
     private readonly body: ListBody<any, any>,
     /** Name of the server's field list. */
     private readonly template: string | false,
-    private readonly opening: Opening,
+    private readonly opening: ListParams,
     private readonly service: ListService,
     private readonly memory: Memory,
   ) {}
@@ -36,11 +36,15 @@ export class Columns {
   /** As far as it has been read. */
   get known(): KnownColumns {
     const { fields } = this.memory;
-    const { types, words } = this.body.row;
+    const { fieldTypes, valueTexts } = this.body.row;
     return {
       fields,
-      types: { ...types, ...getFieldTypes(fields), ...(this.opening.newest && { _cdate: 'moment' }) },
-      words: { ...wordsIn(fields), ...this.memory.words, ...words },
+      types: {
+        ...fieldTypes,
+        ...getFieldTypes(fields),
+        ...(this.opening.newestFirstWith && { _cdate: 'moment' }),
+      },
+      words: { ...wordsIn(fields), ...this.memory.words, ...valueTexts },
     };
   }
 
@@ -73,19 +77,21 @@ export class Columns {
   }
 
   private async readWords(): Promise<Memory['words']> {
-    const { formWords } = this.body.row;
-    if (!formWords) return undefined;
-    const [screen_name, screen_type] = formWords.template;
+    const { valueTextsFromForm } = this.body.row;
+    if (!valueTextsFromForm) return undefined;
+    const [screen_name, screen_type] = valueTextsFromForm.template;
     const pages = resultOf<{ alanlar?: ListField[] }[]>(
       await this.service.call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} }),
     );
-    return pages && wordsIn([{ alanlar: pages.flatMap(page => page.alanlar ?? []) }], formWords.columns);
+    return (
+      pages && wordsIn([{ alanlar: pages.flatMap(page => page.alanlar ?? []) }], valueTextsFromForm.columns)
+    );
   }
 
   /** What the user may not see of the rows; nothing for whoever may see all. */
   hidden(): Hidden | undefined {
     const amounts = hiddenAmounts(this.body.method, can, keyOf(this.opening.props.key_sis_depo));
-    const own = Object.entries(this.body.row.hidden ?? {}).flatMap(([right, fields]) =>
+    const own = Object.entries(this.body.row.hiddenWithoutRight ?? {}).flatMap(([right, fields]) =>
       can(right) ? [] : (fields ?? []),
     );
     return own.length ? (field, row) => own.includes(field) || Boolean(amounts?.(field, row)) : amounts;

@@ -2,29 +2,31 @@ import type { ComponentType } from 'react';
 import type { ListFilterEntry } from '@/core/data';
 import { NuvListPageBase } from './ListPage';
 import { entryOf, optionPart } from './request';
-import { type Ctx, type Dialect, type ListDef, type Row, resolve } from './types';
+import { type Dialect, type ListContext, type ListDefinition, type Row, resolve } from './types';
 
 export interface ListScreen {
-  def: ListDef<any, any>;
+  def: ListDefinition<any, any>;
   method: string;
   offered(): ListFilterEntry[];
   draw: ComponentType<any>;
 }
 
 /** Which records the list begins with, for codes that are typed elsewhere. */
-function offeredBy({ options = [] }: ListDef<any, any>): ListFilterEntry[] {
-  const c = { dialect: 'class', chosen: {} } as Ctx;
+function offeredBy({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
+  const list = { dialect: 'class', optionValues: {} } as ListContext;
   return options
-    .filter(option => option.offers)
+    .filter(option => option.appliesToTypedCodes)
     .flatMap(option => {
-      const start = resolve(option.start, c);
-      const part = option.part ? option.part(start, c) : optionPart(option, start, [], c.dialect);
+      const start = resolve(option.initialValue, list);
+      const part = option.requestPart
+        ? option.requestPart(start, list)
+        : optionPart(option, start, [], list.dialect);
       return part.filters ?? [];
     })
     .map(entryOf);
 }
 
-function screen(def: ListDef<any, any>, dialect: Dialect): ListScreen {
+function screen(def: ListDefinition<any, any>, dialect: Dialect): ListScreen {
   const draw = (props: { componentId: string }) => <NuvListPageBase {...props} def={def} dialect={dialect} />;
   return { def, method: def.method, offered: () => offeredBy(def), draw };
 }
@@ -34,7 +36,7 @@ function screen(def: ListDef<any, any>, dialect: Dialect): ListScreen {
  * twin registered under the code followed by "Functional".
  */
 export function defineList<R extends Row = Row, L = undefined>(
-  def: ListDef<R, L>,
+  def: ListDefinition<R, L>,
 ): ListScreen & { functional: ListScreen } {
   const { functional, ...own } = def;
   return { ...screen(own, 'class'), functional: screen({ ...own, ...functional }, 'functional') };

@@ -2,7 +2,7 @@ import { infoPanel } from '@/core/info';
 import { below, type RowDesign } from '../rows/design';
 import type { Memory, UserFilter } from './memory';
 import type { ListService } from './service';
-import type { Dialect, ListBody, Opening } from './types';
+import type { Dialect, ListBody, ListParams } from './types';
 
 export interface KnownDesigns {
   /** How a row is laid out. */
@@ -22,7 +22,7 @@ export class SavedDesigns {
   constructor(
     private readonly body: ListBody<any, any>,
     private readonly code: string,
-    private readonly shared: { opening: Opening; dialect: Dialect },
+    private readonly shared: { opening: ListParams; dialect: Dialect },
     private readonly service: ListService,
     private readonly memory: Memory,
   ) {}
@@ -30,7 +30,7 @@ export class SavedDesigns {
   /** As far as it has been read. */
   get known(): KnownDesigns {
     const { design = this.body.row.design, searched = [] } = this.memory;
-    const [time, amount] = this.shared.opening.newest ?? [];
+    const [time, amount] = this.shared.opening.newestFirstWith ?? [];
     const top = [`${time} black 14 bold left 2`, ...(amount ? [`${amount} black 14 bold right 1 para`] : [])];
     return { design: time ? below(top, design) : design, searched };
   }
@@ -42,7 +42,7 @@ export class SavedDesigns {
 
   /** The name under which filters and searched fields are saved. */
   private get key(): string {
-    return this.body.designs ?? this.code;
+    return this.body.filterStorageName ?? this.code;
   }
 
   private get searchedKey(): string {
@@ -93,8 +93,8 @@ export class SavedDesigns {
 }
 
 /** The name under which a list's sorts, filter and rows' layout are kept. */
-export const stateKeyOf = ({ state }: ListBody<any, any>, code: string, opening: Opening): string =>
-  typeof state === 'function' ? state(opening) : (state ?? code);
+export const stateKeyOf = ({ storageName }: ListBody<any, any>, code: string, opening: ListParams): string =>
+  typeof storageName === 'function' ? storageName(opening) : (storageName ?? code);
 
 /** A saved filter's values, without the empty ones. */
 export const filtersOf = (values: Record<string, unknown>): UserFilter[] =>

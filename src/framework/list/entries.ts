@@ -3,10 +3,10 @@ import { isOffered } from '@/core/registry';
 import { ask } from '@/ui/dialogs/dialogs';
 import { mayRead } from '../records/amounts';
 import { launch } from './open';
-import type { Action, Ctx, Menu, Params, RecordForm, Right, Row } from './types';
+import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Row } from './types';
 
 /** Rights named after the list's code: `.00` list, `.01` view, `.02` add, `.03` change, `.04` delete. */
-export const five = (code: string) => ({
+export const standardRights = (code: string) => ({
   list: `${code}.00`,
   view: `${code}.01`,
   add: `${code}.02`,
@@ -14,7 +14,7 @@ export const five = (code: string) => ({
   remove: `${code}.04`,
 });
 
-export const form = <R extends Row = Row>(
+export const recordForm = <R extends Row = Row>(
   screen: string,
   title: string,
   more: Partial<RecordForm<R>> = {},
@@ -25,78 +25,87 @@ export const form = <R extends Row = Row>(
 });
 
 // The captions and keys of these four are the same in every list.
-export const view: Action = {
+export const viewAction: ListAction = {
   key: 'incele',
   text: 'Görüntüle',
   right: 'view',
-  record: true,
-  run: (row, c) => c.open('View', row),
+  opensRecord: true,
+  run: (row, list) => list.openRecord('View', row),
 };
-export const copy: Action = {
+export const copyAction: ListAction = {
   key: 'kopyala',
   text: 'Kopyala',
   right: 'add',
-  record: true,
-  run: (row, c) => c.open('copy', row),
+  opensRecord: true,
+  run: (row, list) => list.openRecord('copy', row),
 };
-export const remove: Action = { key: 'sil', text: 'Sil', right: 'remove', run: (row, c) => c.remove(row) };
-export const rowDesign: Action = {
+export const removeAction: ListAction = {
+  key: 'sil',
+  text: 'Sil',
+  right: 'remove',
+  run: (row, list) => list.confirmAndRemove(row),
+};
+export const designAction: ListAction = {
   key: 'liste_tasarimi',
   text: 'Liste Tasarımı',
-  run: (row, c) => c.designRows(row),
+  run: (row, list) => list.designRows(row),
 };
 
 /** For `menu`: what a list offers by itself, and more. */
-export const usual = <R extends Row>(...more: Action<R>[]): Action<R>[] => [
-  copy,
-  view,
-  remove,
+export const defaultMenu = <R extends Row>(...more: ListAction<R>[]): ListAction<R>[] => [
+  copyAction,
+  viewAction,
+  removeAction,
   ...more,
-  rowDesign,
+  designAction,
 ];
 
 /** For `tap`: the record is only looked at, under its own rights. */
-export const look: Action = { ...view, right: true };
+export const viewOnTap: ListAction = { ...viewAction, right: true };
 /** For `tap`: the row's menu, where no entry is the usual one. */
-export const rowMenu: Action = { key: 'islemler', text: 'İşlemler', run: (row, c) => c.menu(row) };
+export const openMenuOnTap: ListAction = {
+  key: 'islemler',
+  text: 'İşlemler',
+  run: (row, list) => list.openRowMenu(row),
+};
 
 /** One entry of an add button that offers several kinds of the list's record. */
-export const add = (
+export const newRecordAction = (
   key: string,
   text: string,
   parameters: Params,
-  { right = 'add', icon }: { right?: Action['right']; icon?: string } = {},
-): Action<void> => ({
+  { right = 'add', icon }: { right?: ListAction['right']; icon?: string } = {},
+): ListAction<void> => ({
   key,
   text,
   icon,
   right,
-  record: true,
-  run: (_, c) => c.open('New', undefined, parameters),
+  opensRecord: true,
+  run: (_, list) => list.openRecord('New', undefined, parameters),
 });
 
 /**
  * A change of one row by a call of its own: asks, calls, shows the server's text and reads the list again.
  * `args` is what the call carries, by default the row's key; without an answer it gives up.
  */
-export const change = <R extends Row>(
+export const changeAction = <R extends Row>(
   key: string,
   text: string,
   method: string,
   p: {
-    right?: Action['right'];
+    right?: ListAction['right'];
     icon?: string;
     ask?: (row: R) => string;
-    args?: (row: R, c: Ctx) => Params | undefined | Promise<Params | undefined>;
+    args?: (row: R, list: ListContext) => Params | undefined | Promise<Params | undefined>;
     /** How its record shows that it was done, where that isn't what was sent. */
     is?: (now: Row, args: Params) => boolean;
   } = {},
-): Action<R> => ({
+): ListAction<R> => ({
   key,
   text,
   icon: p.icon,
   right: p.right ?? 'change',
-  async run(row, c) {
+  async run(row, list) {
     if (p.ask) {
       const answer = await ask({
         type: 'Warning',
@@ -106,26 +115,26 @@ export const change = <R extends Row>(
       });
       if (answer !== 'Tamam') return;
     }
-    const args = p.args ? await p.args(row, c) : { key: row._key, params: '' };
+    const args = p.args ? await p.args(row, list) : { key: row._key, params: '' };
     const { is } = p;
-    if (args) await c.send(row as Row, method, args, is && (now => !!now && is(now, args)));
+    if (args) await list.sendRowChange(row as Row, method, args, is && (now => !!now && is(now, args)));
   },
 });
 
 /** The files attached to a row. */
-export const files = (kind: string): Action => ({
+export const filesAction = (kind: string): ListAction => ({
   key: 'ekdosyalar',
   text: 'Ek Dosyalar',
   right: 'gen.sis.sis5100',
   screen: 'Sis5100',
-  run: (row, c) =>
+  run: (row, list) =>
     launch(
       'Sis5100',
       {
         listFilter: [{ field: '_key_list', operator: '=', value: row._key }],
         parameters: { _key_list: row._key, m_kayittipi: kind },
       },
-      c,
+      list,
     ),
 });
 
@@ -139,45 +148,45 @@ const OWNERS: Record<string, [code: string, name: string]> = {
 };
 
 /** The photos of a record; the list reads again when it comes back, since a row shows its first picture. */
-export function showPhotos(kind: string, row: Row, c: Ctx, large = false): void {
+export function showPhotos(kind: string, row: Row, list: ListContext, large = false): void {
   const [code, name] = OWNERS[kind]!;
   launch(
     'NuvImageManager',
     {
-      screenName: c.opening.props.screenName,
+      screenName: list.screenParams.props.screenName,
       _key_kayit: row._key,
       kayitturu: kind,
       extraInfo: row[code],
       name: row[name],
       isVisibleImageModal: large,
     },
-    c,
+    list,
   );
 }
 
-export const photos = (kind: string, text = 'Fotoğraf Yöneticisi'): Action => ({
+export const photosAction = (kind: string, text = 'Fotoğraf Yöneticisi'): ListAction => ({
   key: 'image_manager',
   text,
-  row: 'listed',
-  run: (row, c) => showPhotos(kind, row, c),
+  rowState: 'listed',
+  run: (row, list) => showPhotos(kind, row, list),
 });
 
 /** Opens another list or screen for a row, under its usual names; `props` adds to them. */
-export const to = <R extends Row>(
+export const screenAction = <R extends Row>(
   screen: string,
   text: string,
-  props: (row: R, c: Ctx) => Params = () => ({}),
+  props: (row: R, list: ListContext) => Params = () => ({}),
   { key = screen.toLowerCase(), right }: { key?: string; right?: Right } = {},
-): Action<R> => ({
+): ListAction<R> => ({
   key,
   text,
   right: right ?? true,
   screen,
-  run: (row, c) => launch(screen, { title: text, ...props(row, c) }, c),
+  run: (row, list) => launch(screen, { title: text, ...props(row, list) }, list),
 });
 
 /** For `report`: the slip that it is about. */
-export const ofSlip = ({ _key, fisno }: Row): Params => ({ fisno: { _key, fisno } });
+export const slipParameter = ({ _key, fisno }: Row): Params => ({ fisno: { _key, fisno } });
 
 /** How lists name a record to people; the first column that is filled counts. */
 const NAMES = (
@@ -186,34 +195,34 @@ const NAMES = (
 ).split(' ');
 
 /** Whose or what a row is, unless that is what it is called by anyway. */
-export function whoIn(row: Row, called: unknown): string {
+export function ownerName(row: Row, called: unknown): string {
   const name = NAMES.find(one => row[one] && row[one] !== called);
   return name ? String(row[name]) : '';
 }
 
 /** The row's record with its name: who gets a report sees whose it is, not only a code. */
-function named(value: any, row: Row): unknown {
+function withName(value: any, row: Row): unknown {
   if (!hasKey(value?._key) || !sameKey(value._key, row._key) || NAMES.some(name => name in value))
     return value;
   const name = NAMES.find(one => row[one]);
   return name ? { ...value, [name]: row[name] } : value;
 }
-const allNamed = (given: Params, row: Row = {}): Params =>
-  Object.fromEntries(Object.entries(given).map(([name, value]) => [name, named(value, row)]));
+const withNames = (given: Params, row: Row = {}): Params =>
+  Object.fromEntries(Object.entries(given).map(([name, value]) => [name, withName(value, row)]));
 
 /** Asks for a report's parameters, filled in from the row. */
-export const report = <R extends Row>(
+export const reportAction = <R extends Row>(
   report_code: string,
   text: string,
-  parameters: (row: R, c: Ctx) => Params = () => ({}),
+  parameters: (row: R, list: ListContext) => Params = () => ({}),
   right: Right = true,
-): Action<R> => ({
+): ListAction<R> => ({
   key: report_code,
   text,
   right,
-  report: report_code,
+  reportCode: report_code,
   screen: 'Rpr2101',
-  run: (row, c) =>
+  run: (row, list) =>
     launch(
       'Rpr2101',
       {
@@ -221,29 +230,37 @@ export const report = <R extends Row>(
         mod: 'New',
         pageType: 'Normal',
         title: text,
-        parameters: { report_code, mailToParams: {}, ...allNamed(parameters(row, c), row) },
+        parameters: { report_code, mailToParams: {}, ...withNames(parameters(row, list), row) },
       },
-      c,
+      list,
     ),
 });
 
 /** For the add button of a list that belongs to one record: entries about that record. */
-export const onRecord = <R, L>(entries: Action<R, L>[], record: R, icon: string): Action<void, L>[] =>
-  entries.map(entry => ({ ...entry, icon, run: (_, c) => entry.run(record, c) }));
+export const actionsOnRecord = <R, L>(
+  entries: ListAction<R, L>[],
+  record: R,
+  icon: string,
+): ListAction<void, L>[] =>
+  entries.map(entry => ({ ...entry, icon, run: (_, list) => entry.run(record, list) }));
 
 const RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 
 /** The entries that this user may use on this row. */
-export function allowed<R, L>(menu: Menu<R, L> | undefined, row: R, c: Ctx<L>): Action<R, L>[] {
-  const entries = typeof menu === 'function' ? menu(row, c) : (menu ?? []);
+export function allowedActions<R, L>(
+  menu: ListMenu<R, L> | undefined,
+  row: R,
+  list: ListContext<L>,
+): ListAction<R, L>[] {
+  const entries = typeof menu === 'function' ? menu(row, list) : (menu ?? []);
   const offered = entries.filter(
     entry =>
       isOffered(entry) &&
-      (!entry.report || mayRead(entry.report, c.can)) &&
-      (!entry.record || c.opens(row as Row)),
+      (!entry.reportCode || mayRead(entry.reportCode, list.hasRight)) &&
+      (!entry.opensRecord || list.canOpenRecord(row as Row)),
   );
   return offered.filter(({ right = true }) => {
     const own = RIGHTS.find(name => name === right);
-    return own ? c.rights[own] : c.can(right as Right);
+    return own ? list.rights[own] : list.hasRight(right as Right);
   });
 }

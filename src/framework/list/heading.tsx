@@ -1,11 +1,11 @@
 import type { ComponentType } from 'react';
 import { Whose } from '@/ui/page/Whose';
-import type { Ctx } from './types';
+import type { ListContext } from './types';
 
 /** For `top`: whose rows these are, where a list belongs to one record. */
 export const heading = <L,>(
-  of: (c: Ctx<L>) => [title: string | undefined, code?: string] | undefined,
-): ComponentType<{ list: Ctx<L> }> =>
+  of: (list: ListContext<L>) => [title: string | undefined, code?: string] | undefined,
+): ComponentType<{ list: ListContext<L> }> =>
   function Heading({ list }) {
     const [title, code] = of(list) ?? [];
     return <Whose title={title} code={code} />;

@@ -11,7 +11,14 @@ import { ListModel, type Shared } from './model';
 import { movementBranches, movementWarehouses, period, status } from './options';
 import { amounts, days, typed } from './request';
 import type { ListService } from './service';
-import { ALL, type Choice, type Dialect, type ListDef, type Opening, type Row } from './types';
+import {
+  type Choice,
+  type Dialect,
+  type ListDefinition,
+  type ListParams,
+  NO_RESTRICTION,
+  type Row,
+} from './types';
 import { bodyOf } from './useList';
 
 type Call = {
@@ -66,24 +73,24 @@ function fakeServer(more: Partial<ListService> = {}) {
   return { service, calls };
 }
 
-const brands: ListDef = {
+const brands: ListDefinition = {
   code: 'Scf2190',
   title: 'Marka Listesi',
   method: 'scf_marka_listele',
   rights: { list: true },
-  search: ['kod', 'tarih'],
-  row: { name: 'kod', design: design(['kod']) },
+  searchFields: ['kod', 'tarih'],
+  row: { nameField: 'kod', design: design(['kod']) },
 };
 
 async function open(
-  def: Partial<ListDef> = {},
-  opening: Partial<Opening> = {},
+  def: Partial<ListDefinition> = {},
+  opening: Partial<ListParams> = {},
   more: { dialect?: Dialect; service?: Partial<ListService> } = {},
 ) {
   const { service, calls } = fakeServer(more.service);
   const shared: Shared = {
     componentId: 'x',
-    opening: { mode: 'list', part: {}, search: '', chosen: [], props: {}, ...opening },
+    opening: { mode: 'list', requestPart: {}, search: '', selectedRows: [], props: {}, ...opening },
     dialect: more.dialect ?? 'class',
     chosen: {},
   };
@@ -212,9 +219,15 @@ describe('loading', () => {
     const { service, calls } = fakeServer({
       getFields: () => new Promise<any>(resolve => (describe = resolve)),
     });
-    const opening: Opening = { mode: 'list', part: {}, search: '1.3.2026', chosen: [], props: {} };
+    const opening: ListParams = {
+      mode: 'list',
+      requestPart: {},
+      search: '1.3.2026',
+      selectedRows: [],
+      props: {},
+    };
     const shared: Shared = { componentId: 'x', opening, dialect: 'class', chosen: {} };
-    const list = new ListModel({ ...brands, search: ['gun'] }, 'Scf2190', shared, service);
+    const list = new ListModel({ ...brands, searchFields: ['gun'] }, 'Scf2190', shared, service);
     list.show();
     await settle();
     void calls[0]!.answer(rowsFrom(0, 2));
@@ -293,7 +306,7 @@ describe('loading', () => {
     await calls[0]!.answer(rowsFrom(0));
     list.show();
     expect(calls).toHaveLength(1);
-    changes.note();
+    changes.reloadLists();
     list.show();
     list.show();
     await settled();
@@ -311,7 +324,7 @@ describe('loading', () => {
     await calls[0]!.answer(rowsFrom(0));
     void list.more();
     await calls[1]!.answer(rowsFrom(25));
-    changes.note();
+    changes.reloadLists();
     list.show();
     await settled();
     expect(calls[2]).toMatchObject({ offset: 0, limit: 50 });
@@ -324,12 +337,12 @@ describe('loading', () => {
   test('it leads to what was added above it, wherever that stands, and not again later', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    changes.note(rowsFrom(30)[0]!._key);
+    changes.reloadLists(rowsFrom(30)[0]!._key);
     list.show();
     await settled();
     await calls[1]!.answer(rowsFrom(10));
     expect(list.state.added).toBe(20);
-    changes.note();
+    changes.reloadLists();
     list.show();
     await settled();
     await calls[2]!.answer(rowsFrom(10));
@@ -340,7 +353,7 @@ describe('loading', () => {
     const [added] = rowsFrom(30) as [Row];
     const { list, calls } = await open({}, {}, { service: { withKey: async () => [added] } });
     await calls[0]!.answer(rowsFrom(0));
-    changes.note(added._key);
+    changes.reloadLists(added._key);
     list.show();
     await settled();
     await calls[1]!.answer(rowsFrom(0));
@@ -353,16 +366,16 @@ describe('loading', () => {
   test.each([{ refused: 'Alan bilinmiyor.' }, []])(
     'who looks for what he has just stored finds it also where the server can’t put rows in order by time',
     async answer => {
-      const part = { sorts: [{ field: '_cdate', sorttype: 'DESC' as const }] };
-      const base = { sorts: [{ field: 'kod', sorttype: 'DESC' as const }] };
-      const { list, calls } = await open({ base }, { newest: ['_cdate'], part });
-      expect(calls[0]!.request.sorts).toEqual(part.sorts);
+      const requestPart = { sorts: [{ field: '_cdate', sorttype: 'DESC' as const }] };
+      const baseRequest = { sorts: [{ field: 'kod', sorttype: 'DESC' as const }] };
+      const { list, calls } = await open({ baseRequest }, { newestFirstWith: ['_cdate'], requestPart });
+      expect(calls[0]!.request.sorts).toEqual(requestPart.sorts);
       await calls[0]!.answer(answer);
-      expect(calls[1]!.request.sorts).toEqual(base.sorts);
+      expect(calls[1]!.request.sorts).toEqual(baseRequest.sorts);
       await calls[1]!.answer(rowsFrom(0));
       expect(list.state).toMatchObject({ phase: 'ready', rows: rowsFrom(0) });
       void list.more();
-      expect(calls[2]!.request.sorts).toEqual(base.sorts);
+      expect(calls[2]!.request.sorts).toEqual(baseRequest.sorts);
     },
   );
 
@@ -373,7 +386,9 @@ describe('loading', () => {
   });
 
   test('amounts that the user may not see never reach the rows, nor the fields to filter by; a picked row has them', async () => {
-    const { list, calls } = await open({ row: { ...brands.row, hidden: { 'gen.x': ['tutar'] } } });
+    const { list, calls } = await open({
+      row: { ...brands.row, hiddenWithoutRight: { 'gen.x': ['tutar'] } },
+    });
     await calls[0]!.answer([{ _key: 1, kod: 'A', tutar: '5.00' }]);
     expect(list.state.rows[0]).toMatchObject({ kod: 'A', tutar: '' });
     expect(list.whole({ ...list.state.rows[0], selectedMiktar: '2' })).toMatchObject({
@@ -385,8 +400,8 @@ describe('loading', () => {
 });
 
 describe('the request is the sum of its parts', () => {
-  const own: Partial<ListDef> = {
-    base: { filters: [['durum', '=', 'A']] },
+  const own: Partial<ListDefinition> = {
+    baseRequest: { filters: [['durum', '=', 'A']] },
     options: [
       {
         key: 'turu',
@@ -395,14 +410,14 @@ describe('the request is the sum of its parts', () => {
           ['1', 'Bir'],
           ['2', 'İki'],
         ],
-        start: '1',
+        initialValue: '1',
       },
-      { key: '_key_sis_sube', title: 'Şube', scope: true, start: '7,8,0' },
+      { key: '_key_sis_sube', title: 'Şube', limitsAccess: true, initialValue: '7,8,0' },
     ],
   };
-  const opening: Partial<Opening> = {
+  const opening: Partial<ListParams> = {
     mode: 'pick',
-    part: { filters: [['ulke', '=', 'TR']] },
+    requestPart: { filters: [['ulke', '=', 'TR']] },
     search: '1.2.2023',
   };
   const fields = (call: Call) =>
@@ -426,8 +441,8 @@ describe('the request is the sum of its parts', () => {
   test('conditions of two owners both hold, whichever way each was given', async () => {
     const project = { __where: ['_key_prj_proje', '=', '5'], __whereOR: [['turu', '1']] };
     const { list, calls } = await open(
-      { base: { params: project }, search: ['kod'] },
-      { part: { params: { __where: [['_key_sis_depo', 'IN', '7,8']] } } },
+      { baseRequest: { params: project }, searchFields: ['kod'] },
+      { requestPart: { params: { __where: [['_key_sis_depo', 'IN', '7,8']] } } },
     );
     list.search('a');
     await settled();
@@ -501,25 +516,29 @@ describe('the request is the sum of its parts', () => {
 
 test('a tab that borrows a list loads for it and keeps its own values, with the period over all tabs', async () => {
   const tasks = defineList<Row, { own: string }>({
-    ...(brands as ListDef<Row, { own: string }>),
+    ...(brands as ListDefinition<Row, { own: string }>),
     code: 'Gts1000',
     load: async () => ({ own: '7' }),
-    base: c => ({ filters: [['_key_sis_departman', '=', c.loaded.own]] }),
-    options: [{ key: 'durum', title: 'Durum', start: 'A' }],
+    baseRequest: list => ({ filters: [['_key_sis_departman', '=', list.loaded.own]] }),
+    options: [{ key: 'durum', title: 'Durum', initialValue: 'A' }],
   });
   registerScreens({ Gts1000: async () => tasks });
-  const project: ListDef = {
+  const project: ListDefinition = {
     ...brands,
     code: 'Prj1010',
     load: async () => ({ project: '5' }),
     options: [period],
     tabs: [
-      { label: 'HAREKETLER', options: [{ key: 'durum', title: 'Durum', start: 'K' }] },
-      { label: 'GÖREVLER', of: 'Gts1000', base: c => ({ filters: [['proje', '=', c.loaded.project]] }) },
+      { label: 'HAREKETLER', options: [{ key: 'durum', title: 'Durum', initialValue: 'K' }] },
+      {
+        label: 'GÖREVLER',
+        listScreen: 'Gts1000',
+        baseRequest: list => ({ filters: [['proje', '=', list.loaded.project]] }),
+      },
     ],
   };
   const { service, calls } = fakeServer();
-  const opening: Opening = { mode: 'list', part: {}, search: '', chosen: [], props: {} };
+  const opening: ListParams = { mode: 'list', requestPart: {}, search: '', selectedRows: [], props: {} };
   const shared: Shared = {
     componentId: 'x',
     opening,
@@ -546,7 +565,7 @@ test('a tab that borrows a list loads for it and keeps its own values, with the 
   await settled();
   await calls.at(-1)!.answer([]);
   expect(await asked(0)).toEqual([1, 'durum=K']);
-  expect(tabs[0]!.context.period).toBe(1);
+  expect(tabs[0]!.context.fiscalPeriod).toBe(1);
 });
 
 test.each([
@@ -593,7 +612,10 @@ describe('a text that the usual fields don’t hold', () => {
     { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo' },
     { fieldname: 'filtre.unvan', title: 'Ünvan' },
   ];
-  const own: Partial<ListDef> = { search: ['kod'], row: { design: design(['kod', 'unvan', 'gizli']) } };
+  const own: Partial<ListDefinition> = {
+    searchFields: ['kod'],
+    row: { design: design(['kod', 'unvan', 'gizli']) },
+  };
   const service = { getFields: async () => [{ alanlar: fields }] } as unknown as ListService;
   const search = async (text: string, more: Partial<ListService> = {}) => {
     const opened = await open(own, {}, { service: { ...service, ...more } });
@@ -774,7 +796,7 @@ test.each<[string, (list: ListModel) => void, object]>([
   const { list, calls, keys } = await open({
     load,
     scan: { find: async (code, _, c) => ({ params: { barkodWhere: code, own: c.loaded.own } }) },
-    base: c => ({ filters: [['bolum', '=', c.loaded.own]] }),
+    baseRequest: c => ({ filters: [['bolum', '=', c.loaded.own]] }),
   });
   choose(list);
   await settled();
@@ -790,7 +812,7 @@ test.each<[string, (list: ListModel) => void, object]>([
 test('what the user restricts the list to is named, and can be taken back', async () => {
   data.donem_kodu = 2;
   const options = [status('Durum'), period];
-  const { list, calls } = await open({ options }, { period: 1 });
+  const { list, calls } = await open({ options }, { fiscalPeriod: 1 });
   expect(calls[0]!.request.donem_kodu).toBe(1);
   list.options.choose({ durum: 'P' });
   expect(list.options.active(list.context).map(({ text }) => text)).toEqual(['Durum: Pasif', 'Dönem: 1']);
@@ -800,7 +822,7 @@ test('what the user restricts the list to is named, and can be taken back', asyn
   expect(calls.at(-1)!.request).toMatchObject({ donem_kodu: 2, filters: [{ field: 'durum', value: 'A' }] });
 });
 
-test.each<[Dialect, Opening['mode'], string]>([
+test.each<[Dialect, ListParams['mode'], string]>([
   ['functional', 'list', 'A,P'],
   ['functional', 'pick', 'A'],
   ['class', 'list', 'A'],
@@ -832,14 +854,14 @@ test.each<[Dialect, string, object[]]>([
     yetkiliSubelerHareketJson: { value: '7' },
     depoListHareket: [{ _key: 71 }],
   });
-  const documents = { base: movementWarehouses(), options: [movementBranches()] };
+  const documents = { baseRequest: movementWarehouses(), options: [movementBranches()] };
   const { calls } = await open(documents, {}, { dialect });
   expect(calls[0]!.request.filters).toEqual(filters);
 });
 
 test('rows are ticked and returned in the order of ticking, with keys beyond 2^53 told apart', async () => {
   const [a, b, c] = rowsFrom(0, 3) as [Row, Row, Row];
-  const { list } = await open({}, { mode: 'pickMany', chosen: [{ ...a, _key: String(a._key) }] });
+  const { list } = await open({}, { mode: 'pickMany', selectedRows: [{ ...a, _key: String(a._key) }] });
   list.ticks.toggle(c);
   list.ticks.toggle(b);
   list.ticks.toggle(a);
@@ -849,10 +871,10 @@ test('rows are ticked and returned in the order of ticking, with keys beyond 2^5
 
 test('who goes on picking after the app was closed has what he had picked, with its quantity', async () => {
   const [a, b] = rowsFrom(0, 2) as [Row, Row];
-  const rows = new Cell<Row[]>([{ ...a, selectedMiktar: '12' }]);
-  const { list } = await open({}, { mode: 'pickMany', rows });
+  const selection = new Cell<Row[]>([{ ...a, selectedMiktar: '12' }]);
+  const { list } = await open({}, { mode: 'pickMany', selection });
   list.ticks.toggle(b);
-  expect(rows.get()).toMatchObject([{ kod: 'K0', selectedMiktar: '12' }, { kod: 'K1' }]);
+  expect(selection.get()).toMatchObject([{ kod: 'K0', selectedMiktar: '12' }, { kod: 'K1' }]);
 });
 
 test('while a change is under way the bar doesn’t tell of the one before', async () => {
@@ -860,7 +882,7 @@ test('while a change is under way the bar doesn’t tell of the one before', asy
   const service = { call: () => new Promise(() => {}) } as unknown as ListService;
   const { list } = await open({}, {}, { service });
   jest.useFakeTimers();
-  void list.context.send({ _key: 1 }, 'scf_marka_sil', { key: 1 });
+  void list.context.sendRowChange({ _key: 1 }, 'scf_marka_sil', { key: 1 });
   jest.advanceTimersByTime(1000);
   jest.useRealTimers();
   expect(said).toHaveBeenCalledWith('Gönderiliyor ...', 'Info');
@@ -871,7 +893,7 @@ test('letters that only the record’s form explains are said in its words', asy
   const field = { fieldname: 'marka.tur', widgettype: 'combo', widgetinit: '[["Y","Yerli"]]' };
   const call = async () => ({ state: 'done', reply: { code: 200, result: [{ alanlar: [field] }] } });
   const { list } = await open(
-    { row: { ...brands.row, formWords: { columns: ['tur'], template: ['scf2191', 'SHS'] } } },
+    { row: { ...brands.row, valueTextsFromForm: { columns: ['tur'], template: ['scf2191', 'SHS'] } } },
     {},
     { service: { call } as unknown as ListService },
   );
@@ -879,7 +901,7 @@ test('letters that only the record’s form explains are said in its words', asy
 });
 
 test.each([
-  ['all of them', ALL],
+  ['all of them', NO_RESTRICTION],
   ['both states', 'A,P'],
 ])(
   'what isn’t found because the list leaves it out from its start is named, and %s can be searched',
@@ -890,7 +912,7 @@ test.each([
       [all, 'Tümü'],
     ];
     const { list } = await open({
-      options: [{ key: 'durum', title: 'Çalışma Durumu', choices, start: 'A' }],
+      options: [{ key: 'durum', title: 'Çalışma Durumu', choices, initialValue: 'A' }],
     });
     expect(list.options.presets).toEqual({ text: 'Çalışma Durumu: Çalışıyor', all: { durum: all } });
     await list.options.choose(list.options.presets.all);
@@ -904,10 +926,10 @@ test('a switch that the company has on is named, can be switched off there, and 
       {
         key: 'stoktakiler',
         title: 'Yalnız Stokta Olanlar',
-        as: 'switch',
-        start: true,
-        part: on => (on ? { filters: [['stok', '>', '0']] } : {}),
-        untilScanned: true,
+        control: 'switch',
+        initialValue: true,
+        requestPart: on => (on ? { filters: [['stok', '>', '0']] } : {}),
+        ignoredWhenScanned: true,
       },
     ],
     scan: { find: code => ({ params: { barkodWhere: code } }) },
@@ -936,7 +958,7 @@ test.each([
 ])('who was checked in is said, unless the server says more: %s', async (msg, said) => {
   const call = async () => ({ state: 'done', reply: { code: 200, msg } });
   const { list } = await open({}, {}, { service: { call } as unknown as ListService });
-  void list.context.send({ _key: 5 }, 'x', { kart: {} }, undefined, 'Şule, Oda 102: giriş yapıldı');
+  void list.context.sendRowChange({ _key: 5 }, 'x', { kart: {} }, undefined, 'Şule, Oda 102: giriş yapıldı');
   await settled();
   expect(infoPanel.msg).toBe(said);
 });
@@ -950,7 +972,7 @@ test('what was chosen last for a row stands, also when the answer to the first c
   const { list } = await open({}, {}, { service: { call } as unknown as ListService });
   const sent = () => call.mock.calls.map(([, { kart }]) => `${kart._key} ${kart.onay}`);
   const choose = (_key: number, onay: string) =>
-    void list.context.send({ _key }, 'scf_siparis_onayla', { kart: { _key, onay } });
+    void list.context.sendRowChange({ _key }, 'scf_siparis_onayla', { kart: { _key, onay } });
   choose(8, 'KABUL');
   choose(8, 'RET');
   choose(9, 'KABUL');
@@ -974,7 +996,7 @@ test('what was chosen last for a row stands, also when the answer to the first c
 test('who approves something without a connection reads that nothing was changed', async () => {
   const call = async () => ({ state: 'unknown', unsent: true });
   const { list } = await open({}, {}, { service: { call } as unknown as ListService });
-  void list.context.send({ _key: 10 }, 'scf_siparis_onayla', { kart: {} });
+  void list.context.sendRowChange({ _key: 10 }, 'scf_siparis_onayla', { kart: {} });
   await settled();
   expect(infoPanel.msg).toBe('Bağlantı yok, değişiklik yapılmadı. Tekrar deneyin.');
 });

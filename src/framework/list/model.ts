@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { infoPanel } from '@/core/info';
-import { inTime } from '@/core/inTime';
+import { isDoneWithin } from '@/core/inTime';
 import { toJson } from '@/core/json';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { resultOf, rowsOf } from '@/core/webservice';
@@ -19,26 +19,26 @@ import { doneBy, sendChange } from './send';
 import { type ListService, listService } from './service';
 import { type Ticked, Ticks } from './ticks';
 import {
-  type Ctx,
   type Dialect,
-  Leave,
   type ListBody,
-  type ListDef,
-  type Opening,
+  type ListContext,
+  type ListDefinition,
+  ListNotLoaded,
+  type ListParams,
+  ListUnavailable,
   type Params,
   type Rights,
   type Row,
   resolve,
-  Unread,
 } from './types';
 
 /** What all tabs of an opened list share. */
 export interface Shared extends SharedOptions {
   componentId: string;
-  opening: Opening;
+  opening: ListParams;
   dialect: Dialect;
   loaded?: any;
-  load?: (c: Ctx) => Promise<any>;
+  load?: (list: ListContext) => Promise<any>;
   /** The one run of `load`, whichever tab asked first. */
   loading?: Promise<any>;
 }
@@ -64,7 +64,7 @@ export interface ListState extends KnownColumns, KnownDesigns, Ticked {
   filterName: string;
   sorts: UserSort[];
   /** What a definition's functions work with. */
-  c: Ctx;
+  list: ListContext;
 }
 
 /** Rows don't wait longer for what is said about them: their types, the user's design. It is taken in when it comes. */
@@ -134,25 +134,33 @@ export class ListModel {
 
   constructor(
     /** A tab that borrows a list brings that one's own `load`. */
-    readonly body: ListBody<any, any> & Pick<ListDef<any, any>, 'load'>,
+    readonly body: ListBody<any, any> & Pick<ListDefinition<any, any>, 'load'>,
     readonly code: string,
     readonly shared: Shared,
     private readonly service: ListService = listService,
-    tab?: string,
+    tabLabel?: string,
   ) {
-    const { opening, dialect } = shared;
+    const { opening: screenParams, dialect } = shared;
     const { template = dialect === 'class' ? code.toLowerCase() : code } = body;
     const context = () => this.context;
     this.rights = rightsOf(body.rights);
-    this.memory = memoryOf(stateKeyOf(body, code, opening));
-    this.columns = new Columns(body, template, opening, service, this.memory);
+    this.memory = memoryOf(stateKeyOf(body, code, screenParams));
+    this.columns = new Columns(body, template, screenParams, service, this.memory);
     this.designs = new SavedDesigns(body, code, shared, service, this.memory);
-    this.options = new ChosenOptions(body, code, shared, this.memory, context, opening.period, () => {
-      this.renew();
-      this.show();
-    });
+    this.options = new ChosenOptions(
+      body,
+      code,
+      shared,
+      this.memory,
+      context,
+      screenParams.fiscalPeriod,
+      () => {
+        this.renew();
+        this.show();
+      },
+    );
     this.query = new Query(body, shared, this.columns, this.options, () => this.state);
-    const own = opening.mode === 'list' && !opening.newest ? this.memory : {};
+    const own = screenParams.mode === 'list' && !screenParams.newestFirstWith ? this.memory : {};
     this.shown = new Cell<ListState>({
       phase: 'first',
       reasons: [],
@@ -160,43 +168,45 @@ export class ListModel {
       added: -1,
       foot: 'loading',
       refreshing: false,
-      search: opening.search,
+      search: screenParams.search,
       sought: [],
       hasOthers: false,
       filters: own.filters ?? [],
       filterName: own.filterName ?? '',
       sorts: own.sorts ?? [],
-      selected: opening.rows?.get().length ? opening.rows.get() : opening.chosen,
+      selected: screenParams.selection?.get().length
+        ? screenParams.selection.get()
+        : screenParams.selectedRows,
       ...this.columns.known,
       ...this.designs.known,
-      c: {
+      list: {
         componentId: shared.componentId,
         dialect,
-        opening,
+        screenParams,
         rights: this.rights,
         loaded: {},
-        chosen: shared.chosen,
-        tab,
-        period: opening.period,
-        reads: 0,
-        can,
-        set: (owner, part) => {
+        optionValues: shared.chosen,
+        tabLabel,
+        fiscalPeriod: screenParams.fiscalPeriod,
+        readCount: 0,
+        hasRight: can,
+        setRequestPart: (owner, part) => {
           this.query.headers = { ...this.query.headers, [owner]: part };
           this.show();
         },
-        choose: values => this.options.choose(values),
+        setOptions: values => this.options.choose(values),
         reload: () => void this.reload(),
-        send: (row, method, args, is, told) => this.send(row, method, args, is, told),
+        sendRowChange: (row, method, args, is, told) => this.send(row, method, args, is, told),
         // The screen puts its own in place of these.
-        about: () => '',
-        remove: async () => {},
+        describeRow: () => '',
+        confirmAndRemove: async () => {},
         designRows: () => {},
-        open: () => {},
-        opens: () => false,
-        menu: () => {},
+        openRecord: () => {},
+        canOpenRecord: () => false,
+        openRowMenu: () => {},
       },
     });
-    this.shown.watch(() => opening.rows?.set(this.state.selected));
+    this.shown.watch(() => screenParams.selection?.set(this.state.selected));
     this.ticks = new Ticks(this.shown, body.pick, this.idOf, context, () =>
       this.query.scanned ? this.scannedAs : undefined,
     );
@@ -206,8 +216,8 @@ export class ListModel {
     return this.shown.get();
   }
 
-  get context(): Ctx {
-    return this.state.c;
+  get context(): ListContext {
+    return this.state.list;
   }
 
   private set(change: Partial<ListState>): void {
@@ -223,9 +233,9 @@ export class ListModel {
     }
     if (!this.asked) return;
     if (this.options.isBehind) this.renew();
-    const { selected, c } = this.state;
+    const { selected, list } = this.state;
     // Colleagues have gone on while nobody looked. What is being picked stays as it is.
-    const isOld = Date.now() - this.readAt > OLD_MS && selected === c.opening.chosen;
+    const isOld = Date.now() - this.readAt > OLD_MS && selected === list.screenParams.selectedRows;
     if (this.seen !== changes.count() || this.asked !== this.query.signature()) void this.reload();
     else if (isOld) void this.reload(true);
   }
@@ -253,8 +263,8 @@ export class ListModel {
       if (mine !== this.openings) return;
       const reasons = [(error as Error).message];
       // A tab that can't be used leaves the others alone.
-      if (error instanceof Leave && !borrowed) return this.set({ phase: 'left', reasons });
-      if (!(error instanceof Leave || error instanceof Unread)) throw error;
+      if (error instanceof ListUnavailable && !borrowed) return this.set({ phase: 'left', reasons });
+      if (!(error instanceof ListUnavailable || error instanceof ListNotLoaded)) throw error;
       shared.loading = undefined;
       return this.set({ phase: 'failed', reasons, foot: 'failed' });
     }
@@ -267,11 +277,12 @@ export class ListModel {
   }
 
   /** A new object for each change, so that whoever draws from it draws again. */
-  private renew(change: Partial<Ctx> = {}): void {
-    this.set({ c: { ...this.state.c, chosen: this.options.follow(), ...change } });
+  private renew(change: Partial<ListContext> = {}): void {
+    this.set({ list: { ...this.state.list, optionValues: this.options.follow(), ...change } });
     // The options need each other's values to say which period is asked for.
-    const { period } = this.options;
-    if (period !== this.state.c.period) this.set({ c: { ...this.state.c, period } });
+    const { period: fiscalPeriod } = this.options;
+    if (fiscalPeriod !== this.state.list.fiscalPeriod)
+      this.set({ list: { ...this.state.list, fiscalPeriod } });
   }
 
   /** After a failure, or when an answer is overdue: whatever is still missing is asked for again. */
@@ -300,9 +311,9 @@ export class ListModel {
 
   /** The user can have saved a filter as the one to begin with. */
   private async startFilter(): Promise<void> {
-    const { mode, newest } = this.shared.opening;
+    const { mode, newestFirstWith } = this.shared.opening;
     const { start } = savedFilters(this.state.fields);
-    if (!start || this.memory.filters || mode !== 'list' || newest) return;
+    if (!start || this.memory.filters || mode !== 'list' || newestFirstWith) return;
     const values = await this.designs.readFilter(start);
     // The user may have filtered meanwhile.
     if (values && !this.memory.filters) this.filter(filtersOf(values), start);
@@ -443,7 +454,7 @@ export class ListModel {
         : { rows: [], phase: 'first', foot: 'loading' }),
     });
     // What the user typed is asked for as the fields want it, or once more when they are known.
-    if ((this.state.search || this.state.filters.length) && !(await inTime(this.ready, DESCRIBED_MS)))
+    if ((this.state.search || this.state.filters.length) && !(await isDoneWithin(this.ready, DESCRIBED_MS)))
       void this.ready.then(() => this.show());
     if (run === this.run) await this.page(run, quietly && !!keeps);
     if (wantsMore && run === this.run && this.state.foot === 'more') void this.more();
@@ -467,7 +478,8 @@ export class ListModel {
   };
 
   private async meant(): Promise<Row[]> {
-    const condition = !this.query.scanned && this.body.meant?.(this.state.search.trim(), this.state.c);
+    const condition =
+      !this.query.scanned && this.body.exactMatch?.(this.state.search.trim(), this.state.list);
     const request = condition && this.query.request(false, { filters: [condition] });
     return (request && rowsOf(await this.service.page(this.body.method, request, PAGE, 0))) || [];
   }
@@ -484,9 +496,13 @@ export class ListModel {
       this.service.page(this.body.method, request, limit, offset, quietly),
       first ? this.meant() : [],
     ]);
-    if (first) await inTime(this.ready, DESCRIBED_MS);
+    if (first) await isDoneWithin(this.ready, DESCRIBED_MS);
     if (run !== this.run) return;
-    if (this.shared.opening.newest && this.query.isTimed === undefined && answer.state !== 'unknown') {
+    if (
+      this.shared.opening.newestFirstWith &&
+      this.query.isTimed === undefined &&
+      answer.state !== 'unknown'
+    ) {
       this.query.isTimed = !!rowsOf(answer)?.length;
       if (answer.state === 'refused') infoPanel.takeBack(answer.reasons.join('\n'));
       // Then in its own order: whoever looks for his record must not take it for lost.
@@ -537,7 +553,7 @@ export class ListModel {
       sought:
         (this.wide && !denied && this.query.widerFields()) || (this.query.scanned ? [] : this.query.fields()),
       ...(first && {
-        c: { ...this.state.c, reads: this.state.c.reads + 1 },
+        list: { ...this.state.list, readCount: this.state.list.readCount + 1 },
         added: hasKey(this.made) ? next.findIndex(({ _key }) => sameKey(_key, this.made)) : -1,
       }),
     });
@@ -559,9 +575,9 @@ export class ListModel {
   /** Rows move between pages while others add records: each is shown once. */
   private fresh(page: Row[], known: Set<string>): Row[] {
     this.known = known;
-    const { same } = this.body.row;
+    const { identityOf } = this.body.row;
     const rows = page.filter(row => {
-      const id = same ? same(row) : keyText(row._key);
+      const id = identityOf ? identityOf(row) : keyText(row._key);
       if (id && known.has(id)) return false;
       known.add(id);
       return true;
@@ -580,7 +596,7 @@ export class ListModel {
     });
   }
 
-  idOf = (row: Row): string => this.body.row.same?.(row) ?? keyText(row._key);
+  idOf = (row: Row): string => this.body.row.identityOf?.(row) ?? keyText(row._key);
   isIn = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
   asNow = (row: Row): Row => this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? row;
 
@@ -618,7 +634,11 @@ export class ListModel {
     if (listed !== null) return listed;
     const { dialect, opening } = this.shared;
     const all = sum(
-      [{ period: this.options.openedFor }, resolve(this.body.base, this.context), opening.part],
+      [
+        { fiscalPeriod: this.options.openedFor },
+        resolve(this.body.baseRequest, this.context),
+        opening.requestPart,
+      ],
       dialect,
     );
     const found = await this.find(row, all && { ...all, filters: [] });
@@ -637,7 +657,7 @@ export class ListModel {
       send: () => this.service.call(method, args),
       read: () => this.record(row),
       isDone,
-      about: this.context.about(row),
+      about: this.context.describeRow(row),
       told,
       reload: () => this.reload(),
     });

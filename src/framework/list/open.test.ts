@@ -2,7 +2,7 @@ import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
 import { onlySeen, openRecord } from './open';
-import type { Ctx, How, Opening } from './types';
+import type { ListContext, ListParams, OpenMode } from './types';
 import { tabsFor } from './useList';
 
 const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
@@ -15,7 +15,7 @@ const invoice = { screen: 'Scf2201', title: 'Fatura', rights: { view: 'fat.01', 
 const NO_RIGHT = 'Yetki ya da yetkileriniz yok, ';
 
 /** `may`: rights of the list, and those that the user holds elsewhere. */
-test.each<[string, object, How, string, string]>([
+test.each<[string, object, OpenMode, string, string]>([
   ['a record is changed with both rights', brand, 'Modify', 'view change', 'Modify'],
   ['without the right to change it is looked at', brand, 'Modify', 'view', 'View'],
   ['and without any it isn’t opened at all', brand, 'Modify', '', `${NO_RIGHT}Marka Bilgileri`],
@@ -32,7 +32,11 @@ test.each<[string, object, How, string, string]>([
 ])('%s', (_, record, how, may, outcome) => {
   const holds = (right: unknown) => may.split(' ').includes(String(right));
   const rights = { list: true, view: holds('view'), add: true, change: holds('change'), remove: false };
-  const c: Pick<Ctx, 'rights' | 'can' | 'period'> = { rights, can: holds, period: 1 };
+  const c: Pick<ListContext, 'rights' | 'hasRight' | 'fiscalPeriod'> = {
+    rights,
+    hasRight: holds,
+    fiscalPeriod: 1,
+  };
   openRecord(record as typeof brand, how, { _key: 9223365439785130005n }, c);
   const opened = push.mock.calls[0]?.[1] as { mod: string; donem_kodu: number } | undefined;
   expect(opened?.mod ?? said.mock.calls[0]?.[0]).toBe(outcome);
@@ -44,7 +48,7 @@ test.each([
   ['its own list', invoice, true],
   ['a list that only shows it', onlySeen(invoice), false],
 ])('looked at from %s, it can be changed: %s', (_, record, changes) => {
-  const c = { rights: {} as Ctx['rights'], can: Boolean };
+  const c = { rights: {} as ListContext['rights'], hasRight: Boolean };
   openRecord(record, 'View', { _key: 9223365439785130005n }, c);
   expect(push.mock.calls[0]?.[1]).toMatchObject({ mod: 'View', isAuthChange: changes });
 });
@@ -57,5 +61,5 @@ test.each([
 ])('tabs for whoever holds "%s": %s', (may, seen) => {
   jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => may.split(' ').includes(key));
   const tabs = ['A', 'B'].map(label => ({ label, rights: { list: `${label.toLowerCase()}.00` } }));
-  expect(tabsFor(tabs, {} as Opening).map(tab => tab.label)).toEqual(seen.split(' '));
+  expect(tabsFor(tabs, {} as ListParams).map(tab => tab.label)).toEqual(seen.split(' '));
 });

@@ -2,20 +2,24 @@ import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import type { Ctx, How, ListBody, Lock, Params, RecordForm, Row } from './types';
+import type { ListBody, ListContext, Lock, OpenMode, Params, RecordForm, Row } from './types';
 
 /** Opens another screen under its usual names. What is opened from a list keeps the list's period. */
-export function launch(screen: string, props: Params, { period }: Pick<Ctx, 'period'>): void {
+export function launch(
+  screen: string,
+  props: Params,
+  { fiscalPeriod }: Pick<ListContext, 'fiscalPeriod'>,
+): void {
   navigation.push(screen, {
     screenName: screen,
     templateType: screen.toLowerCase(),
-    ...(period && { donem_kodu: period }),
+    ...(fiscalPeriod && { donem_kodu: fiscalPeriod }),
     ...props,
   });
 }
 
 /** How a record may be opened, and the messages that say why not otherwise. */
-export function accessTo(row: Row, record: RecordForm, can: Ctx['can']) {
+export function accessTo(row: Row, record: RecordForm, can: ListContext['hasRight']) {
   const access = { look: false, change: true, lines: true };
   const messages: string[] = [];
   const close = (found?: ReturnType<Lock>) => {
@@ -24,12 +28,15 @@ export function accessTo(row: Row, record: RecordForm, can: Ctx['can']) {
     messages.push(...[message].flat().filter(Boolean));
     for (const part of parts) access[part] = part === 'look';
   };
-  const { approve, locked, locks = [] } = record;
-  const may = { approve: can(approve), locked: Boolean(locked) && can(locked as string) };
+  const { changeApprovedRight, changeLockedRight, locks = [] } = record;
+  const may = {
+    approve: can(changeApprovedRight),
+    locked: Boolean(changeLockedRight) && can(changeLockedRight as string),
+  };
   close(locks.map(lock => lock(row, may)).find(Boolean));
   // A lock that no right opens.
   if (row.kilitli === 'E') close(['Belge kilitlenmiştir. Değiştirilemez!', 'look', 'change', 'lines']);
-  else if (locked !== undefined && isSet(row.kilitli) && !may.locked && access.change)
+  else if (changeLockedRight !== undefined && isSet(row.kilitli) && !may.locked && access.change)
     close(['scf02123', 'look', 'change', 'lines']);
   return { ...access, messages };
 }
@@ -39,35 +46,42 @@ export const onlySeen = (record: RecordForm): RecordForm =>
   record.rights ? { ...record, rights: { view: record.rights.view } } : record;
 
 /** The kind of record behind a row, or of a new one. */
-export const recordOf = ({ record }: ListBody<any, any>, row: Row | undefined, c: Ctx) =>
-  typeof record === 'function' ? record(row, c) : record;
+export const recordOf = ({ record }: ListBody<any, any>, row: Row | undefined, list: ListContext) =>
+  typeof record === 'function' ? record(row, list) : record;
 
 /** The same, where there is a form for it. */
-const openable = (body: ListBody<any, any>, row: Row | undefined, c: Ctx): RecordForm | undefined => {
-  const record = recordOf(body, row, c);
+const openable = (
+  body: ListBody<any, any>,
+  row: Row | undefined,
+  list: ListContext,
+): RecordForm | undefined => {
+  const record = recordOf(body, row, list);
   return record && navigation.isRegistered(record.screen) ? record : undefined;
 };
 
-export const hasForm = (body: ListBody<any, any>, row: Row | undefined, c: Ctx): boolean =>
-  Boolean(openable(body, row, c));
+export const hasForm = (body: ListBody<any, any>, row: Row | undefined, list: ListContext): boolean =>
+  Boolean(openable(body, row, list));
 
-const rightTo = ({ rights }: RecordForm, to: 'view' | 'change', c: Pick<Ctx, 'rights' | 'can'>): boolean =>
-  rights ? c.can(rights[to]) : c.rights[to];
+const rightTo = (
+  { rights }: RecordForm,
+  to: 'view' | 'change',
+  c: Pick<ListContext, 'rights' | 'hasRight'>,
+): boolean => (rights ? c.hasRight(rights[to]) : c.rights[to]);
 
 /** Whether a list offers to change this row. */
-export const mayChange = (body: ListBody<any, any>, row: Row, c: Ctx): boolean => {
-  const record = c.rights.change && openable(body, row, c);
-  return Boolean(record && rightTo(record, 'view', c) && rightTo(record, 'change', c));
+export const mayChange = (body: ListBody<any, any>, row: Row, list: ListContext): boolean => {
+  const record = list.rights.change && openable(body, row, list);
+  return Boolean(record && rightTo(record, 'view', list) && rightTo(record, 'change', list));
 };
 
-type Opener = Pick<Ctx, 'rights' | 'can' | 'period'>;
+type Opener = Pick<ListContext, 'rights' | 'hasRight' | 'fiscalPeriod'>;
 
 /** What the form is told about the way it was opened. */
-function modeOf(record: RecordForm, how: How, row: Row | undefined, c: Opener): Params {
+function modeOf(record: RecordForm, how: OpenMode, row: Row | undefined, c: Opener): Params {
   if (!row || how === 'New') return { mod: 'New' };
-  const data = record.data?.(row) ?? row;
+  const data = record.recordOfRow?.(row) ?? row;
   if (how === 'copy') return { mod: 'Modify', isDataCopy: true, data };
-  const access = accessTo(row, record, c.can);
+  const access = accessTo(row, record, c.hasRight);
   const change = rightTo(record, 'change', c);
   // A message that keeps nobody from changing the record is no warning.
   const type = access.change && access.lines ? 'Warning' : 'Error';
@@ -84,7 +98,7 @@ function modeOf(record: RecordForm, how: How, row: Row | undefined, c: Opener): 
 /** The one way to a record: tap, edit button, menu, add button and links from elsewhere obey the same rules. */
 export function openRecord(
   record: RecordForm,
-  how: How,
+  how: OpenMode,
   row: Row | undefined,
   c: Opener,
   more?: Params,
@@ -101,14 +115,14 @@ export function openRecord(
     infoPanel.updatePanel(obstacle, 'Warning');
     return;
   }
-  const kind = row && how === 'copy' && record.add?.(row);
-  if (kind && !c.can(kind)) {
+  const kind = row && how === 'copy' && record.addRight?.(row);
+  if (kind && !c.hasRight(kind)) {
     infoPanel.updatePanel('Bu fişi kopyalama yetkiniz yoktur.', 'Error');
     return;
   }
-  const parameters = { ...record.parameters?.(row, c as Ctx), ...more };
+  const parameters = { ...record.parameters?.(row, c as ListContext), ...more };
   const props = {
-    title: record.kind?.(parameters) ?? title,
+    title: record.kindTitle?.(parameters) ?? title,
     isAuthView: view,
     ...(template && { templateType: template }),
     parameters,

@@ -4,7 +4,14 @@ import { isSet } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { readRows } from '@/framework/list/service';
-import { ALL, type Choice, type Ctx, type From, type Option, type Part } from './types';
+import {
+  type Choice,
+  type ListContext,
+  type ListOption,
+  NO_RESTRICTION,
+  type PerOpening,
+  type RequestPart,
+} from './types';
 
 /** What the letters of a record's state mean. */
 export const ACTIVE = { A: 'Aktif', P: 'Pasif' };
@@ -13,16 +20,16 @@ export const ACTIVE = { A: 'Aktif', P: 'Pasif' };
 export const TAX = { D: 'Dahil', H: 'Hariç' };
 
 /** Active, passive or all records; active ones at first. */
-export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
+export const status = (title = 'Aktif - Pasif', key = 'durum'): ListOption => ({
   key,
   title,
   choices: [
     ['A', 'Aktif'],
     ['P', 'Pasif'],
-    [ALL, 'Hepsi'],
+    [NO_RESTRICTION, 'Hepsi'],
   ],
-  start: 'A',
-  offers: true,
+  initialValue: 'A',
+  appliesToTypedCodes: true,
 });
 
 export const YES_NO = (yes: string, no: string): Choice[] => [
@@ -31,37 +38,37 @@ export const YES_NO = (yes: string, no: string): Choice[] => [
 ];
 
 /** What the server leaves out of its sums, or counts in: sent as a parameter of that name. */
-export const yesNo = (key: string, title: string, start?: Option['start']): Option => ({
+export const yesNo = (key: string, title: string, initialValue?: ListOption['initialValue']): ListOption => ({
   key,
   title,
   choices: YES_NO('True', 'False'),
-  start,
-  part: value => (value ? { params: { [key]: value } } : {}),
+  initialValue,
+  requestPart: value => (value ? { params: { [key]: value } } : {}),
 });
 
 /** Nobody's rows are shown to who may see none. */
 const within =
   (key: string) =>
-  (keys: string): Part =>
-    keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { none: true };
+  (keys: string): RequestPart =>
+    keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { matchesNothing: true };
 
 /** All of the user's branches, or one of them. */
 const branchOption = (
   key: string,
-  own: (c: Ctx) => unknown,
-  offered: (c: Ctx) => Sube[],
-  part?: Option['part'],
-): Option => ({
+  own: (list: ListContext) => unknown,
+  offered: (list: ListContext) => Sube[],
+  requestPart?: ListOption['requestPart'],
+): ListOption => ({
   key,
   title: 'Şube',
-  scope: true,
-  offers: true,
-  choices: c => [
-    [own(c), 'Yetkili Olduğum Şubeler'],
-    ...offered(c).map((row): Choice => [keyText(row._key), row.subeadi]),
+  limitsAccess: true,
+  appliesToTypedCodes: true,
+  choices: list => [
+    [own(list), 'Yetkili Olduğum Şubeler'],
+    ...offered(list).map((row): Choice => [keyText(row._key), row.subeadi]),
   ],
-  start: own,
-  part,
+  initialValue: own,
+  requestPart,
 });
 
 const allBranches = () => `${data.yetkiliSubelerJson.value},0`;
@@ -76,7 +83,7 @@ interface BranchChoice {
 export const branches = (
   key = '_key_sis_sube',
   { none = false, offered = 'all' }: BranchChoice = {},
-): Option =>
+): ListOption =>
   branchOption(
     key,
     () => (none ? allBranches() : data.yetkiliSubelerJson.value),
@@ -84,27 +91,28 @@ export const branches = (
   );
 
 /** Functional lists go by the user's branches alone, and show what has none. */
-const isFunctional = ({ dialect }: Ctx) => dialect === 'functional';
+const isFunctional = ({ dialect }: ListContext) => dialect === 'functional';
 
 /** A record's own documents, in a tab, are looked at as a whole: what has no branch or warehouse is among them. */
-const withNone = (keys: string, { tab }: Ctx): string => (keys && tab ? `${keys},0` : keys);
+const withNone = (keys: string, { tabLabel }: ListContext): string => (keys && tabLabel ? `${keys},0` : keys);
 
 /** For slips and documents: the branches whose movements the user may see, or one of them. */
-export const movementBranches = (key = '_key_sis_sube'): Option =>
+export const movementBranches = (key = '_key_sis_sube'): ListOption =>
   branchOption(
     key,
-    c => (isFunctional(c) ? allBranches() : withNone(String(data.yetkiliSubelerHareketJson.value), c)),
-    c => (isFunctional(c) ? data.subeler : data.subeListHareket),
+    list =>
+      isFunctional(list) ? allBranches() : withNone(String(data.yetkiliSubelerHareketJson.value), list),
+    list => (isFunctional(list) ? data.subeler : data.subeListHareket),
     within(key),
   );
 
 /** For `base`: nothing but what moved in the warehouses whose movements the user may see. */
 export const movementWarehouses =
   (key = '_key_sis_depo') =>
-  (c: Ctx): Part =>
-    isFunctional(c)
+  (list: ListContext): RequestPart =>
+    isFunctional(list)
       ? {}
-      : within(key)(withNone(data.depoListHareket.map(row => keyText(row._key)).join(','), c));
+      : within(key)(withNone(data.depoListHareket.map(row => keyText(row._key)).join(','), list));
 
 /** As choices, with their branch: of those whose quantities, or whose movements, the user may see. */
 export const warehouseChoices = (rows: Depo[]): Choice[] =>
@@ -141,40 +149,40 @@ export async function warehouseGroups(seen: Depo[]): Promise<WarehouseGroup[]> {
 /** One warehouse, or a group of them: a choice in one option clears the other. */
 export const warehouses = (p: {
   seen: () => Depo[];
-  start?: From<string | undefined>;
-  one(key: string, c: Ctx): Part;
-  group(group: Pick<WarehouseGroup, 'key' | 'warehouses'>, c: Ctx): Part;
+  start?: PerOpening<string | undefined>;
+  one(key: string, list: ListContext): RequestPart;
+  group(group: Pick<WarehouseGroup, 'key' | 'warehouses'>, list: ListContext): RequestPart;
   /** The server adds up what is in a group. */
   sums?: true;
-}): [Option, Option] => [
+}): [ListOption, ListOption] => [
   {
     key: 'depo',
     title: 'Depo',
-    or: 'depogrubu',
+    excludes: 'depogrubu',
     choices: () => warehouseChoices(p.seen()),
-    start: p.start ?? (() => keyText(ownWarehouse(p.seen())?._key)),
-    part: (value, c) => (value ? p.one(String(value), c) : {}),
+    initialValue: p.start ?? (() => keyText(ownWarehouse(p.seen())?._key)),
+    requestPart: (value, list) => (value ? p.one(String(value), list) : {}),
   },
   {
     key: 'depogrubu',
     title: 'Depo Grubu',
-    or: 'depo',
+    excludes: 'depo',
     // The choice carries the group's warehouses, so that nothing has to be read before it can be asked for.
-    read: async () => {
+    readChoices: async () => {
       const groups = (await warehouseGroups(p.seen())).filter(one => one.isWhole || !p.sums);
       const choices = groups.map((one): Choice => [`${one.key}:${one.warehouses}`, one.name]);
       return choices.length ? choices : [['', 'Depo Grubu Yok']];
     },
-    part(value, c) {
+    requestPart(value, list) {
       if (!value) return {};
       const [key = '', keys = ''] = String(value).split(':');
-      return keys ? p.group({ key, warehouses: keys.split(',') }, c) : { none: true };
+      return keys ? p.group({ key, warehouses: keys.split(',') }, list) : { matchesNothing: true };
     },
   },
 ];
 
 /** Another period than the session's: it holds for this list only. */
-export const period: Option = {
+export const period: ListOption = {
   key: 'donem',
   title: 'Dönem',
   choices: () => [
@@ -184,16 +192,16 @@ export const period: Option = {
       return [one.donemkodu, `[${one.donemkodu}] ${days}${isSet(one.ontanimli) ? ' *' : ''}`];
     }),
   ],
-  start: () => Number(data.donem_kodu),
-  part: value => ({ period: Number(value) || 'all' }),
+  initialValue: () => Number(data.donem_kodu),
+  requestPart: value => ({ fiscalPeriod: Number(value) || 'all' }),
 };
 
 /** Every type ticked restricts nothing. */
-export const upperOperations: Option = {
+export const upperOperations: ListOption = {
   key: 'ustIslemTuruKeys',
   title: 'Üst İşlem Türü',
-  as: 'many',
-  read: async () => {
+  control: 'many',
+  readChoices: async () => {
     const rows = await readRows(methods.ustIslem, {
       filters: [{ field: 'durum', operator: '=', value: 'A' }],
       limit: 0,
@@ -202,7 +210,7 @@ export const upperOperations: Option = {
     const types = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
     return types.length ? [...types, ['0', 'Tanımlanmamış']] : [];
   },
-  part: (keys: unknown[]) => (keys?.length ? { params: { ustIslemTuruKeys: keys } } : {}),
+  requestPart: (keys: unknown[]) => (keys?.length ? { params: { ustIslemTuruKeys: keys } } : {}),
 };
 
 const RELATED = [
@@ -226,11 +234,11 @@ const RELATED = [
 ];
 
 /** The kinds of documents that can belong to a project, keyed from 1. */
-export const slipKinds: Option = {
+export const slipKinds: ListOption = {
   key: 'belgeturu',
   title: 'Fiş Türleri',
-  as: 'many',
+  control: 'many',
   choices: RELATED.map((name, at): Choice => [at + 1, name]),
-  part: (kinds: unknown[]) =>
+  requestPart: (kinds: unknown[]) =>
     kinds?.length ? { params: { __whereOR: kinds.map(kind => ['belgeturu', '=', kind]) } } : {},
 };

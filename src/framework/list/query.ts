@@ -4,21 +4,28 @@ import type { ChosenOptions } from './chosen';
 import type { Columns } from './columns';
 import type { ListState } from './model';
 import { type ListRequest, searchPart, sum, typed } from './request';
-import { type Dialect, type ListBody, lettersOf, type Opening, type Part, resolve } from './types';
+import {
+  type Dialect,
+  type ListBody,
+  type ListParams,
+  type RequestPart,
+  resolve,
+  textsByValue,
+} from './types';
 import { hasOtherWays, wideSearch } from './wideSearch';
 
 /** What an open list asks the server for: all that its definition, its opener, its options and its user want. */
 export class Query {
   /** What headers restrict the list to, by owner. */
-  headers: Record<string, Part> = {};
+  headers: Record<string, RequestPart> = {};
   /** What a read code restricts the list to. */
-  scanned: Part | undefined;
+  scanned: RequestPart | undefined;
   /** Whether the server can put this list in order by time: that shows with its first answer. */
   isTimed?: boolean;
 
   constructor(
     private readonly body: ListBody<any, any>,
-    private readonly shared: { opening: Opening; dialect: Dialect },
+    private readonly shared: { opening: ListParams; dialect: Dialect },
     private readonly columns: Columns,
     private readonly options: ChosenOptions,
     private readonly now: () => ListState,
@@ -31,7 +38,7 @@ export class Query {
   /** The fields that a search looks into now. */
   searchedFields(): string[] {
     if (this.state.searched.length) return this.state.searched;
-    const own = this.body.search;
+    const own = this.body.searchFields;
     if (own?.length) return own;
     const hidden = this.columns.hidden();
     return fieldsOf(this.body.row.design).filter(field => !this.state.types[field] && !hidden?.(field));
@@ -50,7 +57,7 @@ export class Query {
    */
   widerFields(): string[] | undefined {
     const { search, searched, design, fields, words } = this.state;
-    if (!search.trim() || this.scanned || this.body.searchBy) return undefined;
+    if (!search.trim() || this.scanned || this.body.createSearch) return undefined;
     if (searched.length)
       return searched.some(name => words[name]) || hasOtherWays(search) ? searched : undefined;
     const known = plainFields(fields).map(columnOf);
@@ -59,12 +66,12 @@ export class Query {
     return all.length > usual.length || hasOtherWays(search) ? all : undefined;
   }
 
-  widely(): Part | undefined {
+  widely(): RequestPart | undefined {
     const { types, search, words } = this.state;
     const fields = this.widerFields()?.map(name => ({
       name,
       type: types[name],
-      words: lettersOf(words[name]),
+      words: textsByValue(words[name]),
       several: typeof words[name] === 'function',
     }));
     return fields && wideSearch(search, fields);
@@ -76,40 +83,40 @@ export class Query {
   }
 
   /** The sum of all parts, in the order in which each kind of list sends them. `only`: in place of what was typed. */
-  request(wide = false, only?: Part): ListRequest | undefined {
+  request(wide = false, only?: RequestPart): ListRequest | undefined {
     const { body, shared, state } = this;
     const { dialect, opening } = shared;
-    const user: Part = {
+    const user: RequestPart = {
       filters: state.filters.flatMap(({ field, value }) => typed(field, value, state.types, dialect)),
       sorts: state.sorts,
     };
     const text = state.search.trim();
     const fields = this.fields();
-    const filters = text && !state.searched.length ? body.standsFor?.(text, state.c) : undefined;
+    const filters = text && !state.searched.length ? body.interpretText?.(text, state.list) : undefined;
     const search =
       only ??
       (wide ? this.widely() : this.scanned) ??
       (filters && { filters }) ??
-      (text && body.searchBy
-        ? body.searchBy(text, { fields, types: state.types }, state.c)
+      (text && body.createSearch
+        ? body.createSearch(text, { fields, types: state.types }, state.list)
         : searchPart(text, fields, state.types));
-    const base = resolve(body.base, state.c);
+    const base = resolve(body.baseRequest, state.list);
     const plain = this.options.partsOf(
       option =>
-        !option.scope &&
-        !(option.untilFiltered && state.filters.length) &&
-        !(option.untilScanned && this.scanned),
+        !option.limitsAccess &&
+        !(option.ignoredWhenFiltered && state.filters.length) &&
+        !(option.ignoredWhenScanned && this.scanned),
     );
-    const scope = this.options.partsOf(option => !!option.scope);
+    const scope = this.options.partsOf(option => !!option.limitsAccess);
     const others = Object.values(this.headers);
-    const period: Part = { period: this.options.openedFor };
-    const opened = this.isTimed === false ? { ...opening.part, sorts: [] } : opening.part;
+    const period: RequestPart = { fiscalPeriod: this.options.openedFor };
+    const opened = this.isTimed === false ? { ...opening.requestPart, sorts: [] } : opening.requestPart;
     const parts =
       dialect === 'class'
         ? [period, base, ...plain, user, ...scope, ...others, opened]
         : [period, user, ...plain, ...scope, ...others, base, opened];
     // The user's order comes before the one that the list starts with.
-    const first = state.sorts.length ? user : opening.newest && this.isTimed !== false && opened;
+    const first = state.sorts.length ? user : opening.newestFirstWith && this.isTimed !== false && opened;
     const ordered = first ? parts.map(part => (part === first ? part : { ...part, sorts: [] })) : parts;
     return sum([...ordered, search], dialect);
   }

@@ -4,14 +4,14 @@ import { Big } from '@/core/numbers';
 import { readAmount } from '@/ui/fields/numberTyping';
 import type { FieldTypeMap } from '../rows/fields';
 import {
-  ALL,
   type Choice,
-  type Cond,
+  type Condition,
   type Dialect,
-  type Option,
+  type ListOption,
+  NO_RESTRICTION,
   type Params,
-  type Part,
-  type Tree,
+  type RequestPart,
+  type SearchTree,
 } from './types';
 
 export const PAGE = 25;
@@ -37,17 +37,17 @@ export const entryOf = <Operator extends string>([field, operator, value, extra]
 });
 
 /** One condition, or a list of them. */
-const treesOf = (value: unknown): Tree[] =>
-  !value ? [] : Array.isArray(value) && typeof value[0] !== 'string' ? value : [value as Tree];
+const treesOf = (value: unknown): SearchTree[] =>
+  !value ? [] : Array.isArray(value) && typeof value[0] !== 'string' ? value : [value as SearchTree];
 
-const isCondition = Array.isArray as (node: Tree) => node is unknown[];
-const anyOf = (trees: Tree[]): Tree =>
+const isCondition = Array.isArray as (node: SearchTree) => node is unknown[];
+const anyOf = (trees: SearchTree[]): SearchTree =>
   trees.length === 1 && !isCondition(trees[0]!)
     ? trees[0]!
     : { OR: trees.map(tree => (isCondition(tree) ? { AND: [tree] } : tree)) };
 
 /** All of them hold. The server reads a list of conditions, or one tree, and never both side by side. */
-function allOf(nodes: Tree[]): Tree[] {
+function allOf(nodes: SearchTree[]): SearchTree[] {
   const trees = nodes.filter(node => !isCondition(node));
   if (!trees.length) return nodes;
   const conditions = nodes.filter(isCondition);
@@ -56,11 +56,11 @@ function allOf(nodes: Tree[]): Tree[] {
 }
 
 /** The sum of the parts, in the order given; `undefined` when one of them says that nothing can match. */
-export function sum(parts: (Part | undefined)[], dialect: Dialect): ListRequest | undefined {
+export function sum(parts: (RequestPart | undefined)[], dialect: Dialect): ListRequest | undefined {
   const given = parts.filter(part => part !== undefined);
-  if (given.some(part => part.none)) return undefined;
+  if (given.some(part => part.matchesNothing)) return undefined;
   const params: Params = Object.assign({}, ...given.map(part => part.params));
-  const where = given.flatMap(part => [...treesOf(part.params?.__where), ...(part.where ?? [])]);
+  const where = given.flatMap(part => [...treesOf(part.params?.__where), ...(part.searches ?? [])]);
   const either = given.map(part => treesOf(part.params?.__whereOR)).filter(trees => trees.length);
   if (either.length > 1) {
     // The server knows one choice of alternatives: several have to hold all.
@@ -68,7 +68,7 @@ export function sum(parts: (Part | undefined)[], dialect: Dialect): ListRequest 
     where.push(...either.map(anyOf));
   }
   if (where.length) params.__where = allOf(where);
-  const period = given.map(part => part.period).findLast(value => value !== undefined);
+  const period = given.map(part => part.fiscalPeriod).findLast(value => value !== undefined);
   if (period === 'all') params.__tumdonemler = true;
   const sorts = given.flatMap(part => part.sorts ?? []).map(({ field, sorttype }) => ({ field, sorttype }));
   return {
@@ -89,7 +89,7 @@ const plain = (text: string, type: string | undefined): string =>
  * A condition as a user types it: ">=5", "!A", "100:200" (the upper end excluded). Class lists want it taken
  * apart, functional ones take the text whole. A time holds a colon of its own and makes no range.
  */
-export function typed(field: string, text: string, types: FieldTypeMap, dialect: Dialect): Cond[] {
+export function typed(field: string, text: string, types: FieldTypeMap, dialect: Dialect): Condition[] {
   const type = types[field];
   const value = text.trim();
   const [low, high, more] = value.split(':');
@@ -141,10 +141,10 @@ export const days = range(readDay, addDays);
 export const amounts = range(readAmount, (value, steps) => new Big(value).plus(steps / 100).toFixed());
 
 /** Any of the fields contains the text. */
-export function searchPart(text: string, fields: string[], types: FieldTypeMap): Part {
+export function searchPart(text: string, fields: string[], types: FieldTypeMap): RequestPart {
   const value = text.trim();
   if (!value || !fields.length) return {};
-  const term = (field: string): Tree => {
+  const term = (field: string): SearchTree => {
     const isDay = field === 'tarih' || types[field] === 'date';
     return { AND: [[field, (isDay && readDay(value)) || value]] };
   };
@@ -154,11 +154,16 @@ export function searchPart(text: string, fields: string[], types: FieldTypeMap):
 const listOf = (values: unknown[]) => values.map(String).join(',');
 
 /** What a chosen option asks for when its list says nothing of its own. */
-export function optionPart(option: Option, value: unknown, choices: Choice[], dialect: Dialect): Part {
+export function optionPart(
+  option: ListOption,
+  value: unknown,
+  choices: Choice[],
+  dialect: Dialect,
+): RequestPart {
   if (value === undefined || value === null || value === '') return {};
-  if (value === ALL) {
+  if (value === NO_RESTRICTION) {
     if (dialect === 'class') return {};
-    const every = choices.map(([key]) => key).filter(key => key !== ALL && key !== '');
+    const every = choices.map(([key]) => key).filter(key => key !== NO_RESTRICTION && key !== '');
     return every.length ? { filters: [[option.key, 'IN', listOf(every)]] } : {};
   }
   if (Array.isArray(value)) return value.length ? { filters: [[option.key, 'IN', listOf(value)]] } : {};

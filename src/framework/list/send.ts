@@ -4,8 +4,8 @@ import { data } from '@/core/data';
 import { infoPanel, whileSending } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-import { deliver, type Fate, newsOf } from '../delivery/deliver';
-import { same } from '../delivery/same';
+import { newsOf, type SendResult, sendOnce } from '../delivery/deliver';
+import { isSameValue } from '../delivery/same';
 import type { Params, Row } from './types';
 
 /** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
@@ -14,10 +14,10 @@ export const doneBy =
   (now: Row | null): boolean => {
     if (!kart) return !now;
     const sent = Object.entries(kart).filter(([name]) => name !== '_key' && now && name in now);
-    return sent.length > 0 && sent.every(([name, value]) => same(value, now![name]));
+    return sent.length > 0 && sent.every(([name, value]) => isSameValue(value, now![name]));
   };
 
-const LEFT: Fate = { state: 'stopped' };
+const LEFT: SendResult = { state: 'stopped' };
 
 /** The latest change of each row. */
 const latest = new Map<string, Promise<unknown>>();
@@ -26,7 +26,7 @@ const latest = new Map<string, Promise<unknown>>();
  * What is chosen for a row first is done first: on a slow line the first choice could arrive last, and stay. What still
  * waits when its user leaves isn't done in the next one's name, and the next one hears nothing of it.
  */
-async function inTurn(row: Row, does: () => Promise<Fate>): Promise<Fate> {
+async function inTurn(row: Row, does: () => Promise<SendResult>): Promise<SendResult> {
   const key = keyText(row._key);
   const [login, books] = [data.loginSerial, ofPeriod()];
   const own = async () => (books === ofPeriod() ? does() : LEFT);
@@ -58,15 +58,15 @@ interface Change {
 export async function sendChange({ row, send, read, isDone, about, told, reload }: Change): Promise<boolean> {
   const fate = await whileSending(
     inTurn(row, () =>
-      deliver({
-        now: () => ({}),
-        mark: async () => {},
+      sendOnce({
+        prepare: () => ({}),
+        notePending: async () => {},
         send,
         find: async () => {
           const now = isDone(row) ? undefined : await read();
-          return { own: now !== undefined && isDone(now) ? [now ?? {}] : [] };
+          return { matches: now !== undefined && isDone(now) ? [now ?? {}] : [] };
         },
-        ask: async () => undefined,
+        askWhichRecord: async () => undefined,
       }),
     ),
   );
@@ -77,13 +77,17 @@ export async function sendChange({ row, send, read, isDone, about, told, reload 
   }
   const isStored = fate.state === 'stored';
   if (isStored) {
-    const { unheard, reply } = fate;
-    const said = unheard ? (hasKey(unheard._key) ? 'Kayıt güncellendi.' : 'Kayıt silindi.') : reply.msg;
+    const { recoveredRecord, reply } = fate;
+    const said = recoveredRecord
+      ? hasKey(recoveredRecord._key)
+        ? 'Kayıt güncellendi.'
+        : 'Kayıt silindi.'
+      : reply.msg;
     const news = newsOf(said, told);
     const isAbout = about && news && news !== told;
     const whole = isAbout ? `${about}: ${news.replace(/^Kayıt |\.$/g, '')}` : news;
     if (whole) infoPanel.updatePanel(whole, 'Success');
-    changes.note();
+    changes.reloadLists();
   }
   await reload();
   if (fate.state === 'unknown') {

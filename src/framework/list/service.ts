@@ -15,7 +15,7 @@ import {
 import type { ListFieldGroups } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
 import { type ListRequest, PAGE } from './request';
-import { type Params, type Row, Unread } from './types';
+import { ListNotLoaded, type Params, type Row } from './types';
 
 const silent = { silent: true, ms: SHORT_LIMIT };
 
@@ -94,7 +94,7 @@ export async function howMany(what: string, method: string, query: Args): Promis
 /** What a list's `load` was answered: nothing where the user has no right to it. Without any answer it gives up. */
 export async function loaded<T>(asked: Promise<Outcome<T>>): Promise<T | undefined> {
   const answer = await asked;
-  if (answer.state === 'unknown') throw new Unread(translate._('Kayıt okunamadı.'));
+  if (answer.state === 'unknown') throw new ListNotLoaded(translate._('Kayıt okunamadı.'));
   return resultOf(answer);
 }
 

@@ -1,7 +1,7 @@
 import type { Cell } from '@/core/cell';
 import { sameKey } from '@/core/keys';
 import { amount, Big, toBig, total } from '@/core/numbers';
-import type { Ctx, ListBody, Row } from './types';
+import type { ListBody, ListContext, Row } from './types';
 
 export interface Ticked {
   /** The ticked rows in the order of ticking, each with the quantity, unit and discount entered beside it. */
@@ -14,7 +14,7 @@ export class Ticks {
     private readonly shown: Cell<Ticked>,
     private readonly pick: ListBody<any, any>['pick'],
     private readonly idOf: (row: Row) => string,
-    private readonly context: () => Ctx,
+    private readonly context: () => ListContext,
     /** What the scanned code stands for that found the rows, such as a whole box. */
     private readonly scanned: () => Promise<Partial<Row> | undefined> | undefined,
   ) {}
@@ -34,8 +34,8 @@ export class Ticks {
   }
 
   private tick(row: Row): void {
-    const c = this.context();
-    const ticked = { ...picked(row, c.opening.props, this.rows), ...this.pick?.count?.(row, c) };
+    const list = this.context();
+    const ticked = { ...picked(row, list.screenParams.props, this.rows), ...this.pick?.count?.(row, list) };
     this.shown.change({ selected: [...this.rows, ticked] });
     void this.pickAsScanned(ticked);
   }
@@ -48,9 +48,9 @@ export class Ticks {
 
   /** Whether quantity, unit and discount are entered beside the ticked row. */
   takesCount(row: Row): boolean {
-    const c = this.context();
-    const { isRowChange, lots } = c.opening.props;
-    return (Boolean(isRowChange) && (isCounted(row) || Boolean(lots))) || !!this.pick?.count?.(row, c);
+    const list = this.context();
+    const { isRowChange, lots } = list.screenParams.props;
+    return (Boolean(isRowChange) && (isCounted(row) || Boolean(lots))) || !!this.pick?.count?.(row, list);
   }
 
   /** Changes what is entered beside a ticked row. */
@@ -63,7 +63,7 @@ export class Ticks {
 
   /** Those that are handed over: where every row takes a quantity, the ones that have got one. */
   given = (selected: Row[]): Row[] =>
-    this.pick?.fill || this.context().opening.props.lots
+    this.pick?.fill || this.context().screenParams.props.lots
       ? selected.filter(row => toBig(row.selectedMiktar)?.gt(0))
       : selected;
 }

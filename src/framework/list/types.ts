@@ -13,20 +13,25 @@ export type { Row };
 export type Params = Record<string, unknown>;
 
 /** Field, operator, value; members that only this condition carries may follow. */
-export type Cond = [field: string, operator: ListFilterEntry['operator'], value: unknown, extra?: Params];
+export type Condition = [
+  field: string,
+  operator: ListFilterEntry['operator'],
+  value: unknown,
+  extra?: Params,
+];
 /** A search tree: {OR: [...]}, {AND: [...]}, [field, text] or [field, operator, value]. */
-export type Tree = { OR: Tree[] } | { AND: Tree[] } | unknown[];
+export type SearchTree = { OR: SearchTree[] } | { AND: SearchTree[] } | unknown[];
 
 /** What one owner adds to a request. The request is the sum of all parts; only its owner changes a part. */
-export interface Part {
-  filters?: Cond[];
-  where?: Tree[];
+export interface RequestPart {
+  filters?: Condition[];
+  searches?: SearchTree[];
   params?: Params;
   sorts?: ListSortEntry[];
   /** Another period than the session's, or all of them. */
-  period?: number | 'all';
+  fiscalPeriod?: number | 'all';
   /** Nothing can match: no request is made. */
-  none?: boolean;
+  matchesNothing?: boolean;
 }
 
 /** A permission key, `true` for everybody, or left out for nobody. */
@@ -40,19 +45,19 @@ export interface Rights {
 }
 
 /** How this list was opened, whoever opened it. */
-export interface Opening {
+export interface ListParams {
   mode: 'list' | 'pick' | 'pickMany';
   /** What the opener restricts the list to. */
-  part: Part;
+  requestPart: RequestPart;
   /** The period of the list that this one was opened from, where it isn't the session's. */
-  period?: number;
+  fiscalPeriod?: number;
   search: string;
   /** What was stored last comes first, whatever the list's own order and filter, with these fields on top of its row. */
-  newest?: readonly string[];
+  newestFirstWith?: readonly string[];
   /** The rows chosen before, in the order of choosing. */
-  chosen: Row[];
+  selectedRows: Row[];
   /** What is being picked, where the opener keeps it. */
-  rows?: Cell<Row[]>;
+  selection?: Cell<Row[]>;
   /** What a record added here starts with: the account, say, whose list this is. */
   newParameters?: Params;
   /** The field definition's own parameters, as the field carries them. */
@@ -61,36 +66,36 @@ export interface Opening {
   props: Record<string, any>;
 }
 
-export type How = 'New' | 'Modify' | 'View' | 'copy';
+export type OpenMode = 'New' | 'Modify' | 'View' | 'copy';
 
 /** What the functions of a definition can see and do. */
-export interface Ctx<L = any> {
+export interface ListContext<L = any> {
   componentId: string;
   dialect: Dialect;
-  opening: Opening;
+  screenParams: ListParams;
   rights: Record<keyof Rights, boolean>;
   /** What `load` brought; in a tab that borrows a list, what that list's own `load` brought as well. */
   loaded: L;
   /** The options' values, by key. */
-  chosen: Record<string, any>;
+  optionValues: Record<string, any>;
   /** Label of the tab that asks. */
-  tab?: string;
+  tabLabel?: string;
   /** The period of the rows where it isn't the session's. Whatever is opened from here keeps it. */
-  period?: number;
+  fiscalPeriod?: number;
   /** Grows each time the first page has been read: a header that reads something itself follows it. */
-  reads: number;
-  can(right: Right): boolean;
+  readCount: number;
+  hasRight(right: Right): boolean;
   /** Replaces the part of one owner; the list loads again when it made a difference. */
-  set(owner: string, part: Part): void;
+  setRequestPart(owner: string, part: RequestPart): void;
   /** Chooses among the options, as the user does. */
-  choose(values: Record<string, unknown>): void;
+  setOptions(values: Record<string, unknown>): void;
   reload(): void;
   /**
    * Sends a change of a row to the server, shows its text and reads the list again; false when it isn't known to be done.
    * `is`: how the record, null when it is gone, shows that it was done. By default it has what was sent or, where that
    * was no record, it is gone.
    */
-  send(
+  sendRowChange(
     row: Row,
     method: string,
     args: Params,
@@ -99,53 +104,53 @@ export interface Ctx<L = any> {
     told?: string,
   ): Promise<boolean>;
   /** Whose a row is and what it comes to, for questions that name its number. */
-  about(row: Row): string;
+  describeRow(row: Row): string;
   /** Asks, deletes and loads again. */
-  remove(row: Row): Promise<void>;
+  confirmAndRemove(row: Row): Promise<void>;
   designRows(row: Row): void;
   /** Opens the record; `parameters` say which kind a new one is. */
-  open(how: How, row?: Row, parameters?: Params): void;
+  openRecord(how: OpenMode, row?: Row, parameters?: Params): void;
   /** Whether there is a form for the record. */
-  opens(row?: Row): boolean;
+  canOpenRecord(row?: Row): boolean;
   /** Opens the row's menu. */
-  menu(row: Row): void;
+  openRowMenu(row: Row): void;
 }
 
 /** A value, or a function asked at each opening: what reads login, date, rights or language must be one. */
-export type From<T, L = any> = T | ((c: Ctx<L>) => T);
-export const resolve = <T, L>(from: From<T, L>, c: Ctx<L>): T =>
-  typeof from === 'function' ? (from as (c: Ctx<L>) => T)(c) : from;
+export type PerOpening<T, L = any> = T | ((list: ListContext<L>) => T);
+export const resolve = <T, L>(from: PerOpening<T, L>, list: ListContext<L>): T =>
+  typeof from === 'function' ? (from as (list: ListContext<L>) => T)(list) : from;
 
 /** The choice that restricts nothing. */
-export const ALL = 'hepsi';
+export const NO_RESTRICTION = 'hepsi';
 
-export interface Option<L = any> {
+export interface ListOption<L = any> {
   key: string;
   title: string;
-  as?: 'one' | 'many' | 'switch';
-  choices?: From<Choice[], L>;
+  control?: 'one' | 'many' | 'switch';
+  choices?: PerOpening<Choice[], L>;
   /** Choices that the server knows: read when the options are shown. */
-  read?(c: Ctx<L>): Promise<Choice[]>;
-  start?: From<unknown, L>;
+  readChoices?(list: ListContext<L>): Promise<Choice[]>;
+  initialValue?: PerOpening<unknown, L>;
   /** Shown, but not to be changed. */
-  fixed?: From<boolean, L>;
+  isLocked?: PerOpening<boolean, L>;
   /** Without it: a condition on the field `key`. */
-  part?(value: any, c: Ctx<L>): Part;
+  requestPart?(value: any, list: ListContext<L>): RequestPart;
   /** Limits what the user may see (a branch, a department): sent behind the user's own filter. */
-  scope?: boolean;
+  limitsAccess?: boolean;
   /** What the list begins with also says which records a typed code may mean: no passive ones, none of other branches. */
-  offers?: true;
+  appliesToTypedCodes?: true;
   /** The other one of two options of which only one holds: a choice in one clears the other. */
-  or?: string;
+  excludes?: string;
   /** Remembered on the device. */
-  kept?: boolean;
+  isRemembered?: boolean;
   /** Without effect while the user's own filter is in force. */
-  untilFiltered?: true;
+  ignoredWhenFiltered?: true;
   /** The same for a code: its record is found in any case. */
-  untilScanned?: true;
+  ignoredWhenScanned?: true;
 }
 
-export interface Action<R = Row, L = any> {
+export interface ListAction<R = Row, L = any> {
   key: string;
   text: string;
   icon?: string;
@@ -153,30 +158,31 @@ export interface Action<R = Row, L = any> {
   /** The screen that it opens: without it there is no entry. */
   screen?: string;
   /** It opens the list's record: without that form there is no entry. */
-  record?: boolean;
+  opensRecord?: boolean;
   /** The report that it comes to: whoever may not read that one has no entry. */
-  report?: string;
+  reportCode?: string;
   /**
    * Which state of the row the action gets. If not given, an action that changes the row at once gets it as the server
    * has it by then, after the user has agreed to what has changed. `now`: the same without that question, for actions
    * with rules of their own. `listed`: as the list shows it, for actions that read the record themselves or change
    * nothing.
    */
-  row?: 'now' | 'listed';
-  run(row: R, c: Ctx<L>): unknown;
+  rowState?: 'now' | 'listed';
+  run(row: R, list: ListContext<L>): unknown;
 }
-export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);
+export type ListMenu<R = Row, L = any> =
+  ListAction<R, L>[] | ((row: R, list: ListContext<L>) => ListAction<R, L>[]);
 
 /** Words for letters. A function has people's names and the like: a value holds several of their keys. */
-export type Words = Record<string, string> | (() => Record<string, string>);
+export type ValueTexts = Record<string, string> | (() => Record<string, string>);
 /** The letters that stand for words, as the user reads them. */
-export const lettersOf = (words: Words | undefined): Record<string, string> | undefined =>
+export const textsByValue = (words: ValueTexts | undefined): Record<string, string> | undefined =>
   typeof words === 'function'
     ? words()
     : words && Object.fromEntries(Object.entries(words).map(([letter, word]) => [letter, translate._(word)]));
 
 /** A value as the user reads it. */
-export function inWords(value: unknown, words: Words | undefined): unknown {
+export function formatWithTexts(value: unknown, words: ValueTexts | undefined): unknown {
   if (typeof words !== 'function') {
     const word = words?.[String(value)];
     return word === undefined ? value : translate._(word);
@@ -190,41 +196,41 @@ export function inWords(value: unknown, words: Words | undefined): unknown {
 }
 
 /** A row's letters as words, for the eyes only: the row that is opened or picked keeps its letters. */
-export function rowInWords(row: Row, words: Record<string, Words | undefined>): Row {
-  const said = Object.entries(words).map(([field, texts]) => [field, inWords(row[field], texts)]);
+export function rowWithTexts(row: Row, words: Record<string, ValueTexts | undefined>): Row {
+  const said = Object.entries(words).map(([field, texts]) => [field, formatWithTexts(row[field], texts)]);
   return { ...row, ...Object.fromEntries(said) };
 }
 
-interface RowLook<R extends Row = Row> {
+interface RowDisplay<R extends Row = Row> {
   /** The row as it looks until the user lays it out anew. */
   design: RowDesign<keyof R & string>;
   /** Names a row: to tests, and to people where they don't call it something else. */
-  name?: keyof R & string;
+  nameField?: keyof R & string;
   /** What people call it: in its menu and in the delete question. */
-  called?: keyof R & string;
+  titleField?: keyof R & string;
   /** Numbers, days and hours among the columns, where the server has no field list that says so. */
-  types?: FieldTypeMap;
+  fieldTypes?: FieldTypeMap;
   /** Emptied when a page arrives, for users without the right. */
-  hidden?: Record<string, (keyof R & string)[]>;
+  hiddenWithoutRight?: Record<string, (keyof R & string)[]>;
   /** Letters and keys shown as words; the row itself keeps them. */
-  words?: { [F in keyof R]?: Words };
+  valueTexts?: { [F in keyof R]?: ValueTexts };
   /** Columns whose letters only the form of a record explains: the name and type of its screen template. */
-  formWords?: { columns: (keyof R & string)[]; template: [name: string, type: string] };
+  valueTextsFromForm?: { columns: (keyof R & string)[]; template: [name: string, type: string] };
   /** The row's background, by its state. */
-  ground?(row: R): string | undefined;
+  backgroundColor?(row: R): string | undefined;
   /** A coloured letter at the row's edge. */
-  mark?(row: R): string | undefined;
+  badge?(row: R): string | undefined;
   /**
    * The kind of record under which photos are kept; a tap on a row's picture shows them. A function that names none
    * leaves the pictures out.
    */
-  picture?: string | (() => string | undefined);
+  photoKind?: string | (() => string | undefined);
   /** A small picture at the row's start, where the server's rows name none. */
-  thumb?: ComponentType<{ row: R }>;
+  thumbnail?: ComponentType<{ row: R }>;
   /** Identity, where `_key` is not enough: rows of several tables. */
-  same?(row: R): string;
+  identityOf?(row: R): string;
   /** Under the row. */
-  below?: ComponentType<{ row: R; list: Ctx }>;
+  footer?: ComponentType<{ row: R; list: ListContext }>;
 }
 
 /** A kind of record: the form behind a row, and how it may be opened. Kinds that other areas link to: framework/records. */
@@ -232,21 +238,21 @@ export interface RecordForm<R = any, L = any> {
   screen: string;
   title: string;
   /** Its kind, where that names it better: from the parameters that the form is given. */
-  kind?(parameters: Params): string | undefined;
+  kindTitle?(parameters: Params): string | undefined;
   template?: string;
-  parameters?(row: R | undefined, c: Ctx<L>): Params;
+  parameters?(row: R | undefined, list: ListContext<L>): Params;
   /** Rights to look at it and to change it, where these aren't the list's. */
   rights?: Pick<Rights, 'view' | 'change'>;
   /** Right to add one of the row's kind: whoever copies it needs that, too. */
-  add?(row: R): Right;
+  addRight?(row: R): Right;
   /** Why it opens only to be looked at, or with fixed lines. The first rule that applies counts. */
   locks?: Lock<R>[];
   /** Right to change approved records. */
-  approve?: Right;
+  changeApprovedRight?: Right;
   /** Right to change records marked as locked; `false` for nobody. */
-  locked?: Right | false;
+  changeLockedRight?: Right | false;
   /** The record to hand over, where a listed row is not the record itself. */
-  data?(row: R): Row;
+  recordOfRow?(row: R): Row;
 }
 
 /** Why a record can't be changed as usual (texts, or "" for none), and what is closed for it. */
@@ -257,54 +263,62 @@ export type Lock<R = any> = (
 
 /** What a tab or the functional twin may say differently. */
 export interface ListBody<R extends Row = Row, L = any> {
-  title: From<string, L>;
+  title: PerOpening<string, L>;
   method: string;
   /** Code of the field list, where it isn't the list's own; `false` where the server has none. */
   template?: string | false;
   /** Name under which the row design, the sorts and the filter in force are kept, where it isn't the code. */
-  state?: string | ((opening: Opening) => string);
+  storageName?: string | ((opening: ListParams) => string);
   /** The same for saved filters and the searched fields. */
-  designs?: string;
+  filterStorageName?: string;
   rights: Rights;
   /** What the server wants to know when it is asked for fields and saved filters. */
   templateParams?: Params;
   /** Conditions that always hold. */
-  base?: From<Part, L>;
+  baseRequest?: PerOpening<RequestPart, L>;
   /** What the user can choose. Those of a list with tabs hold for all its tabs, each tab's own come on top. */
-  options?: Option<L>[];
+  options?: ListOption<L>[];
   /** `false`: there is nothing to choose, not even where to search. */
   optionsPage?: false;
   /** The fields searched until the user chooses others. */
-  search?: (keyof R & string)[];
+  searchFields?: (keyof R & string)[];
   /** Instead of "any of these fields contains the text". */
-  searchBy?(text: string, of: { fields: string[]; types: FieldTypeMap }, c: Ctx<L>): Part;
+  createSearch?(
+    text: string,
+    of: { fields: string[]; types: FieldTypeMap },
+    list: ListContext<L>,
+  ): RequestPart;
   /** What a text stands for until the user chooses fields, such as a day. Where there is no such row, it is looked for as usual. */
-  standsFor?(text: string, c: Ctx<L>): Cond[] | undefined;
+  interpretText?(text: string, list: ListContext<L>): Condition[] | undefined;
   /** Rows that a text means first of all: they are found too, wherever they stand, and come before all others. */
-  meant?(text: string, c: Ctx<L>): Cond | undefined;
+  exactMatch?(text: string, list: ListContext<L>): Condition | undefined;
   /** What a scanned code restricts the list to; a text says why nothing was found. */
   scan?: {
     modes?: string[];
     /** What is a code here, too, when it is typed above the rows: else only long numbers are. */
     codes?: RegExp;
-    find(code: string, mode: string, c: Ctx<L>): Part | string | Promise<Part | string>;
+    find(
+      code: string,
+      mode: string,
+      list: ListContext<L>,
+    ): RequestPart | string | Promise<RequestPart | string>;
     /** Which row the code stands for, and what it is picked with: a box is no piece. */
     picks?(code: string): Promise<Partial<R> | undefined>;
     /** Said when no row fits the code. */
     none?: string;
   };
-  row: RowLook<R>;
+  row: RowDisplay<R>;
   /** Tap, edit button, copy, view and add lead here. A function where rows are of several kinds. */
-  record?: RecordForm<R, L> | ((row: R | undefined, c: Ctx<L>) => RecordForm<R, L> | undefined);
+  record?: RecordForm<R, L> | ((row: R | undefined, list: ListContext<L>) => RecordForm<R, L> | undefined);
   /** Instead of changing the record: `look`, `rowMenu`, `to(...)`; `null`: a tap does nothing. */
-  tap?: Action<R, L> | null;
+  tapAction?: ListAction<R, L> | null;
   /** By default everything that the rights, the record and `remove` allow, and the row design. */
-  menu?: Menu<R, L>;
-  reports?: Menu<R, L>;
+  rowMenu?: ListMenu<R, L>;
+  reports?: ListMenu<R, L>;
   /** By default a new record; several entries open a menu. */
-  add?: Menu<void, L>;
+  addMenu?: ListMenu<void, L>;
   /** Icons in the bar at the top: what concerns the list rather than a row. */
-  bar?: Menu<void, L>;
+  toolbar?: ListMenu<void, L>;
   /** What the round button says and shows where its entries add nothing. */
   addButton?: { label: string; icon: string };
   remove?: {
@@ -319,43 +333,43 @@ export interface ListBody<R extends Row = Row, L = any> {
      */
     holds?(row: R): string | undefined | Promise<string | undefined>;
     /** A second question; `undefined` as answer gives up. */
-    ask?(row: R, c: Ctx<L>): Promise<Params | '' | undefined>;
+    ask?(row: R, list: ListContext<L>): Promise<Params | '' | undefined>;
   };
   pick?: {
     /** Why this row can't be picked. */
-    refuse?(row: R, c: Ctx<L>): string | undefined;
+    refuse?(row: R, list: ListContext<L>): string | undefined;
     /** A ticked row takes a quantity: what it starts with, such as its units (`birimList`). Undefined: it takes none. */
-    count?(row: R, c: Ctx<L>): Partial<Row> | undefined;
+    count?(row: R, list: ListContext<L>): Partial<Row> | undefined;
     /** Instead of ticks, every row takes a quantity: what it starts with, such as its units (`birimList`). */
-    fill?(row: R, c: Ctx<L>): Partial<Row>;
+    fill?(row: R, list: ListContext<L>): Partial<Row>;
     /** What is handed back, where it isn't the rows; a text says why that can't be yet. */
-    answer?(rows: R[], c: Ctx<L>): unknown;
+    answer?(rows: R[], list: ListContext<L>): unknown;
   };
   /** Above the rows; each may own a part. */
-  top?: ComponentType<{ list: Ctx<L> }>[];
+  headers?: ComponentType<{ list: ListContext<L> }>[];
 }
 
-export type Tab = Partial<ListBody<any, any>> & {
+export type ListTab = Partial<ListBody<any, any>> & {
   label: string;
   /** Screen name of the list that this tab borrows: its rows, options and search. A tap looks at the record. */
-  of?: string;
+  listScreen?: string;
   /** Tabs whose list right is missing, or whose list isn't there, are left out anyway. */
-  shown?(opening: Opening): boolean;
+  isShown?(opening: ListParams): boolean;
 };
 
-export interface ListDef<R extends Row = Row, L = any> extends ListBody<R, L> {
+export interface ListDefinition<R extends Row = Row, L = any> extends ListBody<R, L> {
   code: string;
   /** Reads or asks what is needed before the first page; `throw new Leave(text)` closes the list. */
-  load?(c: Ctx<L>): Promise<L>;
-  tabs?: Tab[];
+  load?(list: ListContext<L>): Promise<L>;
+  tabs?: ListTab[];
   /** What the functional twin says differently. */
   functional?: Partial<ListBody<R, L>>;
 }
 
 /** Thrown by `load`: the list can't be used, and says why. */
-export class Leave extends Error {}
+export class ListUnavailable extends Error {}
 /** Thrown by `load`: something the list needs wasn't read. The user can try again. */
-export class Unread extends Error {}
+export class ListNotLoaded extends Error {}
 
 /** The two ways in which the server's lists want to be asked. */
 export type Dialect = 'class' | 'functional';

@@ -8,23 +8,23 @@ import { definitionOf, isRegistered } from '@/core/registry';
 import { useReturned } from '@/core/repeating';
 import { layers } from '@/ui/dialogs/layers';
 import { withScreen } from './actions';
-import { look, rowDesign } from './entries';
+import { designAction, viewOnTap } from './entries';
 import { ListModel, type ListState, type Shared } from './model';
 import { onlySeen, recordOf } from './open';
 import { can } from './rights';
 import {
-  ALL,
-  type Cond,
-  type Ctx,
+  type Condition,
   type Dialect,
-  type ListDef,
-  type Opening,
-  type Part,
+  type ListContext,
+  type ListDefinition,
+  type ListParams,
+  type ListTab,
+  NO_RESTRICTION,
+  type RequestPart,
   resolve,
-  type Tab,
 } from './types';
 
-const condOf = ({ field, operator, value, ...extra }: ListFilterEntry): Cond => [
+const condOf = ({ field, operator, value, ...extra }: ListFilterEntry): Condition => [
   field,
   operator ?? '',
   value,
@@ -36,7 +36,7 @@ const isPlain = (value: any): boolean =>
   !!value && typeof value === 'object' && !Array.isArray(value) && !value.field;
 
 /** What the opener handed over, under whichever of its names. The one place where they are read. */
-export function openingOf(props: Record<string, any>): Opening {
+export function openingOf(props: Record<string, any>): ListParams {
   const { pageType, defaultParam } = props;
   const fills = props.isVaryantAddScreen || props.isBarcodeAddScreen;
   const many = props.isMultiLookup || pageType === 'MLOOKUP' || fills;
@@ -44,7 +44,7 @@ export function openingOf(props: Record<string, any>): Opening {
   const chosen = props.widgetData;
   return {
     mode: many ? 'pickMany' : single ? 'pick' : 'list',
-    part: {
+    requestPart: {
       filters: [props.listFilter, props.filterScreenParameter, defaultParam].flatMap(entriesOf).map(condOf),
       sorts: props.newest ? [{ field: '_cdate', sorttype: 'DESC' }] : props.listSort,
       params: {
@@ -53,11 +53,11 @@ export function openingOf(props: Record<string, any>): Opening {
         ...props.params,
       },
     },
-    period: props.donem_kodu,
+    fiscalPeriod: props.donem_kodu,
     search: String(props.searchTextFromLookup ?? props.lookupSearch ?? ''),
-    newest: props.newest,
-    chosen: Array.isArray(chosen) ? chosen : [],
-    rows: props.rows,
+    newestFirstWith: props.newest,
+    selectedRows: Array.isArray(chosen) ? chosen : [],
+    selection: props.rows,
     newParameters: props.newParameters,
     parameters: props.optional_parameters ?? props.parameters,
     props,
@@ -65,28 +65,29 @@ export function openingOf(props: Record<string, any>): Opening {
 }
 
 /** A list's right is named after its code, as nearly all are. */
-const listRight = (tab: Tab) => tab.rights?.list ?? `${tab.of!.slice(0, 3)}.${tab.of}.00`.toLowerCase();
+const listRight = (tab: ListTab) =>
+  tab.rights?.list ?? `${tab.listScreen!.slice(0, 3)}.${tab.listScreen}.00`.toLowerCase();
 
 /** Those that the user may see. Where there is none the first one stays: it says what is wrong. */
-export function tabsFor(tabs: Tab[], opening: Opening): Tab[] {
+export function tabsFor(tabs: ListTab[], opening: ListParams): ListTab[] {
   const seen = tabs.filter(
     tab =>
-      (!tab.of || isRegistered(tab.of)) &&
-      (!(tab.of || tab.rights) || can(listRight(tab))) &&
-      tab.shown?.(opening) !== false,
+      (!tab.listScreen || isRegistered(tab.listScreen)) &&
+      (!(tab.listScreen || tab.rights) || can(listRight(tab))) &&
+      tab.isShown?.(opening) !== false,
   );
   return seen.length ? seen : tabs.slice(0, 1);
 }
 
 /** Both hold: what the other list always asks for, and what the tab adds. */
 const both =
-  (...bases: ListDef['base'][]) =>
-  (c: Ctx): Part => {
-    const parts = bases.map(base => resolve(base, c) ?? {});
+  (...bases: ListDefinition['baseRequest'][]) =>
+  (list: ListContext): RequestPart => {
+    const parts = bases.map(base => resolve(base, list) ?? {});
     return {
       ...Object.assign({}, ...parts),
       filters: parts.flatMap(part => part.filters ?? []),
-      where: parts.flatMap(part => part.where ?? []),
+      searches: parts.flatMap(part => part.searches ?? []),
       params: Object.assign({}, ...parts.map(part => part.params)),
     };
   };
@@ -95,32 +96,37 @@ const both =
  * A tab says what it does differently. One that names another list takes that one's rows, options and search, and
  * adds its own conditions to that one's. Records are only looked at there: they are kept in their own list.
  */
-export async function bodyOf(def: ListDef<any, any>, { of, shown, ...tab }: Tab): Promise<ListDef<any, any>> {
+export async function bodyOf(
+  def: ListDefinition<any, any>,
+  { listScreen, isShown, ...tab }: ListTab,
+): Promise<ListDefinition<any, any>> {
   // The options of a list with tabs hold for all of them, so they aren't the tab's.
-  if (!of) return { ...def, options: undefined, ...tab };
-  const other = ((await definitionOf(of)) as { def?: ListDef<any, any> } | undefined)?.def;
-  if (!other) throw new Error(`${of} is no declared list`);
+  if (!listScreen) return { ...def, options: undefined, ...tab };
+  const other = ((await definitionOf(listScreen)) as { def?: ListDefinition<any, any> } | undefined)?.def;
+  if (!other) throw new Error(`${listScreen} is no declared list`);
   return {
     ...other,
     // What is finished belongs to the record as well.
-    options: other.options?.map(option => (option.key === 'durum' ? { ...option, start: ALL } : option)),
-    state: def.code + other.code,
-    menu: [rowDesign],
+    options: other.options?.map(option =>
+      option.key === 'durum' ? { ...option, initialValue: NO_RESTRICTION } : option,
+    ),
+    storageName: def.code + other.code,
+    rowMenu: [designAction],
     reports: undefined,
     remove: undefined,
-    add: def.add ?? [],
+    addMenu: def.addMenu ?? [],
     addButton: def.addButton,
-    top: def.top,
-    tap: look,
+    headers: def.headers,
+    tapAction: viewOnTap,
     record:
       other.record &&
-      ((row, c) => {
-        const record = recordOf(other, row, c);
+      ((row, list) => {
+        const record = recordOf(other, row, list);
         return record && onlySeen(record);
       }),
     ...tab,
-    rights: { list: listRight({ of, ...tab }), view: other.rights.view },
-    base: both(other.base, tab.base ?? def.base),
+    rights: { list: listRight({ listScreen, ...tab }), view: other.rights.view },
+    baseRequest: both(other.baseRequest, tab.baseRequest ?? def.baseRequest),
   };
 }
 
@@ -129,7 +135,7 @@ const NONE = new Cell(undefined);
 
 /** The logic of an opened list. A screen of one's own can stand on it as well as the engine's. */
 export function useList(
-  def: ListDef<any, any>,
+  def: ListDefinition<any, any>,
   dialect: Dialect,
   props: Record<string, any> & { componentId: string },
 ) {

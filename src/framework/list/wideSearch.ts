@@ -2,7 +2,7 @@ import { readDay } from '@/core/days';
 import { Big } from '@/core/numbers';
 import { foldTurkish, spellings } from '@/core/text';
 import { readAmount } from '@/ui/fields/numberTyping';
-import type { Part, Tree } from './types';
+import type { RequestPart, SearchTree } from './types';
 
 /** A field that the server can search. */
 interface Searchable {
@@ -26,7 +26,7 @@ export const hasOtherWays = (text: string): boolean =>
   /\s/.test(text.trim()) || spellings(text).some(ways => ways.length > 1);
 
 /** Amounts are shown rounded, and typed without their last decimals. */
-function near(field: string, word: string): Tree[] {
+function near(field: string, word: string): SearchTree[] {
   if (!GROUPED.test(word) && !AMOUNT.test(word)) return [];
   const value = readAmount(word);
   if (!value) return [];
@@ -43,16 +43,18 @@ function near(field: string, word: string): Tree[] {
 }
 
 /** With Turkish letters or without them. */
-function spelled(field: string, word: string): Tree[] {
-  const pieces = spellings(word).map(ways => ways.map((way): Tree => ({ AND: [[field, way]] })));
+function spelled(field: string, word: string): SearchTree[] {
+  const pieces = spellings(word).map(ways => ways.map((way): SearchTree => ({ AND: [[field, way]] })));
   return pieces.length === 1 ? pieces[0]! : [{ AND: pieces.map(ways => ({ OR: ways })) }];
 }
 
-function inField(word: string, { name, type, words = {}, several }: Searchable): Tree[] {
+function inField(word: string, { name, type, words = {}, several }: Searchable): SearchTree[] {
   const letters = Object.keys(words).filter(letter =>
     foldTurkish(words[letter]!).includes(foldTurkish(word)),
   );
-  const said = letters.map((letter): Tree => ({ AND: [several ? [name, letter] : [name, '=', letter]] }));
+  const said = letters.map(
+    (letter): SearchTree => ({ AND: [several ? [name, letter] : [name, '=', letter]] }),
+  );
   const day = readDay(word);
   if (type === 'date') return day ? [...said, { AND: [[name, day]] }] : said;
   if (type === 'numeric') return [...said, ...near(name, word)];
@@ -61,9 +63,9 @@ function inField(word: string, { name, type, words = {}, several }: Searchable):
 }
 
 /** Every word stands in one of the fields, in whichever order. Nothing where that can't be. */
-export function wideSearch(text: string, fields: Searchable[]): Part | undefined {
+export function wideSearch(text: string, fields: Searchable[]): RequestPart | undefined {
   const words = wordsOf(text.trim()).map(word => fields.flatMap(field => inField(word, field)));
   // For the server an empty choice restricts nothing.
   if (!words.length || words.some(terms => !terms.length)) return undefined;
-  return { where: words.map(terms => ({ OR: terms })) };
+  return { searches: words.map(terms => ({ OR: terms })) };
 }

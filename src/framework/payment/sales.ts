@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { terminal } from '@/platform/terminal';
 import { Folder } from '../kept/folder';
 import type { Row } from '../session/editingSession';
@@ -11,10 +11,10 @@ const TERMINAL_APP = '2008';
  * Whether the user's payment device is an app of its own. It takes only two of the e-invoice scenarios. Undefined: the server
  * hasn't answered.
  */
-export async function hasTerminalApp(io: Pick<Io, 'call'>): Promise<boolean | undefined> {
+export async function hasTerminalApp(io: Pick<AppServices, 'callServer'>): Promise<boolean | undefined> {
   const key = data.ontanimli__key_pos_pos_tanimi;
   if (!hasKey(key) || !hasKey(data.ontanimli_sube_key)) return false;
-  const outcome = await io.call('pos_tanimi_getir', { key: String(key) });
+  const outcome = await io.callServer('pos_tanimi_getir', { key: String(key) });
   if (outcome.state === 'unknown' || (outcome.state === 'refused' && outcome.dropped)) return undefined;
   return outcome.state === 'done' && String(outcome.reply.result?.posturu) === TERMINAL_APP;
 }

@@ -5,7 +5,7 @@ import { clock } from '@/core/days';
 import { keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { terminal } from '@/platform/terminal';
 import type { EditingSession, Row } from '../session/editingSession';
 import { readAnswer, type SaleAnswer } from './saleMessage';
@@ -23,8 +23,9 @@ const NOT_WRITTEN =
   'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
 
 /** `session` is the document that is paid: `change` writes down what the device said of it. */
-export type Payment = Pick<Io, 'ask' | 'say' | 'enter'> & {
-  session: Pick<EditingSession, 'document' | 'change'> & Partial<Pick<EditingSession, 'sum' | 'isSummed'>>;
+export type Payment = Pick<AppServices, 'askUser' | 'showMessage' | 'askForText'> & {
+  session: Pick<EditingSession, 'document' | 'changeHeader'> &
+    Partial<Pick<EditingSession, 'refreshTotals' | 'areTotalsCurrent'>>;
   /** It was stored before and is corrected now: its customer may have paid long ago. */
   isStored?: boolean;
 };
@@ -32,7 +33,7 @@ export type Payment = Pick<Io, 'ask' | 'say' | 'enter'> & {
 const money = (value: unknown) => showNumber(value, 2);
 
 /** A sale that this invoice has paid already, or one that an app that was closed has left behind. */
-async function earlier({ ask, session }: Payment): Promise<Sale | 'stop' | undefined> {
+async function earlier({ askUser, session }: Payment): Promise<Sale | 'stop' | undefined> {
   const document = session.document!;
   const all = await sales.list();
   const mine = all.find(sale => paysFor(sale, document));
@@ -44,12 +45,12 @@ async function earlier({ ask, session }: Payment): Promise<Sale | 'stop' | undef
         ? 'Cihazda alınan bu ödeme hiçbir faturaya yazılmamış. Bu faturaya mı ait?'
         : 'Cihazda başlatılan bu ödemenin sonucu bilinmiyor. Bu faturaya mı ait?',
     )}`;
-    const answer = await ask('Bekleyen Ödeme', text, ['Evet', 'Başka Faturanın', 'Kapandı'], 'Warning');
+    const answer = await askUser('Bekleyen Ödeme', text, ['Evet', 'Başka Faturanın', 'Kapandı'], 'Warning');
     if (!answer) return 'stop';
     if (answer === 'Evet') return sale;
     if (answer !== 'Kapandı') continue;
     // One tap must not lose money that no invoice knows of.
-    if (taken && (await ask('Ödeme Kaydı Silinecek', FORGET, ['Vazgeç', 'Sil'], 'Warning')) !== 'Sil')
+    if (taken && (await askUser('Ödeme Kaydı Silinecek', FORGET, ['Vazgeç', 'Sil'], 'Warning')) !== 'Sil')
       return 'stop';
     await sales.drop(sale.id);
   }
@@ -79,14 +80,17 @@ export async function warningFor(document: Row | undefined): Promise<string | un
 }
 
 /** The user looks at the device's receipt when the device says nothing. */
-async function byReceipt({ ask, say, enter }: Payment, sale: Sale): Promise<SaleAnswer | undefined> {
-  const answer = await ask(TITLE, UNCLEAR, ['Alındı', 'Alınmadı'], 'Warning');
+async function byReceipt(
+  { askUser, showMessage, askForText }: Payment,
+  sale: Sale,
+): Promise<SaleAnswer | undefined> {
+  const answer = await askUser(TITLE, UNCLEAR, ['Alındı', 'Alınmadı'], 'Warning');
   if (answer === 'Alınmadı') {
     await sales.drop(sale.id);
-    say('Ödeme alınmadı. "Kaydet" ile yeniden başlatabilirsiniz.', 'Warning');
+    showMessage('Ödeme alınmadı. "Kaydet" ile yeniden başlatabilirsiniz.', 'Warning');
   }
   if (answer !== 'Alındı') return undefined;
-  const InvoiceNo = await enter({
+  const InvoiceNo = await askForText({
     title: TITLE,
     label: 'Fişteki Fatura No',
     required: true,
@@ -94,9 +98,9 @@ async function byReceipt({ ask, say, enter }: Payment, sale: Sale): Promise<Sale
   return InvoiceNo ? { TotalPrice: sale.total, Id: '', InvoiceNo, DocumentNo: '' } : undefined;
 }
 
-async function start(message: object, { session, say }: Payment): Promise<Sale | undefined> {
+async function start(message: object, { session, showMessage }: Payment): Promise<Sale | undefined> {
   if (!(await serverKind.read())) {
-    say(NOT_STARTED, 'Error');
+    showMessage(NOT_STARTED, 'Error');
     return undefined;
   }
   const now = clock();
@@ -104,7 +108,7 @@ async function start(message: object, { session, say }: Payment): Promise<Sale |
   const { _key, net } = session.document!;
   const sale: Sale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at };
   if (!(await sales.keep(sale))) {
-    say(NO_ROOM, 'Error');
+    showMessage(NO_ROOM, 'Error');
     return undefined;
   }
   const app = data.testUser ? appinfo.paymentTerminalPackage : appinfo.paymentTerminalDemoPackage;
@@ -112,7 +116,7 @@ async function start(message: object, { session, say }: Payment): Promise<Sale |
     return { ...sale, answer: await terminal.sell(app, sale.id, JSON.stringify(message)) };
   } catch {
     await sales.drop(sale.id);
-    say(NOT_STARTED, 'Error');
+    showMessage(NOT_STARTED, 'Error');
     return undefined;
   }
 }
@@ -125,7 +129,7 @@ async function write({ session }: Payment, { InvoiceNo, DocumentNo }: SaleAnswer
     ['_key_pos_pos_tanimi', data.ontanimli__key_pos_pos_tanimi],
   ];
   for (const [field, value] of fields) {
-    const outcome = await session.change(field, value, {}, undefined, true);
+    const outcome = await session.changeHeader(field, value, {}, undefined, true);
     if (outcome.state !== 'done') return false;
   }
   return true;
@@ -145,7 +149,7 @@ export async function takeMoney(
   let sale = found;
   if (!sale && payment.isStored) {
     const text = `${translate._(STORED)}\n${translate._('Fatura toplamı')}: ${money(payment.session.document!.net)}`;
-    const answer = await payment.ask(TITLE, text, ['Yalnız Kaydet', 'Ödeme Al'], 'Warning');
+    const answer = await payment.askUser(TITLE, text, ['Yalnız Kaydet', 'Ödeme Al'], 'Warning');
     if (answer !== 'Ödeme Al') return answer && '';
   }
   if (!sale) {
@@ -162,20 +166,20 @@ export async function takeMoney(
   await sales.keep(known);
   const { session } = payment;
   // One that was built up again, after the login had dropped, has no total yet.
-  await session.sum?.();
-  const isSummed = session.isSummed !== false;
+  await session.refreshTotals?.();
+  const isSummed = session.areTotalsCurrent !== false;
   const { net } = session.document!;
   if (isSummed && !amount(TotalPrice).eq(amount(net))) {
     const text = `${translate._('Cihazda alınan')}: ${money(TotalPrice)}\n${translate._('Fatura toplamı')}: ${money(net)}\n${translate._(
       'Ödeme saklandı ve tekrar alınmaz. Faturayı bu tutara getirip yeniden kaydedin ya da ödemeyi cihazda iptal edin.',
     )}`;
-    const reply = await payment.ask(TITLE, text, ['Tamam', 'Cihazda İptal Ettim'], 'Error');
+    const reply = await payment.askUser(TITLE, text, ['Tamam', 'Cihazda İptal Ettim'], 'Error');
     if (reply === 'Cihazda İptal Ettim') await sales.drop(sale.id);
     return undefined;
   }
   // Only now: who said by mistake that it is this invoice's can still say that it isn't.
   await sales.keep({ ...known, session: keyText(session.document!._key) });
   if (isSummed && (await write(payment, answer))) return Id;
-  await payment.ask(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
+  await payment.askUser(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
   return undefined;
 }

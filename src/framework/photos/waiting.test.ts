@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { company, secondsPass } from '../../../demo-server/testing.ts';
-import { outside } from '../io';
+import { appServices } from '../io';
 import { Folder } from '../kept/folder';
 import { photosToSend, sendLeft, waiting } from './waiting';
 
@@ -97,7 +97,7 @@ test('what the server refuses stays until the user has decided, and holds up no 
   const [left] = waiting.get();
   expect(left!.photo.reason).toBe('Fotoğraf çok büyük.');
   const answer = async (choice: string) => {
-    jest.spyOn(outside, 'ask').mockResolvedValueOnce(choice);
+    jest.spyOn(appServices, 'askUser').mockResolvedValueOnce(choice);
     void photosToSend.decide(waiting.get()[0]!);
     await pass(1000);
   };

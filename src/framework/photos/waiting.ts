@@ -3,12 +3,12 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { isThere, nextPosition, type Owner, photoCalls } from '@/ui/photos/photos';
 import { connectionFor } from '../delivery/connected';
-import { deliver, type Sent, whatBecame } from '../delivery/deliver';
-import { outside } from '../io';
+import { type PendingRequest, sendOnce, whatBecame } from '../delivery/deliver';
+import { appServices } from '../io';
 import { Draft } from '../kept/draft';
-import { tellRoom } from '../kept/offer';
+import { showStorageState } from '../kept/offer';
 
-interface Try extends Sent {
+interface Try extends PendingRequest {
   /** Its position among the record's photos, by which it is found there. */
   place: number;
 }
@@ -52,13 +52,13 @@ const note = (draft: Draft<Photo>, by: Partial<Waiting>) =>
 
 function keep(draft: Draft<Photo>, photo: Photo): Promise<void> {
   note(draft, { photo });
-  draft.keep(() => ({ head: photo }));
-  return draft.settled();
+  draft.save(() => ({ head: photo }));
+  return draft.waitUntilWritten();
 }
 
 async function drop(draft: Draft<Photo>): Promise<void> {
   waiting.set(waiting.get().filter(one => one.draft !== draft));
-  await draft.forget();
+  await draft.delete();
 }
 
 /** Sends one photo, or finds out what has become of it. */
@@ -67,7 +67,7 @@ async function sendOne({ draft, photo, state }: Waiting): Promise<void> {
   const list = async () => (isHere() ? photoCalls.list(record, true) : undefined);
   const look = async ({ place }: Try) => {
     const photos = await list();
-    return photos && { own: photos.filter(one => isThere([one], place)) };
+    return photos && { matches: photos.filter(one => isThere([one], place)) };
   };
   let place = 0;
   note(draft, { state: 'sending' });
@@ -75,8 +75,8 @@ async function sendOne({ draft, photo, state }: Waiting): Promise<void> {
   const fate =
     became && became.state !== 'missing'
       ? became
-      : await deliver<Try>({
-          async now() {
+      : await sendOnce<Try>({
+          async prepare() {
             const photos = await list();
             if (!photos || !find(draft)) return undefined;
             // Others that may still arrive have their places.
@@ -84,12 +84,12 @@ async function sendOne({ draft, photo, state }: Waiting): Promise<void> {
             place = nextPosition([...photos, ...tried.map(one => ({ order_id: one.place }))]);
             return { place };
           },
-          mark: now => keep(draft, { ...photo, sent: now }),
+          notePending: now => keep(draft, { ...photo, sent: now }),
           send: () => photoCalls.add(record, place, content),
           // It waits for a new login as for a connection.
-          renew: async () => undefined,
+          prepareAfterNewLogin: async () => undefined,
           find: look,
-          ask: async () => undefined,
+          askWhichRecord: async () => undefined,
         });
   if (fate.state === 'stored') {
     await Promise.all([...onArrival].map(read => read()));
@@ -158,15 +158,15 @@ export const photosToSend = {
     await keep(draft, photo);
     // Only now is it said to wait: the app may be killed at any moment.
     waiting.set([...waiting.get(), { draft, photo, state: 'new' }]);
-    if (!draft.isKept) tellRoom(outside, false);
+    if (!draft.isKept) showStorageState(appServices, false);
     send();
   },
 
   /** The user decides about one that isn't there yet. The back key is no answer. */
   async decide({ draft, photo: { sent, reason } }: Waiting): Promise<void> {
     const answer = reason
-      ? await outside.ask('Fotoğraf Eklenemedi', reason, ['Tekrar Dene', 'Sil'], 'Error')
-      : await outside.ask('Fotoğraf', sent ? UNSURE : LATER, ['Sakla', 'Sil'], 'Warning');
+      ? await appServices.askUser('Fotoğraf Eklenemedi', reason, ['Tekrar Dene', 'Sil'], 'Error')
+      : await appServices.askUser('Fotoğraf', sent ? UNSURE : LATER, ['Sakla', 'Sil'], 'Warning');
     const now = find(draft);
     if (answer === 'Sil' && now) await drop(draft);
     if (answer !== 'Tekrar Dene' || !now) return;

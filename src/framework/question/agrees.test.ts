@@ -1,5 +1,5 @@
 import { testIo } from '../form/testing';
-import { agrees, REMOVE } from './consent';
+import { confirmWithLines, REMOVE } from './consent';
 
 test.each<[there: (string | undefined)[], asked: number, may: boolean]>([
   [['1 Adet', '1 Adet'], 1, true],
@@ -7,7 +7,7 @@ test.each<[there: (string | undefined)[], asked: number, may: boolean]>([
   [['1 Adet', undefined], 1, false],
   [[undefined], 0, false],
 ])('a counted line that is %j is asked about %d times before it is removed', async (there, asked, may) => {
-  const io = testIo({ answers: { Sil: 'Sil' } });
-  expect(await agrees(io, REMOVE, async () => there.shift())).toBe(may);
-  expect(io.asked).toHaveLength(asked);
+  const app = testIo({ answers: { Sil: 'Sil' } });
+  expect(await confirmWithLines(app, REMOVE, async () => there.shift())).toBe(may);
+  expect(app.asked).toHaveLength(asked);
 });

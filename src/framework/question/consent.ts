@@ -1,11 +1,17 @@
 import { translate } from '@/core/translate';
-import type { Io } from '../io';
-import { type Fact, factsIn, linesOf, type Said, unusual } from './rules';
+import type { AppServices } from '../io';
+import {
+  type ConfirmationLine,
+  confirmationLines,
+  confirmationTexts,
+  type RuleAnswer,
+  warning,
+} from './rules';
 
 export type Question = readonly [title: string, text: string, yes?: string, no?: string];
 
 /** What is asked unless the opener says otherwise. */
-export const APPROVE = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
+export const SAVE_QUESTION = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 
 /** Takes away what it names. */
 export const REMOVE: Question = ['Sil', 'Silmek istediğinize emin misiniz?', 'Sil', 'Vazgeç'];
@@ -14,26 +20,26 @@ export const REMOVE: Question = ['Sil', 'Silmek istediğinize emin misiniz?', 'S
  * One question by itself, such as whether a guest checks in. What is read for it is read again behind the answer: what has changed
  * while the question stood is asked about, too.
  */
-export async function agrees(
-  io: Pick<Io, 'ask'>,
+export async function confirmWithLines(
+  io: Pick<AppServices, 'askUser'>,
   question: Question,
-  said: Said | (() => Promise<Said>),
+  said: RuleAnswer | (() => Promise<RuleAnswer>),
 ): Promise<boolean> {
-  const consent = new Consent(
+  const consent = new SaveConfirmation(
     () => io,
-    async () => ({ facts: factsIn(typeof said === 'function' ? await said() : said) }),
+    async () => ({ lines: confirmationLines(typeof said === 'function' ? await said() : said) }),
     () => undefined,
   );
   for (;;) {
-    const { given } = consent;
-    if (!(await consent.isGiven(question))) return false;
-    if (given === consent.given) return true;
+    const { confirmed } = consent;
+    if (!(await consent.confirm(question))) return false;
+    if (confirmed === consent.confirmed) return true;
   }
 }
 
 /** A record as its user reads it. */
-export interface Reading {
-  facts: readonly Fact[];
+export interface Confirmable {
+  lines: readonly ConfirmationLine[];
 }
 
 const OTHER = 'Az önce okuduğunuzdan farklı.';
@@ -42,41 +48,52 @@ const OTHER = 'Az önce okuduğunuzdan farklı.';
  * What is stored is what its user has read. He is asked before a save, and again with what is new if the record has become another
  * one on its way.
  */
-export class Consent<Now extends Reading> {
+export class SaveConfirmation<Now extends Confirmable> {
   /** What he has last read of it in this save, and said yes to: another object once that is another record. */
-  given?: Now;
+  confirmed?: Now;
 
-  /** @param newsSince what else is new since he has read it, in words if the rules don't name it; undefined if nothing is */
+  /** @param describeNews what else is new since he has read it, in words if the rules don't name it; undefined if nothing is */
   constructor(
-    private readonly io: () => Pick<Io, 'ask'>,
-    readonly look: () => Promise<Now>,
-    private readonly newsSince: (read: Now, now: Now) => readonly string[] | undefined,
+    private readonly io: () => Pick<AppServices, 'askUser'>,
+    readonly readNow: () => Promise<Now>,
+    private readonly describeNews: (read: Now, now: Now) => readonly string[] | undefined,
   ) {}
 
   /**
    * Asks whether to store it as it is now. Who has read that already isn't asked again. False also where there is nothing to say.
    * @param onlyUnusual nobody is asked where all is as usual
    */
-  async isGiven(
+  async confirm(
     [title, text, yes = 'Tamam', no = 'Vazgeç']: Question,
     onlyUnusual = false,
   ): Promise<boolean> {
     let done: string[] = [];
     for (let isAsked = !onlyUnusual; ; isAsked = true) {
-      const { given } = this;
-      const now = await this.look();
-      if (!isAsked && !now.facts.some(({ is }) => is === 'unusual')) return true;
-      if (!now.facts.length) return false;
-      const news = given && this.newsSince(given, now);
-      const read = given && linesOf(given.facts);
-      if (read && !news && !done.length && linesOf(now.facts).every(line => read.includes(line))) return true;
-      const asked = [given && OTHER, text].flatMap(one => (one ? translate._(one) : []));
-      const question: Fact = { text: asked.join(' '), is: 'question' };
-      const facts = factsIn([question, now.facts, [...(news ?? []), ...done].map(one => unusual(one))]);
-      const type = given ? 'Warning' : 'Info';
-      const answer = await this.io().ask(title, linesOf(facts).join('\n'), [yes, no], type, facts);
-      const others = now.facts.flatMap(({ other }) => (other && other.text === answer ? other : []));
-      if (answer === yes) this.given = now;
+      const { confirmed } = this;
+      const now = await this.readNow();
+      if (!isAsked && !now.lines.some(({ is }) => is === 'unusual')) return true;
+      if (!now.lines.length) return false;
+      const news = confirmed && this.describeNews(confirmed, now);
+      const read = confirmed && confirmationTexts(confirmed.lines);
+      if (read && !news && !done.length && confirmationTexts(now.lines).every(line => read.includes(line)))
+        return true;
+      const asked = [confirmed && OTHER, text].flatMap(one => (one ? translate._(one) : []));
+      const question: ConfirmationLine = { text: asked.join(' '), is: 'question' };
+      const facts = confirmationLines([
+        question,
+        now.lines,
+        [...(news ?? []), ...done].map(one => warning(one)),
+      ]);
+      const type = confirmed ? 'Warning' : 'Info';
+      const answer = await this.io().askUser(
+        title,
+        confirmationTexts(facts).join('\n'),
+        [yes, no],
+        type,
+        facts,
+      );
+      const others = now.lines.flatMap(({ other }) => (other && other.text === answer ? other : []));
+      if (answer === yes) this.confirmed = now;
       if (!others.length) return answer === yes;
       done = [];
       for (const other of others) {

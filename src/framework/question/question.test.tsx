@@ -2,15 +2,15 @@ import { fireEvent, render, screen } from '@testing-library/react-native';
 import { act } from 'react';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
-import { outside } from '../io';
-import { Consent } from './consent';
-import { factsBy, large, type Rule, unusual } from './rules';
+import { appServices } from '../io';
+import { SaveConfirmation } from './consent';
+import { type ConfirmationRule, collectConfirmationLines, large, warning } from './rules';
 
 /** Drums that stand in a delivery, and those that were read. */
 interface Delivery {
   lines: { name: string; many: number; read: number }[];
 }
-const rules: Rule<Delivery>[] = [
+const rules: ConfirmationRule<Delivery>[] = [
   ({ lines }) =>
     lines
       .filter(({ many, read }) => many !== read)
@@ -19,7 +19,7 @@ const rules: Rule<Delivery>[] = [
           line.many = line.read;
           return `${line.name}: ${line.read} yazıldı`;
         };
-        return unusual(`${line.name}: ${line.many} kaydedilecek, ${line.read} okutuldu`, {
+        return warning(`${line.name}: ${line.many} kaydedilecek, ${line.read} okutuldu`, {
           text: 'Okutulanı Yaz',
           run,
         });
@@ -39,15 +39,15 @@ test('who has scanned less than stands there writes that with one touch, and rea
     ],
   };
   await render(<DialogHost />);
-  const consent = new Consent(
-    () => outside,
-    async () => ({ facts: await factsBy(rules, of) }),
+  const consent = new SaveConfirmation(
+    () => appServices,
+    async () => ({ lines: await collectConfirmationLines(rules, of) }),
     () => undefined,
   );
   let given!: Promise<boolean>;
   const ask = () =>
     act(async () => {
-      given = consent.isGiven(['Kaydet', 'Kaydedilsin mi?']);
+      given = consent.confirm(['Kaydet', 'Kaydedilsin mi?']);
     });
   await ask();
   const heard = ['Kaydet', 'NYM: 10 kaydedilecek, 7 okutuldu', 'NYA: 5 kaydedilecek, 4 okutuldu'].join('. ');

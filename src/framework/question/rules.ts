@@ -1,5 +1,5 @@
 import { translate } from '@/core/translate';
-import { type Fact, inOrder, textOf } from '@/ui/dialogs/Facts';
+import { type ConfirmationLine, inOrder, textOf } from '@/ui/dialogs/Facts';
 
 /*
  * What somebody reads before something is stored: one question, made of what its rules say.
@@ -17,34 +17,36 @@ import { type Fact, inOrder, textOf } from '@/ui/dialogs/Facts';
  * `asked()` in testing.ts gives all lines of an open record.
  */
 
-export type { Fact } from '@/ui/dialogs/Facts';
+export type { ConfirmationLine } from '@/ui/dialogs/Facts';
 
 /** Nothing, something usual in small letters, or whatever the functions below make. */
-export type Said = Text | Fact | readonly Said[];
-export type Rule<T> = (of: T) => Said | Promise<Said>;
+export type RuleAnswer = Text | ConfirmationLine | readonly RuleAnswer[];
+export type ConfirmationRule<T> = (of: T) => RuleAnswer | Promise<RuleAnswer>;
 
 type Text = string | false | null | undefined;
 
 /** Whom it is for, and what it comes to: that is checked in a second. `label`: what the text is. */
-export const large = (text: Text, label?: string): Said =>
+export const large = (text: Text, label?: string): RuleAnswer =>
   text && { text, label: label && translate._(label), is: 'large' };
 
 /** What will be stored although it isn't as usual. `other`: another answer to it; the question is asked anew behind that. */
-export const unusual = (text: Text, other?: Fact['other']): Said =>
+export const warning = (text: Text, other?: ConfirmationLine['other']): RuleAnswer =>
   text && { text: translate._(text), other, is: 'unusual' };
 
-const each = (said: Said): readonly Fact[] => {
+const each = (said: RuleAnswer): readonly ConfirmationLine[] => {
   if (!said) return [];
   if (typeof said === 'string') return [{ text: said, is: 'small' }];
   return 'is' in said ? [said] : said.flatMap(each);
 };
 /** In the order in which it is read. */
-export const factsIn = (said: Said): Fact[] => inOrder(each(said));
+export const confirmationLines = (said: RuleAnswer): ConfirmationLine[] => inOrder(each(said));
 
 /** What all rules say of a record. */
-export const factsBy = async <T>(rules: readonly Rule<T>[], of: T): Promise<Fact[]> =>
-  factsIn(await Promise.all(rules.map(rule => rule(of))));
+export const collectConfirmationLines = async <T>(
+  rules: readonly ConfirmationRule<T>[],
+  of: T,
+): Promise<ConfirmationLine[]> => confirmationLines(await Promise.all(rules.map(rule => rule(of))));
 
 /** The same as plain lines. */
-export const linesOf = (facts: readonly Fact[]): string[] =>
+export const confirmationTexts = (facts: readonly ConfirmationLine[]): string[] =>
   facts.map(fact => (fact.other ? `${textOf(fact)} [${fact.other.text}]` : textOf(fact)));

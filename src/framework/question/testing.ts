@@ -1,9 +1,15 @@
-import { type Fact, factsBy, linesOf, type Rule } from './rules';
+import {
+  type ConfirmationLine,
+  type ConfirmationRule,
+  collectConfirmationLines,
+  confirmationTexts,
+} from './rules';
 
 /** What the question before a save says of an open form, document or service form, line by line. */
-export const asked = async (record: { facts(): Promise<readonly Fact[]> }): Promise<string[]> =>
-  linesOf(await record.facts());
+export const asked = async (record: {
+  confirmationLines(): Promise<readonly ConfirmationLine[]>;
+}): Promise<string[]> => confirmationTexts(await record.confirmationLines());
 
 /** The same of some rules alone. */
-export const says = async <T>(rules: readonly Rule<T>[] | undefined, of: T): Promise<string[]> =>
-  linesOf(await factsBy(rules!, of));
+export const says = async <T>(rules: readonly ConfirmationRule<T>[] | undefined, of: T): Promise<string[]> =>
+  confirmationTexts(await collectConfirmationLines(rules!, of));

@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/info';
 import { choose } from '@/ui/dialogs/dialogs';
-import { change } from '../list/entries';
-import type { Action, Row } from '../list/types';
+import { changeAction } from '../list/entries';
+import type { ListAction, Row } from '../list/types';
 
 /** States of offers and orders, by the server's name. */
 const approvals: [state: string, text: string][] = [
@@ -17,18 +17,22 @@ export const approvalWords = { onay: Object.fromEntries(approvals) };
 /** Changes the approval of one document; `refuse` says why it stays. */
 export const approve = (
   method: string,
-  right: Action['right'],
+  right: ListAction['right'],
   refuse: (row: Row) => string | undefined,
-): Action =>
-  change('onaydurumu', 'Onay Durumu Değiştir', method, {
+): ListAction =>
+  changeAction('onaydurumu', 'Onay Durumu Değiştir', method, {
     right,
     is: ({ onay }, { params }) => onay === (params as Row).durum,
-    async args(row, c) {
+    async args(row, list) {
       const refusal = refuse(row);
       if (refusal) infoPanel.updatePanel(refusal, 'Warning');
       const state =
         !refusal &&
-        (await choose({ title: `${row.fisno} · ${c.about(row)}`, options: approvals, value: row.onay }));
+        (await choose({
+          title: `${row.fisno} · ${list.describeRow(row)}`,
+          options: approvals,
+          value: row.onay,
+        }));
       return state ? { params: { durum: state }, key: [row._key] } : undefined;
     },
   });

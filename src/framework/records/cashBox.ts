@@ -2,9 +2,9 @@ import { data, ownBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Call, type CallOptions, listArgs, resultOf, rowsOf } from '@/core/webservice';
-import type { Form, Maybe, Patch, Rule, Values } from '../form/types';
-import type { Io } from '../io';
-import { type Said, unusual } from '../question/rules';
+import type { FieldRule, Form, FormPatch, Maybe, Values } from '../form/types';
+import type { AppServices } from '../io';
+import { type RuleAnswer, warning } from '../question/rules';
 import { foreignOf } from './currencies';
 
 const CURRENCY = '_key_sis_doviz';
@@ -25,9 +25,9 @@ export const heldIn = (box: Values | undefined): Values => ({
 });
 
 /** A box holds one currency, and brings it along. Whoever has chosen another knows better. */
-export function currencyOfBox(f: Form, box: Values | undefined): Values {
+export function currencyOfBox(form: Form, box: Values | undefined): Values {
   const currency = keyOf(box?.[CURRENCY]);
-  return hasKey(currency) && !f.typed(CURRENCY) ? { [CURRENCY]: currency } : {};
+  return hasKey(currency) && !form.lastSetByUser(CURRENCY) ? { [CURRENCY]: currency } : {};
 }
 
 /**
@@ -35,15 +35,15 @@ export function currencyOfBox(f: Form, box: Values | undefined): Values {
  * several nobody else can tell.
  */
 export async function boxOfCurrency(
-  f: Form,
-  io: Pick<Io, 'call'>,
+  form: Form,
+  io: Pick<AppServices, 'callServer'>,
   currency: unknown,
   name: string,
   branch?: string,
-): Promise<Maybe<Patch>> {
-  if (!hasKey(currency) || f.typed(name)) return undefined;
-  const chosen = branch && keyOf(f.v[branch]);
-  const _key_sis_sube = keyText([f.v.$kasasubesi, chosen, ownBranch()].find(hasKey));
+): Promise<Maybe<FormPatch>> {
+  if (!hasKey(currency) || form.lastSetByUser(name)) return undefined;
+  const chosen = branch && keyOf(form.values[branch]);
+  const _key_sis_sube = keyText([form.values.$kasasubesi, chosen, ownBranch()].find(hasKey));
   const held = { [CURRENCY]: keyText(currency), _key_sis_sube };
   const filters = Object.entries({ durum: 'A', ...held }).map(([field, value]) => ({
     field,
@@ -52,10 +52,10 @@ export async function boxOfCurrency(
   }));
   const query = listArgs({ filters, sorts: [], params: { bakiyeleriHesapla: false }, limit: 25, offset: 0 });
   // Without an answer the question before the save names the box: nobody waits a minute for it.
-  const answer = await io.call<Values[]>('scf_kasakart_listele', query, { silent: true, ms: 6000 });
+  const answer = await io.callServer<Values[]>('scf_kasakart_listele', query, { silent: true, ms: 6000 });
   const found = rowsOf(answer) ?? [];
   const boxes = found.filter(box => !box[CURRENCY] || sameKey(keyOf(box[CURRENCY]), currency));
-  const known = [keyOf(f.v[name]), data.ontanimli__key_scf_kasakart].flatMap(
+  const known = [keyOf(form.values[name]), data.ontanimli__key_scf_kasakart].flatMap(
     key => boxes.find(box => sameKey(box._key, key)) ?? [],
   );
   const [box] = known.length || boxes.length > 1 ? known : boxes;
@@ -63,19 +63,19 @@ export async function boxOfCurrency(
 }
 
 /** The same as a rule, for whoever chooses the currency first. `branch` is the field for it, where a form has one. */
-export const currencyBringsBox = (name: string, branch?: string): Rule => ({
+export const currencyBringsBox = (name: string, branch?: string): FieldRule => ({
   on: CURRENCY,
-  fills: [name],
-  run: (f, io, { value }) => boxOfCurrency(f, io, keyOf(value), name, branch),
+  fillsLookups: [name],
+  run: (form, app, { value }) => boxOfCurrency(form, app, keyOf(value), name, branch),
 });
 
 /** A new slip begins with the user's own box. */
-export const beginsInOwnBox = (name: string): Rule => ({
+export const beginsInOwnBox = (name: string): FieldRule => ({
   on: 'open',
-  fills: [name],
-  async run(f, io) {
-    if (f.mode !== 'New' || hasKey(keyOf(f.v[name]))) return;
-    const own = await readOwnBox(io.call);
+  fillsLookups: [name],
+  async run(form, app) {
+    if (form.mode !== 'New' || hasKey(keyOf(form.values[name]))) return;
+    const own = await readOwnBox(app.callServer);
     return own && { set: { [name]: own } };
   },
 });
@@ -84,8 +84,8 @@ export const moneyName = (currency: unknown): string =>
   foreignOf('scf_kasaislemleri.borc', { [CURRENCY]: currency }) || data.anadovizadi;
 
 /** Money in a box that holds another: in the evening it is missing in one drawer, and too much in the other. */
-export function inOtherBox(currency: unknown, held: unknown, name: unknown): Said {
+export function inOtherBox(currency: unknown, held: unknown, name: unknown): RuleAnswer {
   const [money, other] = [currency, held].map(moneyName);
   if (!hasKey(held) || money === other) return undefined;
-  return unusual(translate._('%s, %s kasasına işlenecek: %s', { r: [money!, other!, String(name ?? '')] }));
+  return warning(translate._('%s, %s kasasına işlenecek: %s', { r: [money!, other!, String(name ?? '')] }));
 }

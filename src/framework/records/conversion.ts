@@ -1,7 +1,7 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { type Io, outside } from '@/framework/io';
+import { type AppServices, appServices } from '@/framework/io';
 import { launch } from '../list/open';
-import type { Action, Row } from '../list/types';
+import type { ListAction, Row } from '../list/types';
 
 /** Which kind the new document becomes, where the user has to say: the text of a button, and the kind behind it. */
 export interface KindQuestion {
@@ -35,17 +35,17 @@ export const saleKinds = (into: 'IRS' | 'FAT'): KindQuestion => ({
 export async function kindOfNew(
   how: Conversion,
   row: Row,
-  io: Pick<Io, 'ask' | 'say' | 'session'>,
+  io: Pick<AppServices, 'askUser' | 'showMessage' | 'userSettings'>,
 ): Promise<string | undefined> {
-  const refusal = how.refuse?.(row, io.session().par);
+  const refusal = how.refuse?.(row, io.userSettings().parameter);
   if (refusal) {
-    if (how.aloud) await io.ask('UYARI!', refusal, ['TAMAM'], 'Error');
-    else io.say(refusal, 'Warning');
+    if (how.aloud) await io.askUser('UYARI!', refusal, ['TAMAM'], 'Error');
+    else io.showMessage(refusal, 'Warning');
     return undefined;
   }
   const kind = how.kind(row);
   if (typeof kind !== 'object') return kind;
-  const answer = await io.ask(
+  const answer = await io.askUser(
     'Tür Seçimi!',
     kind.text,
     [...Object.keys(kind.kinds), 'Vazgeç'],
@@ -55,14 +55,19 @@ export async function kindOfNew(
 }
 
 /** The entry of a list's menu that makes a new document from a row. */
-export const convert = (key: string, text: string, right: Action['right'], how: Conversion): Action => ({
+export const convert = (
+  key: string,
+  text: string,
+  right: ListAction['right'],
+  how: Conversion,
+): ListAction => ({
   key,
   text,
   right,
   screen: 'Scf2201',
-  row: 'now',
-  async run(row, c) {
-    const sifTur = await kindOfNew(how, row, outside);
+  rowState: 'now',
+  async run(row, list) {
+    const sifTur = await kindOfNew(how, row, appServices);
     if (sifTur === undefined) return;
     const { from: aktarType, into: sifType, by: fisTur } = how;
     launch(
@@ -74,7 +79,7 @@ export const convert = (key: string, text: string, right: Action['right'], how: 
         isDataCopy: false,
         parameters: { sifTur, sifType, aktarType, fisTur },
       },
-      c,
+      list,
     );
   },
 });

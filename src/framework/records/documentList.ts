@@ -8,8 +8,8 @@ import { addDocuments } from './entries';
  */
 export const tradeDocuments = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
   method: `${documentKinds[type].tag}_listele`,
-  base: movementWarehouses('_key_sis_depo_source'),
+  baseRequest: movementWarehouses('_key_sis_depo_source'),
   options: [movementBranches('_key_sis_sube_source')],
-  search: ['fisno', 'tarih', 'belgeno'],
-  add: addDocuments(type),
+  searchFields: ['fisno', 'tarih', 'belgeno'],
+  addMenu: addDocuments(type),
 });

@@ -1,8 +1,8 @@
 import { documentKinds, type SifType, turuList } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
-import { add, report, to } from '../list/entries';
-import type { Action, Params, Right, Row } from '../list/types';
+import { newRecordAction, reportAction, screenAction } from '../list/entries';
+import type { ListAction, Params, Right, Row } from '../list/types';
 
 /** Menu entries that the lists of several kinds of documents have in common. */
 
@@ -11,15 +11,20 @@ export const addDocuments = (type: SifType) =>
   documentKinds[type].kinds
     .filter(kind => kind.add)
     .map(({ turu, name, add: right }) =>
-      add(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt-outline' }),
+      newRecordAction(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt-outline' }),
     );
 
 /** For the menu of a row that a task may be about; `about` names the account to the task's form. */
-export const newTask = <R extends Row>(about: (row: R) => Params): Action<R> =>
-  to('Gts1001', 'Görev Ekle', row => ({ mod: 'New', title: 'Görev Tanımı', parameters: about(row) }), {
-    key: 'gorev_ekle',
-    right: 'gts.gts1000.02',
-  });
+export const newTask = <R extends Row>(about: (row: R) => Params): ListAction<R> =>
+  screenAction(
+    'Gts1001',
+    'Görev Ekle',
+    row => ({ mod: 'New', title: 'Görev Tanımı', parameters: about(row) }),
+    {
+      key: 'gorev_ekle',
+      right: 'gts.gts1000.02',
+    },
+  );
 
 /** Whose document it is. Dispatch notes name him in columns of their own. */
 const accountOf = (row: Row): Params => ({
@@ -29,18 +34,23 @@ const accountOf = (row: Row): Params => ({
 });
 
 /** What was said with the account about this document. */
-export const meetingNotes = (type: SifType): Action[] => {
+export const meetingNotes = (type: SifType): ListAction[] => {
   const field = `_key_${documentKinds[type].tag}`;
   const about = (row: Row) => ({
     [field]: { _key: row._key, fisno: row.fisno },
     _key_scf_carikart: accountOf(row),
   });
   return [
-    to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', isDataCopy: false, parameters: about(row) }), {
-      key: 'gorusmenotu',
-      right: 'gts.gts2000.02',
-    }),
-    to(
+    screenAction(
+      'Gts2001',
+      'Görüşme Notu Ekle',
+      row => ({ mod: 'New', isDataCopy: false, parameters: about(row) }),
+      {
+        key: 'gorusmenotu',
+        right: 'gts.gts2000.02',
+      },
+    ),
+    screenAction(
       'Gts2000',
       'Görüşme Notları',
       row => ({
@@ -53,10 +63,10 @@ export const meetingNotes = (type: SifType): Action[] => {
 };
 
 /** Where the document's account is; without one there is no entry. */
-export const onMap = (row: Row): Action[] =>
+export const onMap = (row: Row): ListAction[] =>
   hasKey(row._key_scf_carikart)
     ? [
-        to('Scf1100Adresler', 'Haritada Göster', one => ({ cariKey: one._key_scf_carikart }), {
+        screenAction('Scf1100Adresler', 'Haritada Göster', one => ({ cariKey: one._key_scf_carikart }), {
           key: 'haritadagoster',
           right: 'scf.scf1100.01',
         }),
@@ -64,14 +74,14 @@ export const onMap = (row: Row): Action[] =>
     : [];
 
 /** What was paid of an invoice, or of those made from an order. */
-export const payments = to('Scf4210', 'Ödemeler', row => ({ defaultParam: { _key: row._key } }), {
+export const payments = screenAction('Scf4210', 'Ödemeler', row => ({ defaultParam: { _key: row._key } }), {
   key: 'odemeler',
   right: 'scf.scf2220.00',
 });
 
 /** The tasks about a record. Who adds one there doesn't say again what it is about. */
-export const tasksAbout = <R extends Row>(about: (row: R) => Params, key = 'bagligorevler'): Action<R> =>
-  to(
+export const tasksAbout = <R extends Row>(about: (row: R) => Params, key = 'bagligorevler'): ListAction<R> =>
+  screenAction(
     'Gts1000',
     'Bağlı Görevler',
     row => ({ defaultParam: { _baglibelgekey: row._key }, newParameters: about(row) }),
@@ -79,15 +89,15 @@ export const tasksAbout = <R extends Row>(about: (row: R) => Params, key = 'bagl
   );
 
 /** The same for a document; `list`: where it is picked from. */
-export const linkedTasks = (list: string): Action =>
+export const linkedTasks = (list: string): ListAction =>
   tasksAbout(row => ({
     belge: { _key: row._key, fisno: row.fisno, list },
     ...(hasKey(row._key_scf_carikart) && { _key_scf_carikart: accountOf(row) }),
   }));
 
 /** Goods that a document gives away leave their shelf, others go onto one. */
-export const newShelfSlip = (type: 'IRS' | 'FAT' | 'SIP'): Action =>
-  to(
+export const newShelfSlip = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
+  screenAction(
     'Scf7101',
     'Raf Yeri Fişi Oluştur',
     row => ({
@@ -111,8 +121,8 @@ export const reportOn = (
   text: string,
   right: Right,
   { field = 'fisno', key = '_key', more }: { field?: string; key?: string; more?: Params } = {},
-): Action =>
-  report(
+): ListAction =>
+  reportAction(
     code,
     text,
     row => ({
@@ -124,8 +134,8 @@ export const reportOn = (
   );
 
 /** The lines of another kind that belong to this document: made from its own, or their origin. */
-export const linkedLines = (screen: string, of: SifType, own: SifType, right: Right): Action =>
-  to(
+export const linkedLines = (screen: string, of: SifType, own: SifType, right: Right): ListAction =>
+  screenAction(
     screen,
     `Bağlı ${documentKinds[of].title} Kalemleri`,
     row => ({ defaultParam: row._key, parameters: { sifTur: row.turu ?? '', sifType: own } }),

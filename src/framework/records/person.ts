@@ -1,8 +1,8 @@
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import type { Form, Rule, Stop, Values } from '../form/types';
-import { to } from '../list/entries';
+import type { FieldRule, Form, SaveBlocker, Values } from '../form/types';
+import { screenAction } from '../list/entries';
 import { heading } from '../list/heading';
-import type { Ctx, Part, Right, Row } from '../list/types';
+import type { ListContext, RequestPart, Right, Row } from '../list/types';
 
 /** What other screens are told of an employee. */
 export const personIn = ({ _key, sicilno, adisoyadi }: Row): Row => ({ _key, sicilno, adisoyadi });
@@ -16,56 +16,56 @@ const ownerOf = (row: Row): Row => ({
 
 /** Opens a list of one employee's records. */
 export const ofRow = (screen: string, text: string, key: string, right: Right) =>
-  to(screen, text, row => ({ parameters: { dataScreen: ownerOf(row) } }), { key, right });
+  screenAction(screen, text, row => ({ parameters: { dataScreen: ownerOf(row) } }), { key, right });
 
 /** The employee that a list was opened for; none when it was opened from the menu. */
-export function personOf({ opening }: Pick<Ctx, 'opening'>): Row | undefined {
-  const person = opening.parameters?.dataScreen;
+export function personOf({ screenParams }: Pick<ListContext, 'screenParams'>): Row | undefined {
+  const person = screenParams.parameters?.dataScreen;
   return hasKey(person?._key) ? person : undefined;
 }
 
 /** A list that shows nobody else's rows when it was opened for one employee, and says whose they are. */
 export const personal = (field = '_key_per_personel') => ({
-  base: (c: Ctx): Part => {
-    const person = personOf(c);
+  baseRequest: (list: ListContext): RequestPart => {
+    const person = personOf(list);
     return person ? { filters: [[field, '=', person._key]] } : {};
   },
-  top: [heading(c => [personOf(c)?.adisoyadi, personOf(c)?.sicilno])],
+  headers: [heading(list => [personOf(list)?.adisoyadi, personOf(list)?.sicilno])],
 });
 
 /** A new record in such a list is that employee's. */
 export const withPerson = {
-  parameters: (row: Row | undefined, c: Ctx) => {
-    const person = row ? undefined : personOf(c);
+  parameters: (row: Row | undefined, list: ListContext) => {
+    const person = row ? undefined : personOf(list);
     // Who opens a list from a field hands over no more than the key: the form looks up the rest.
     return person ? { _key_per_personel: person.sicilno ? personIn(person) : person._key } : {};
   },
 };
 
 /** The registration number follows the employee. */
-export const numberFollows: Rule = {
+export const numberFollows: FieldRule = {
   on: '_key_per_personel',
-  by: 'form',
+  runsFor: 'form',
   run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? null } }),
 };
 
 /** What is paid or kept back is gross or net as its card says, in letters or words, unless somebody has chosen that himself. */
-export const kindFollows = (...cards: string[]): Rule => ({
+export const kindFollows = (...cards: string[]): FieldRule => ({
   on: cards,
-  run(f, _, { value, row = value }) {
+  run(form, _, { value, row = value }) {
     const [kind] = /^[BN]/.exec(row?.netbrut) ?? [];
-    return kind && !f.typed('netbrut') ? { set: { netbrut: kind } } : undefined;
+    return kind && !form.lastSetByUser('netbrut') ? { set: { netbrut: kind } } : undefined;
   },
 });
 
-export const hasPerson = (f: Form): Stop =>
-  hasKey(keyOf(f.v._key_per_personel))
+export const hasPerson = (form: Form): SaveBlocker =>
+  hasKey(keyOf(form.values._key_per_personel))
     ? undefined
     : { text: 'Personel bilgisi belirtilmelidir.', field: '_key_per_personel' };
 
 /** Some calls want the employee of a changed record by name as well. */
-export function namedPerson(body: Values, f: Form): Values {
-  const person = f.v._key_per_personel;
-  const changes = f.mode === 'Modify' && !f.copy && keyText(person?._key);
+export function namedPerson(body: Values, form: Form): Values {
+  const person = form.values._key_per_personel;
+  const changes = form.mode === 'Modify' && !form.isCopy && keyText(person?._key);
   return changes ? { ...body, _key_per_personel: personIn(person) } : body;
 }

@@ -23,10 +23,10 @@ const document = (sifType: SifType, list: string, locks: Lock[] = []): RecordFor
   screen: 'Scf2201',
   title: documentKinds[sifType].title,
   rights: rights(list),
-  approve: `${list}.05`,
-  locked: `${list}.06`,
+  changeApprovedRight: `${list}.05`,
+  changeLockedRight: `${list}.06`,
   locks,
-  add: row => subKind(sifType, row.turu)?.add,
+  addRight: row => subKind(sifType, row.turu)?.add,
   parameters: row => ({ sifTur: row?.turu, sifType }),
 });
 
@@ -108,19 +108,19 @@ export const records = {
   materialSlip: document('MAL', 'scf.scf2700', [accounted, linkedToService]),
   accountSlip: {
     ...slip('Scf1301', 'Cari Hesap Fişi', 'scf.scf1300'),
-    kind: ({ fisTur }) => accountSlipNames[String(fisTur)],
-    add: row => accountSlipRight(row.turu),
-    locked: 'scf.scf1300.05',
+    kindTitle: ({ fisTur }) => accountSlipNames[String(fisTur)],
+    addRight: row => accountSlipRight(row.turu),
+    changeLockedRight: 'scf.scf1300.05',
     locks: accountSlipLocks,
   },
   cashSlip: {
     ...slip('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),
     locks: [closed(row => isSet(row.kilitli))],
   },
-  exchange: { ...plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'), add: () => 'scf.scf3200.02' },
+  exchange: { ...plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'), addRight: () => 'scf.scf3200.02' },
   bankSlip: {
     ...slip('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
-    locked: 'bcs.bcs1100.05',
+    changeLockedRight: 'bcs.bcs1100.05',
     locks: [lockedSlip],
   },
   cheque: plain('Bcs2001', 'Çek-Senet', 'bcs.bcs2000'),
@@ -133,7 +133,7 @@ export const records = {
   voucher: {
     ...plain('Muh1201', 'Muhasebe Fişi Bilgileri', 'muh.muh1200'),
     parameters: row => ({ fisTur: voucherNames[row?.turu], fisTurNoSend: row?.turu }),
-    kind: ({ fisTur }) => fisTur as string | undefined,
+    kindTitle: ({ fisTur }) => fisTur as string | undefined,
   },
   projectSlip: plain('Prj3001', 'Proje İşlem Fişi', 'prj.prj3000'),
   workOrder: plain('Ure3101', 'İş Emri', 'ure.ure3100'),
@@ -159,5 +159,5 @@ export const payrollTitle = (turu: unknown): string => payrollOf(turu)?.title ??
 /** The record that a row only points to: its key stands in the first of these fields that is set. */
 export const behind = (record: RecordForm, ...keys: string[]): RecordForm => ({
   ...record,
-  data: (row: Row) => ({ ...row, _key: keys.map(name => row[name]).find(hasKey) ?? row._key }),
+  recordOfRow: (row: Row) => ({ ...row, _key: keys.map(name => row[name]).find(hasKey) ?? row._key }),
 });

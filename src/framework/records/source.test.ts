@@ -32,5 +32,5 @@ test.each<[string, Row, [screen?: string, key?: unknown]]>([
 ])('%s', (_, row, [screen, key]) => {
   const source = sourceOf(row);
   expect(source?.screen).toBe(screen);
-  expect(source && (source.data?.(row) ?? row)._key).toBe(key);
+  expect(source && (source.recordOfRow?.(row) ?? row)._key).toBe(key);
 });

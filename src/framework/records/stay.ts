@@ -4,8 +4,8 @@ import { hasKey, keyOf, type Row } from '@/core/keys';
 import { amount, type Big, over, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type CallOptions, resultOf } from '@/core/webservice';
-import type { Form, Tie } from '../form/types';
-import type { Io } from '../io';
+import type { Form, LinkedFields } from '../form/types';
+import type { AppServices } from '../io';
 
 /** Who lives there, where and until when: whoever posts sees that it is the right folio. */
 export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ...stay }: Row): string {
@@ -36,9 +36,9 @@ export const closedAccount = async (key: unknown, call: Call): Promise<string> =
 
 /** Who pays for a stay: its guest, or his agency. What one has paid is never the other's credit. */
 export type Payer = 'E' | 'A';
-export const payerChoices = (f: Form): [Payer, string][] => [
+export const payerChoices = (form: Form): [Payer, string][] => [
   ['E', 'Ekstra'],
-  ['A', f.par('ote.folyoislem.odemeturuacentetext') || 'Acente'],
+  ['A', form.parameter('ote.folyoislem.odemeturuacentetext') || 'Acente'],
 ];
 
 /** Amounts are rounded to cents, in whatever currency: nobody pays too much by that. */
@@ -104,34 +104,39 @@ function moneyFor(account: readonly Row[] | undefined, currency: unknown, rate: 
 
 /** A rate that somebody has typed since the day's came holds for all that is paid. `given`: see `Tie`. */
 export const paidWith = (
-  { v }: Form,
+  { values }: Form,
   given: readonly string[],
   account: readonly Row[] | undefined,
   currency: unknown,
 ): Money =>
   given.find(name => RATES.includes(name)) === RATE
-    ? moneyFor(undefined, currency, v[RATE])
-    : moneyFor(account, currency, v[DAY_RATE] ?? v[RATE]);
+    ? moneyFor(undefined, currency, values[RATE])
+    : moneyFor(account, currency, values[DAY_RATE] ?? values[RATE]);
 
 /** The rate that is booked follows from how much is paid. */
 export const roomRate = (
   sum: string,
   by: string[],
-  money: (f: Form, given: readonly string[]) => Money,
-  when?: Tie['when'],
-): Tie => ({
-  of: RATES,
-  by: [sum, ...by],
-  when,
-  follow: (f, given) =>
-    amount(f.v[DAY_RATE]).gt(0) ? { [RATE]: money(f, given).rateOf(amount(f.v[sum])) } : undefined,
+  money: (form: Form, given: readonly string[]) => Money,
+  applies?: LinkedFields['applies'],
+): LinkedFields => ({
+  fields: RATES,
+  dependsOn: [sum, ...by],
+  applies,
+  compute: (form, given) =>
+    amount(form.values[DAY_RATE]).gt(0)
+      ? { [RATE]: money(form, given).rateOf(amount(form.values[sum])) }
+      : undefined,
 });
 
 /** The minibar or a meal is often entered while its guest pays at the desk: nobody would collect it any more. */
-export async function mayCharge(charged: unknown, { call, ask }: Pick<Io, 'call' | 'ask'>): Promise<boolean> {
+export async function mayCharge(
+  charged: unknown,
+  { callServer, askUser }: Pick<AppServices, 'callServer' | 'askUser'>,
+): Promise<boolean> {
   const key = keyOf(charged);
-  const stay = hasKey(key) && (await stayOf(key, call));
+  const stay = hasKey(key) && (await stayOf(key, callServer));
   if (!stay || !isOver(stay)) return true;
   const text = `${describeStay(stay)}\n\n${translate._('Bu misafirin check-out işlemi yapılmış, hesabı kapanmış. Yine de kaydedilsin mi?')}`;
-  return (await ask('Misafir Ayrılmış', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
+  return (await askUser('Misafir Ayrılmış', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
 }

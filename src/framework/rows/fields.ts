@@ -73,6 +73,6 @@ export function savedFilters(groups: ListFieldGroups | undefined): { choices: Ch
 }
 
 /** For the words of a row: an amount stands on one side, the other side stays empty. */
-export const NOTHING = { 0: '', '0.00': '', '0.0000000000': '' };
+export const ZERO_AS_EMPTY = { 0: '', '0.00': '', '0.0000000000': '' };
 /** For `iptal`: whoever cancelled a document sees that it is done. */
 export const cancelledWords = { X: 'İptal', '-': '' };

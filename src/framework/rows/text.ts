@@ -3,7 +3,7 @@ import { amount, showNumber, toBig } from '@/core/numbers';
 import { priceDecimals } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { offeredBy } from '../form/offered';
+import { optionsIn } from '../form/offered';
 import { LITERAL, linesOf, NONE, type NumberKind, type RowDesign, type RowDesignCell, SLOTS } from './design';
 import { type Choice, type FieldTypeMap, readChoices } from './fields';
 
@@ -14,7 +14,7 @@ function valueAt(row: Record<string, any>, path: string): unknown {
 
 function comboText(value: any, options: unknown): unknown {
   const list = Array.isArray(value);
-  const choices: Choice[] = list ? offeredBy(value) : readChoices(options);
+  const choices: Choice[] = list ? optionsIn(value) : readChoices(options);
   const key = list ? value.at(-1) : (value?._key ?? value);
   return translate._(choices.find(([choice]) => String(choice) === String(key))?.[1] ?? '');
 }

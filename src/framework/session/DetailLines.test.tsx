@@ -8,9 +8,9 @@ test('three taps on a slow line are three pieces', async () => {
   const lineWith = (miktar: string) => ({ m_seriler: [{ _key: 5, miktar, numarasi: 'L1' }] });
   const shown = new Cell<SessionState>({
     document: { _key: 1, m_kalemler: [lineWith('1')] },
-    ids: [7],
+    lineIds: [7],
     saved: false,
-    busy: 0,
+    pendingCalls: 0,
   });
   const sent: string[] = [];
   const answers: (() => void)[] = [];
@@ -25,7 +25,7 @@ test('three taps on a slow line are three pieces', async () => {
         });
       }),
   };
-  const document: any = { session: { shown, names: { lines: 'm_kalemler' } } };
+  const document: any = { session: { stateCell: shown, protocol: { linesField: 'm_kalemler' } } };
   await render(<LotLines document={document} id={7} open={open} />);
   const more = () => fireEvent.press(screen.getByLabelText('Miktar L1 +1'));
   for (let tap = 0; tap < 3; tap++) await more();
@@ -39,7 +39,7 @@ test('where only whole pieces are counted and lists show whole lira, a variant s
   data.parameters = { '32767.sis.ondalik.miktar': '0', '32767.sis.ondalik.listepara': '0' };
   const size = { _key: 5, miktar: '3', birimfiyati: '49.9', _key_scf_stokkart_ozellik1: { aciklama: 'XL' } };
   const document = { _key: 1, m_kalemler: [{ m_varyantlar: [size] }] };
-  const shown = new Cell<SessionState>({ document, ids: [7], saved: false, busy: 0 });
+  const shown = new Cell<SessionState>({ document, lineIds: [7], saved: false, pendingCalls: 0 });
   const sent: unknown[] = [];
   let answer = () => {};
   const changeDetail = (change: unknown) => {
@@ -49,7 +49,7 @@ test('where only whole pieces are counted and lists show whole lira, a variant s
     });
   };
   const open: any = { form: { viewOnly: new Cell(false) }, changeDetail };
-  const record: any = { session: { shown, names: { lines: 'm_kalemler' } } };
+  const record: any = { session: { stateCell: shown, protocol: { linesField: 'm_kalemler' } } };
   await render(<VariantLines document={record} id={7} open={open} />);
   const price = screen.getByLabelText('Birim Fiyat XL');
   expect([screen.getByLabelText('Miktar XL').props.value, price.props.value]).toEqual(['3', '49,90']);

@@ -9,16 +9,16 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { chooseEntry } from '../list/menu';
 import type { LineId, Row } from './editingSession';
-import { detailName, unitOfNumbers } from './lineCard';
-import type { OpenItem } from './openItem';
+import { detailName, mainUnitName } from './lineCard';
+import type { LineEditor } from './openItem';
 import type { OpenRecord } from './road';
-import { useSent } from './useSent';
+import { useServerValue } from './useSent';
 import { useSession } from './useSession';
 
 interface Props {
   document: OpenRecord;
   id: LineId;
-  open: OpenItem;
+  open: LineEditor;
 }
 
 /** Changes and deletions of a line's details; the server's answer is what is shown. */
@@ -28,7 +28,7 @@ function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyan
   const locked = open.form.viewOnly.get();
   return {
     rows,
-    unit: line ? unitOfNumbers(line) : '',
+    unit: line ? mainUnitName(line) : '',
     locked,
     decimals: decimalsFor('miktar'),
     change: (row: Row, value: Row) => open.changeDetail({ list, name: detailName(row), value }),
@@ -41,7 +41,7 @@ function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyan
 }
 
 /** `unit`: of the quantities that stand first. Lots are counted in the main one, whatever the line is in. */
-const Head = ({ texts, unit }: { texts: [string, string]; unit?: string }) => (
+const TableHeader = ({ texts, unit }: { texts: [string, string]; unit?: string }) => (
   <View style={styles.head}>
     {texts.map((text, at) => (
       <Text key={text} style={styles.headText}>
@@ -55,7 +55,7 @@ export function SerialLines(p: Props) {
   const { rows, menu } = useDetails(p, 'm_seriler');
   return (
     <ScrollView style={styles.list}>
-      <Head texts={['Miktar', 'Seri Numarası']} />
+      <TableHeader texts={['Miktar', 'Seri Numarası']} />
       {rows.map((row, at) => (
         <Pressable key={at} role="button" onPress={() => void menu(row)} style={styles.row}>
           <Text style={styles.text}>{toBig(row.miktar)?.round(0, 0).toFixed()}</Text>
@@ -70,10 +70,10 @@ export function LotLines(p: Props) {
   const { rows, unit, locked, decimals, change, menu } = useDetails(p, 'm_seriler');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
-      <Head texts={['Miktar', 'Lot Numarası']} unit={unit} />
+      <TableHeader texts={['Miktar', 'Lot Numarası']} unit={unit} />
       {rows.map((row, at) => (
         <View key={String(row._key ?? at)} style={styles.row}>
-          <Value
+          <QuantityOrPrice
             label={`${translate._('Miktar')} ${detailName(row)}`}
             value={row.miktar}
             decimals={decimals}
@@ -94,7 +94,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
   const { rows, locked, decimals, change, menu } = useDetails(p, 'm_varyantlar');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
-      <Head texts={['Varyant', prices === 'hidden' ? 'Adet' : 'Adet / Fiyat']} />
+      <TableHeader texts={['Varyant', prices === 'hidden' ? 'Adet' : 'Adet / Fiyat']} />
       {rows.map((row, at) => {
         const name = detailName(row);
         return (
@@ -103,7 +103,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
               <Text style={styles.text}>{name}</Text>
             </Pressable>
             <View style={styles.values}>
-              <Value
+              <QuantityOrPrice
                 label={`${translate._('Miktar')} ${name}`}
                 value={row.miktar}
                 decimals={decimals}
@@ -111,7 +111,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                 onDone={miktar => change(row, { miktar })}
               />
               {prices === 'hidden' ? null : (
-                <Value
+                <QuantityOrPrice
                   price
                   label={`${translate._('Birim Fiyat')} ${name}`}
                   value={row.birimfiyati}
@@ -141,8 +141,8 @@ interface ValueProps {
 }
 
 /** A quantity has buttons for one more and one less. */
-function Value({ label, decimals, locked, price, ...p }: ValueProps) {
-  const { value, change, field } = useSent(p.value, p.onDone);
+function QuantityOrPrice({ label, decimals, locked, price, ...p }: ValueProps) {
+  const { value, change, field } = useServerValue(p.value, p.onDone);
   const Input = price ? NuvNumberInput : NuvQuantityInput;
   const step = (by: number) => {
     const next = amount(value).plus(by);

@@ -8,7 +8,7 @@ import { DesignedRow } from '../rows/DesignedRow';
 import type { RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
 import type { EditingSession, LineId, Row } from './editingSession';
-import { cardName, trackingOf } from './lineCard';
+import { lineName, trackingBadge } from './lineCard';
 import { useSession } from './useSession';
 
 interface Props {
@@ -16,40 +16,54 @@ interface Props {
   design: RowDesign;
   types: FieldTypeMap;
   /** The line to point out. */
-  marked?: LineId;
+  highlightedLine?: LineId;
   /** Lots are chosen when its goods leave. */
   isOrder?: boolean;
   /** What a card shows of a line. */
-  shown: (line: Row) => Row;
+  toCardRow: (line: Row) => Row;
   onPress: (id: LineId) => void;
   onMenu: (id: LineId) => void;
 }
 
 /** The lines of an open record, as the server has them. */
-export function SessionLines({ session, design, types, marked, isOrder, shown, onPress, onMenu }: Props) {
-  const { ids, lines, leaving } = useSession(session);
+export function SessionLines({
+  session,
+  design,
+  types,
+  highlightedLine,
+  isOrder,
+  toCardRow,
+  onPress,
+  onMenu,
+}: Props) {
+  const { lineIds, lines, linesBeingReplaced } = useSession(session);
   const entries = useMemo(
-    () => lines.map((line, index) => ({ id: ids[index]!, line })).filter(({ id }) => !leaving?.includes(id)),
-    [ids, lines, leaving],
+    () =>
+      lines
+        .map((line, index) => ({ id: lineIds[index]!, line }))
+        .filter(({ id }) => !linesBeingReplaced?.includes(id)),
+    [lineIds, lines, linesBeingReplaced],
   );
   return (
     <VirtualList
       data={entries}
       keyOf={({ id }) => String(id)}
-      extraData={{ marked, design }}
-      focusedIndex={marked === undefined ? undefined : entries.findIndex(({ id }) => id === marked)}
+      extraData={{ marked: highlightedLine, design }}
+      focusedIndex={
+        highlightedLine === undefined ? undefined : entries.findIndex(({ id }) => id === highlightedLine)
+      }
       recycle
       rowHeight={84}
       testID="Kalemler"
       style={styles.list}
       renderItem={({ id, line }, index) => (
         <LineRow
-          name={`${index + 1}. ${cardName(line)}`}
-          row={shown(line)}
-          tracking={trackingOf(line, isOrder)}
+          name={`${index + 1}. ${lineName(line)}`}
+          row={toCardRow(line)}
+          tracking={trackingBadge(line, isOrder)}
           design={design}
           types={types}
-          marked={id === marked}
+          isHighlighted={id === highlightedLine}
           onPress={() => onPress(id)}
           onMenu={() => onMenu(id)}
         />
@@ -61,17 +75,17 @@ export function SessionLines({ session, design, types, marked, isOrder, shown, o
 interface RowProps {
   name: string;
   row: Row;
-  tracking: ReturnType<typeof trackingOf>;
+  tracking: ReturnType<typeof trackingBadge>;
   design: RowDesign;
   types: FieldTypeMap;
-  marked: boolean;
+  isHighlighted: boolean;
   onPress: () => void;
   onMenu: () => void;
 }
 
-function LineRow({ name, row, tracking, design, types, marked, onPress, onMenu }: RowProps) {
+function LineRow({ name, row, tracking, design, types, isHighlighted, onPress, onMenu }: RowProps) {
   return (
-    <View style={[styles.row, marked && styles.marked]}>
+    <View style={[styles.row, isHighlighted && styles.marked]}>
       <Pressable
         role="button"
         accessibilityLabel={name}
@@ -83,7 +97,7 @@ function LineRow({ name, row, tracking, design, types, marked, onPress, onMenu }
       </Pressable>
       {tracking ? (
         <View style={styles.tracking}>
-          <Text style={styles.trackingText}>{tracking.mark}</Text>
+          <Text style={styles.trackingText}>{tracking.letter}</Text>
           {tracking.entered ? <Text style={styles.trackingText}>({tracking.entered})</Text> : null}
         </View>
       ) : null}

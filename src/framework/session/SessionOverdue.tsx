@@ -7,5 +7,5 @@ import type { EditingSession } from './editingSession';
  * missing answer.
  */
 export const SessionOverdue = ({ session }: { session: EditingSession }) => (
-  <Overdue waits={useCell(session.shown, state => state.busy > 0)} />
+  <Overdue waits={useCell(session.stateCell, state => state.pendingCalls > 0)} />
 );

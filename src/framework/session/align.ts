@@ -1,22 +1,27 @@
 import { keyOf, keyText, type Row } from '@/core/keys';
 
-let last = 0;
+let lastId = 0;
 
 /** What of a line stays while quantities and amounts change: its keys in these fields. */
-export const markOf = (line: Row, fields: readonly string[]): string =>
+export const lineIdentity = (line: Row, fields: readonly string[]): string =>
   fields.map(field => keyText(keyOf(line[field]))).join('|');
 
 /** Ids that come from an earlier run of the app are not given again. */
 export function reserveIds(ids: number[]): void {
-  for (const id of ids) last = Math.max(last, id);
+  for (const id of ids) lastId = Math.max(lastId, id);
 }
 
 /**
  * Hands the ids of the lines on to a new list from the server, which may have lines added or taken out anywhere.
  * Lines that are in both lists keep their order, so the longest common sequence tells them.
  */
-export function alignLines(before: Row[], ids: number[], after: Row[], fields: readonly string[]): number[] {
-  const mark = (line: Row) => markOf(line, ['_key', ...fields]);
+export function matchLineIds(
+  before: Row[],
+  ids: number[],
+  after: Row[],
+  fields: readonly string[],
+): number[] {
+  const mark = (line: Row) => lineIdentity(line, ['_key', ...fields]);
   const a = before.map(mark);
   const b = after.map(mark);
   const result: number[] = new Array(b.length);
@@ -43,6 +48,6 @@ export function alignLines(before: Row[], ids: number[], after: Row[], fields: r
     else if (common[i + 1]![j]! >= common[i]![j + 1]!) i++;
     else j++;
   }
-  for (let j = 0; j < result.length; j++) result[j] ??= ++last;
+  for (let j = 0; j < result.length; j++) result[j] ??= ++lastId;
   return result;
 }

@@ -2,7 +2,7 @@ import { connection } from '@/core/connection';
 import { type Call, webservice } from '@/core/webservice';
 
 /** Somebody else holds the login: until the user has decided whether to take it back, nothing can be sent. */
-async function loginDecided(): Promise<void> {
+async function waitForLoginDecision(): Promise<void> {
   if (!connection.get().takenOver) return;
   while (connection.get().takenOver || connection.get().autoLogin)
     await new Promise<void>(resolve => {
@@ -17,15 +17,15 @@ async function loginDecided(): Promise<void> {
  * The same call. If it fails because somebody else has taken over the login, it answers only after the user has
  * decided.
  */
-export const awaitingLogin =
+export const waitingForLoginDecision =
   (call: Call): Call =>
   async (method, args, options) => {
     const outcome = await call(method, args, options);
-    if (outcome.state !== 'done') await loginDecided();
+    if (outcome.state !== 'done') await waitForLoginDecision();
     return outcome;
   };
 
 /** For records that can be built up again in a new login. */
-export const callAwaitingLogin = awaitingLogin((method, args, options) =>
+export const callWaitingForLoginDecision = waitingForLoginDecision((method, args, options) =>
   webservice.call(method, args, options),
 );

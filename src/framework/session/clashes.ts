@@ -1,55 +1,58 @@
 import { keyOf } from '@/core/keys';
-import { same } from '../delivery/same';
-import { whoseCounts } from '../form/doubts';
+import { isSameValue } from '../delivery/same';
+import { askWhoseValue } from '../form/doubts';
 import type { FormModel } from '../form/model';
-import { chosenOf } from '../form/offered';
-import type { Clashed, LineId, Row } from './editingSession';
-import { meaningOf, WHOLE } from './meaning';
-import { insist, type OpenRecord, sayRefusal } from './road';
+import { selectedKey } from '../form/offered';
+import type { LineId, Row, ValueConflict } from './editingSession';
+import { DEPENDENT_FIELDS, unitAndCurrencyOf } from './meaning';
+import { callWithRetry, type OpenRecord, showRefusal } from './road';
 
 /** Values that both the user and a colleague have changed, until the user has said whose count. */
-export class Clashes {
-  private undecided: (Clashed & { before?: Row })[] = [];
+export class ConflictQuestions {
+  private unanswered: (ValueConflict & { shownBefore?: Row })[] = [];
 
   constructor(private readonly record: OpenRecord) {}
 
   /** `before`: the record, or a line of it, as its user knows it. */
-  add(clashes: readonly Clashed[], before: (line?: LineId) => Row | undefined): void {
-    this.undecided.push(...clashes.map(one => ({ ...one, before: before(one.step.line) })));
+  add(conflicts: readonly ValueConflict[], shownBefore: (line?: LineId) => Row | undefined): void {
+    this.unanswered.push(...conflicts.map(one => ({ ...one, shownBefore: shownBefore(one.step.line) })));
   }
 
   /** False: the user doesn't say it now. */
-  async areDecided(form?: FormModel): Promise<boolean> {
+  async askUser(form?: FormModel): Promise<boolean> {
     const { session } = this.record;
-    const { io } = this.record.road;
+    const { app } = this.record.context;
     // Whoever waited here until the record is built up would wait for himself.
-    const road = { session, io, renewed: async () => !session.state.ended };
-    for (let first = this.undecided[0]; form && first; first = this.undecided[0]) {
-      const { step, mine, theirs, before } = first;
+    const context = { session, app, ensureSession: async () => !session.state.ended };
+    for (let first = this.unanswered[0]; form && first; first = this.unanswered[0]) {
+      const { step, mine, theirs, shownBefore } = first;
       const { line } = step;
       const name: string = step.fields.veri_key;
       const now = (line === undefined ? session.document : session.lineOf(line)) ?? {};
-      const other = line === undefined ? session.opened : session.openedLine(line);
-      const isWhole = !!before && !!other && !same(meaningOf(before, name), meaningOf(other, name));
-      const names = isWhole ? WHOLE.filter(field => field in before) : [name];
-      const clash = {
-        path: line === undefined ? '' : `${session.names.lines}/`,
+      const currentRow = line === undefined ? session.documentAtOpen : session.lineAtOpen(line);
+      const withDependentFields =
+        !!shownBefore &&
+        !!currentRow &&
+        !isSameValue(unitAndCurrencyOf(shownBefore, name), unitAndCurrencyOf(currentRow, name));
+      const names = withDependentFields ? DEPENDENT_FIELDS.filter(field => field in shownBefore) : [name];
+      const conflict = {
+        path: line === undefined ? '' : `${session.protocol.linesField}/`,
         names,
-        mine: isWhole ? before : { ...now, [name]: mine },
-        theirs: isWhole ? other : { ...now, [name]: theirs },
+        mine: withDependentFields ? shownBefore : { ...now, [name]: mine },
+        theirs: withDependentFields ? currentRow : { ...now, [name]: theirs },
       };
-      const whose = await whoseCounts(io, form, clash, session.opened?._date);
-      if (!whose) return false;
-      for (const field of isWhole || whose === 'theirs' ? names : []) {
-        const value = keyOf(chosenOf(clash[whose][field])) ?? '';
-        const outcome = await insist(road, () =>
-          line === undefined ? session.change(field, value) : session.changeLine(line, field, value),
+      const winner = await askWhoseValue(app, form, conflict, session.documentAtOpen?._date);
+      if (!winner) return false;
+      for (const field of withDependentFields || winner === 'theirs' ? names : []) {
+        const value = keyOf(selectedKey(conflict[winner][field])) ?? '';
+        const outcome = await callWithRetry(context, () =>
+          line === undefined ? session.changeHeader(field, value) : session.changeLine(line, field, value),
         );
-        sayRefusal(io, outcome);
+        showRefusal(app, outcome);
         // He is asked again, or the value that he has let go would be stored, or a price for another unit.
         if (outcome.state === 'unknown' || session.state.ended) return false;
       }
-      this.undecided = this.undecided.filter(
+      this.unanswered = this.unanswered.filter(
         one => one !== first && (one.step.line !== line || !names.includes(one.step.fields.veri_key)),
       );
     }

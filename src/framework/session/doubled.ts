@@ -1,58 +1,69 @@
 import { amount, over, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { saysWeight } from '../barcode/weight';
-import type { Surplus } from './editingSession';
-import { cardOf } from './lineCard';
-import type { Scanned } from './reads';
-import { insist, sayRefusal } from './road';
+import { isWeightInCode } from '../barcode/weight';
+import type { DoubledAddition } from './editingSession';
+import { stockOrServiceOf } from './lineCard';
+import type { ScannableRecord } from './reads';
+import { callWithRetry, showRefusal } from './road';
 
 /**
  * What the network has doubled: it can send a call twice, and the server carries out both. The user hears of it, and goods that came
  * in twice are put right if he says so.
  */
-export class Doubled {
+export class DoubledCallGuard {
   /** Until all of it is put right. */
-  corrected: Promise<unknown> = Promise.resolve();
+  corrections: Promise<unknown> = Promise.resolve();
   /** Codes of which the user has said that they rightly count more than once. */
-  private readonly plural = new Set<string>();
+  private readonly acceptedCodes = new Set<string>();
 
-  constructor(private readonly record: Scanned) {
+  constructor(private readonly record: ScannableRecord) {
     const { session } = record;
-    session.onSurplus = surplus => {
-      this.corrected = Promise.allSettled([this.corrected, this.tellSurplus(surplus)]);
+    session.onDoubledAddition = surplus => {
+      this.corrections = Promise.allSettled([this.corrections, this.offerCorrection(surplus)]);
     };
-    session.onLoss = lost => {
+    session.onLinesLost = lost => {
       const text = translate._('Silinen satırla birlikte sunucu şunu da sildi, yeniden ekleyin:');
-      void record.road.io.ask('Uyarı!', `${text} ${lost.join(', ')}`, ['Tamam'], 'Warning');
+      void record.context.app.askUser('Uyarı!', `${text} ${lost.join(', ')}`, ['Tamam'], 'Warning');
     };
   }
 
   /** The server has taken in twice what was sent once. */
-  private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {
-    const { session, road, scans } = this.record;
-    const { io } = road;
-    const { generation } = session;
-    if (rows.every(({ no, miktar }) => saysWeight(String(no), over(added, amount(miktar))))) return;
-    const code = rows.map(row => row.no ?? row.key).join(', ');
-    if (this.plural.has(code)) return;
-    const names = lines.map(({ line }) => cardOf(line).aciklama ?? '');
+  private async offerCorrection({
+    sentRows,
+    sentQuantity,
+    addedQuantity,
+    changedLines,
+  }: DoubledAddition): Promise<void> {
+    const { session, context, scanQueue } = this.record;
+    const { app } = context;
+    const { sessionNumber } = session;
+    if (sentRows.every(({ no, miktar }) => isWeightInCode(String(no), over(addedQuantity, amount(miktar)))))
+      return;
+    const code = sentRows.map(row => row.no ?? row.key).join(', ');
+    if (this.acceptedCodes.has(code)) return;
+    const names = changedLines.map(({ line }) => stockOrServiceOf(line).aciklama ?? '');
     const text =
-      `${[...new Set(names)].join(', ')}: ${showNumber(sent)} ${translate._('gönderildi')}, ` +
-      `${showNumber(added)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
-    const answer = await io.ask('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
-    if (answer === 'Doğru') this.plural.add(code);
+      `${[...new Set(names)].join(', ')}: ${showNumber(sentQuantity)} ${translate._('gönderildi')}, ` +
+      `${showNumber(addedQuantity)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
+    const answer = await app.askUser('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
+    if (answer === 'Doğru') this.acceptedCodes.add(code);
     // If the record was built up again meanwhile, the doubled lines are gone already.
-    if (answer !== 'Düzelt' || session.hasEndedSince(generation)) return;
+    if (answer !== 'Düzelt' || session.hasEndedSince(sessionNumber)) return;
     // The server has added either twice as many lines, or the same lines with twice the quantity.
-    if (lines.length === 2 * rows.length)
-      for (const { id } of lines.slice(rows.length)) await insist(road, () => session.deleteLine(id));
+    if (changedLines.length === 2 * sentRows.length)
+      for (const { id } of changedLines.slice(sentRows.length))
+        await callWithRetry(context, () => session.deleteLine(id));
     else
-      for (const { id, added: more } of lines) {
-        const outcome = await insist(road, () => session.addTo(id, more.div(-2)), session.wasDone);
-        sayRefusal(io, outcome);
+      for (const { id, addedQuantity: more } of changedLines) {
+        const outcome = await callWithRetry(
+          context,
+          () => session.addQuantity(id, more.div(-2)),
+          session.wasCarriedOut,
+        );
+        showRefusal(app, outcome);
         // The log of what was read shows the corrected quantity too.
-        const read = scans.reads.get().find(one => one.of === id && more.eq(one.amount ?? 0));
-        if (read && outcome.state === 'done') scans.tell({ amount: more.div(2).toFixed() }, read.id);
+        const read = scanQueue.log.get().find(one => one.of === id && more.eq(one.amount ?? 0));
+        if (read && outcome.state === 'done') scanQueue.writeLog({ amount: more.div(2).toFixed() }, read.id);
       }
   }
 }

@@ -4,29 +4,29 @@ import { deepCopy } from '@/core/json';
 import { type Outcome, webservice } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { EditingSession, type Row } from './editingSession';
-import { insist } from './road';
-import type { SessionNames } from './sessionNames';
+import { callWithRetry } from './road';
+import type { SessionProtocol } from './sessionNames';
 
-const names: SessionNames = {
-  key: 'kayit_key',
-  openKey: 'key',
-  lines: 'm_kalemler',
-  footers: 'm_altlar',
-  save: 'save',
-  forget: 'forget',
-  open: 'kayit_getir',
-  end: 'kayit_islem',
-  change: 'kayit_degistir',
-  line: 'kayit_kalem_islem',
-  lineChange: 'kayit_kalem_degistir',
-  lineDetail: 'kayit_kalem_detay_islem',
-  addLines: 'kayit_kalem_ekle',
-  scan: 'kayit_barkod_islem',
-  footer: 'kayit_alt_islem',
-  footerChange: 'kayit_alt_degistir',
-  named: [],
-  marks: ['_key_kalemturu'],
-  batch: 'multi_barcode',
+const names: SessionProtocol = {
+  sessionKeyField: 'kayit_key',
+  openKeyField: 'key',
+  linesField: 'm_kalemler',
+  footersField: 'm_altlar',
+  saveAction: 'save',
+  discardAction: 'forget',
+  openMethod: 'kayit_getir',
+  endMethod: 'kayit_islem',
+  changeHeaderMethod: 'kayit_degistir',
+  lineActionMethod: 'kayit_kalem_islem',
+  changeLineMethod: 'kayit_kalem_degistir',
+  changeLineDetailMethod: 'kayit_kalem_detay_islem',
+  addLinesMethod: 'kayit_kalem_ekle',
+  scanMethod: 'kayit_barkod_islem',
+  footerActionMethod: 'kayit_alt_islem',
+  changeFooterMethod: 'kayit_alt_degistir',
+  methodsWithCompany: [],
+  lineIdentityFields: ['_key_kalemturu'],
+  bulkCodeType: 'multi_barcode',
 };
 
 /** Addresses lines by position and keeps copies of what is pushed, as the real session does. */
@@ -97,7 +97,7 @@ const started = async (cards: number[]) => {
   const there = server(cards);
   const session = new EditingSession(names, (...args) => there.call(...(args as [string, Row])));
   await session.open({ key: '0', sifType: 'FAT', sifTur: '3' });
-  return { there, session, ids: session.state.ids };
+  return { there, session, ids: session.state.lineIds };
 };
 const cardsOf = (lines: Row[]) => lines.map(line => line._key_kalemturu._key);
 const quantities = (lines: Row[]) => Object.fromEntries(lines.map(l => [l._key_kalemturu._key, l.miktar]));
@@ -107,7 +107,7 @@ test('calls sent together reach the lines they were meant for, wherever these ha
   await Promise.all([
     session.deleteLine(ids[0]!),
     session.changeLine(ids[2]!, 'miktar', '3'),
-    session.scan('multi_barcode', [
+    session.scanCodes('multi_barcode', [
       { no: '50', miktar: '1' },
       { no: '60', miktar: '1' },
     ]),
@@ -127,7 +127,7 @@ test('an answer that got lost is made up for before the next line is touched', a
   expect(session.lines).toEqual(there.doc().m_kalemler);
 
   there.faults = ['cut', 'off'];
-  await session.scan('multi_barcode', [{ no: '90', miktar: '1' }]);
+  await session.scanCodes('multi_barcode', [{ no: '90', miktar: '1' }]);
   // The record can't be read again either, so its positions are unknown and nothing may be sent.
   expect((await session.changeLine(ids[2]!, 'miktar', '8')).state).toBe('unknown');
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '1', 30: '7', 90: '1' });
@@ -143,32 +143,32 @@ test('whoever is back from a dead spot isn’t asked before somebody has looked 
   jest
     .spyOn(webservice, 'pingWs')
     .mockImplementation(async () => connection.change({ connectionLostFlag: false }));
-  const io = testIo({ answers: { 'Uyarı!': 'Vazgeç' } });
-  const road = { session, io, renewed: async () => true };
+  const app = testIo({ answers: { 'Uyarı!': 'Vazgeç' } });
+  const context = { session, app, ensureSession: async () => true };
   there.faults = ['off'];
   await session.changeLine(ids[0]!, 'miktar', '2');
   connection.change(away);
-  const changed = await insist(road, () => session.changeLine(ids[0]!, 'miktar', '3'));
+  const changed = await callWithRetry(context, () => session.changeLine(ids[0]!, 'miktar', '3'));
   there.faults = ['off'];
   await session.changeLine(ids[1]!, 'miktar', '2');
   connection.change(away);
-  const deleted = await insist(
-    road,
+  const deleted = await callWithRetry(
+    context,
     () => session.deleteLine(ids[1]!),
     () => session.indexOf(ids[1]!) < 0,
   );
-  expect([changed.state, deleted.state, io.asked]).toEqual(['done', 'done', []]);
+  expect([changed.state, deleted.state, app.asked]).toEqual(['done', 'done', []]);
   expect(quantities(there.doc().m_kalemler)).toEqual({ 10: '3' });
 });
 
 test('a code that never got there isn’t taken for in since a discount has grown with the code before it', async () => {
   const { there, session } = await started([10]);
   await session.editFooter().begin();
-  await session.scan('multi_barcode', [{ no: '90', miktar: '1' }]);
+  await session.scanCodes('multi_barcode', [{ no: '90', miktar: '1' }]);
   there.faults = ['off'];
-  const outcome = await session.scan('multi_barcode', [{ no: '70', miktar: '1' }]);
+  const outcome = await session.scanCodes('multi_barcode', [{ no: '70', miktar: '1' }]);
   await session.refresh();
-  expect(session.wasDone(outcome)).toBe(false);
+  expect(session.wasCarriedOut(outcome)).toBe(false);
   expect(cardsOf(session.lines)).toEqual([90, 10]);
 });
 
@@ -180,8 +180,8 @@ test('on a dead line one code is given up early; what makes the server compute h
     return there.call(method, args);
   });
   await session.open({ key: '0' });
-  await session.scan('multi_barcode', [{ no: '90', miktar: '1' }]);
-  await session.run('kayit_aktar', {}, 'document');
+  await session.scanCodes('multi_barcode', [{ no: '90', miktar: '1' }]);
+  await session.callMethod('kayit_aktar', {}, 'document');
   await session.save();
   const [, code, transfer, save] = limits;
   expect([code, transfer, save]).toEqual([expect.any(Number), undefined, undefined]);
@@ -197,7 +197,7 @@ test.each([
   async (_, faults) => {
     const { there, session, ids } = await started([10, 20, 30, 40]);
     const lost: string[][] = [];
-    session.onLoss = names => lost.push(names);
+    session.onLinesLost = names => lost.push(names);
     there.faults = [...faults];
     await session.deleteLine(ids[1]!);
     await session.changeLine(ids[3]!, 'miktar', '5');
@@ -211,7 +211,7 @@ test('of two discounts that are deleted one right after the other those two are 
   there.doc().m_altlar = [5, 10, 15, 20].map(oran => ({ oran }));
   await session.refresh();
   const lost: string[][] = [];
-  session.onLoss = names => lost.push(names);
+  session.onLinesLost = names => lost.push(names);
   const remove = (oran: number) =>
     session.deleteFooter(footers => footers.findIndex(item => item.oran === oran));
   there.faults = ['', 'twice'];
@@ -223,18 +223,20 @@ test('of two discounts that are deleted one right after the other those two are 
 test.each(['twice', 'twice, then cut'])('a code that the network has sent %s is told of', async fault => {
   const { there, session } = await started([10]);
   const told: string[] = [];
-  session.onSurplus = ({ sent, added }) => told.push(`${sent} ${added}`);
+  session.onDoubledAddition = ({ sentQuantity, addedQuantity }) =>
+    told.push(`${sentQuantity} ${addedQuantity}`);
   there.faults = [fault];
-  await session.scan('multi_barcode', [{ no: '90', miktar: '1' }]);
+  await session.scanCodes('multi_barcode', [{ no: '90', miktar: '1' }]);
   await session.refresh();
-  await session.scan('multi_barcode', [{ no: '70', miktar: '1' }]);
+  await session.scanCodes('multi_barcode', [{ no: '70', miktar: '1' }]);
   expect(told).toEqual(['1 2']);
 });
 
 test('two shirts of one size each are two; only what the network has sent twice is told of', async () => {
   const { there, session } = await started([]);
   const told: string[] = [];
-  session.onSurplus = ({ sent, added }) => told.push(`${sent} ${added}`);
+  session.onDoubledAddition = ({ sentQuantity, addedQuantity }) =>
+    told.push(`${sentQuantity} ${addedQuantity}`);
   const shirts = { key: 90, miktar: '1', m_varyantlar: [{ miktar: 1 }, { miktar: 1 }] };
   await session.addLines([shirts]);
   expect(told).toEqual([]);
@@ -268,20 +270,20 @@ test('a line in change is kept or taken back, and one that is only looked at is 
   expect(session.footers).toHaveLength(0);
   const looked = session.editLine(ids[0]!);
   await looked.begin();
-  await looked.keep();
+  await looked.commit();
   // Whoever asks what was changed hears of nothing.
-  expect(session.journal.steps).toEqual([]);
+  expect(session.editLog.steps).toEqual([]);
   const added = session.editFooter();
   await added.begin();
-  await added.keep();
-  expect(session.journal.steps).toHaveLength(2);
+  await added.commit();
+  expect(session.editLog.steps).toHaveLength(2);
   await session.deleteFooter(() => 0);
-  session.journal.steps.length = 0;
+  session.editLog.steps.length = 0;
   const kept = session.editLine(ids[0]!);
   await kept.change('miktar', '3');
-  await kept.keep();
+  await kept.commit();
   // Whoever builds the record up again needs nothing to take back: each answer counts on a slow line.
-  expect(session.journal.steps.map(({ fields }) => fields.islem_tipi ?? fields.deger)).toEqual(['3']);
+  expect(session.editLog.steps.map(({ fields }) => fields.islem_tipi ?? fields.deger)).toEqual(['3']);
 });
 
 test('what the network had sent twice and was taken back isn’t missed in a record that is built up again', async () => {
@@ -289,10 +291,14 @@ test('what the network had sent twice and was taken back isn’t missed in a rec
   there.faults = ['twice'];
   await session.addLines([{ key: 90, miktar: '1', m_varyantlar: [{ miktar: 1 }] }]);
   expect(cardsOf(session.lines)).toEqual([10, 90, 90]);
-  await session.deleteLine(session.state.ids[2]!);
+  await session.deleteLine(session.state.lineIds[2]!);
   there.faults = ['relogin'];
-  await session.change('aciklama', 'Acele');
-  expect(await session.rebuild()).toEqual({ steps: [], lines: [], clashes: [] });
+  await session.changeHeader('aciklama', 'Acele');
+  expect(await session.rebuildInNewSession()).toEqual({
+    refusedSteps: [],
+    missingLineNames: [],
+    conflicts: [],
+  });
   expect(cardsOf(session.lines)).toEqual([10, 90]);
 });
 
@@ -307,9 +313,13 @@ test('a new login ends the session; the record is opened again with all that was
   await session.changeLine(ids[2]!, 'miktar', '3');
   expect(there.log).toHaveLength(sent);
 
-  expect(await session.rebuild()).toEqual({ steps: [], lines: [], clashes: [] });
-  expect(session.state).toMatchObject({ ended: undefined, ids: ids.slice(1) });
+  expect(await session.rebuildInNewSession()).toEqual({
+    refusedSteps: [],
+    missingLineNames: [],
+    conflicts: [],
+  });
+  expect(session.state).toMatchObject({ ended: undefined, lineIds: ids.slice(1) });
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '2', 30: '1' });
   expect(cardsOf(session.lines)).toEqual([20, 30]);
-  expect(there.log.findLast(call => call.method === names.line)).toMatchObject({ kayit_key: 77 });
+  expect(there.log.findLast(call => call.method === names.lineActionMethod)).toMatchObject({ kayit_key: 77 });
 });

@@ -3,100 +3,100 @@ import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { amount, Big, showNumber, total } from '@/core/numbers';
-import { type Call, connectionIsBack, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
+import { type Call, checkConnection, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
-import { same } from '../delivery/same';
-import { alignLines, markOf, reserveIds } from './align';
-import { ItemEdit, type PushVerb } from './itemEdit';
+import { isSameValue } from '../delivery/same';
+import { lineIdentity, matchLineIds, reserveIds } from './align';
+import { type EditAction, ItemEdit } from './itemEdit';
 import {
-  CODES,
-  detailIn,
-  itemName,
-  type Journal,
-  JournalWriter,
+  type AnswerContent,
+  CODES_FIELD,
+  detailArguments,
+  type EditLog,
+  EditLogWriter,
+  type EditStep,
+  editedItemId,
   type LineId,
-  type Made,
-  type Step,
-  type Takes,
+  type LineIdentity,
 } from './journal';
-import { cardName } from './lineCard';
-import { meaningOf } from './meaning';
-import type { SessionNames } from './sessionNames';
+import { lineName } from './lineCard';
+import { unitAndCurrencyOf } from './meaning';
+import type { SessionProtocol } from './sessionNames';
 
 export type { LineId, Row };
 
 /** What the server holds while somebody edits; `_key` names the editing session, not the stored record. */
-type Doc = Row & { _key: Key };
+type SessionDocument = Row & { _key: Key };
 /** One value that somebody else has changed as well. */
-export interface Clashed {
-  step: Step;
+export interface ValueConflict {
+  step: EditStep;
   mine: unknown;
   theirs: unknown;
 }
 
 /** What a repetition could not bring back. */
-export interface Missing {
-  steps: Step[];
-  lines: string[];
+export interface ReplayResult {
+  refusedSteps: EditStep[];
+  missingLineNames: string[];
   /** These it did bring back, over what somebody else had put there meanwhile. */
-  clashes: Clashed[];
+  conflicts: ValueConflict[];
 }
 
 /** A line that is new, or has another quantity than before. */
-export interface Touched {
+export interface LineChange {
   id: LineId;
   line: Row;
   /** As it was, if it was there. */
-  old?: Row;
-  added: Big;
+  previous?: Row;
+  addedQuantity: Big;
 }
 
 /** More came into the record than was sent. */
-export interface Surplus {
-  rows: Row[];
-  sent: Big;
-  added: Big;
-  lines: Touched[];
+export interface DoubledAddition {
+  sentRows: Row[];
+  sentQuantity: Big;
+  addedQuantity: Big;
+  changedLines: LineChange[];
 }
 
 export interface SessionState {
-  document?: Doc;
+  document?: SessionDocument;
   /** One per line, for as long as the line lives: positions change, these don't. */
-  ids: LineId[];
+  lineIds: LineId[];
   /** The server holds the record no more: its login was renewed, or the session itself is gone, as after a save. */
   ended?: true;
   saved: boolean;
   /** Calls that still wait for their answer. */
-  busy: number;
+  pendingCalls: number;
   /** Lines that give way to what is being entered in their place. */
-  leaving?: readonly LineId[];
+  linesBeingReplaced?: readonly LineId[];
 }
 
 /** Goods that have no line of their own any more, as somebody else has put them in as well: whose line has them, and how many. */
-type Joined = Map<LineId, { into: LineId; many: Big }>;
+type MergedLines = Map<LineId, { targetLine: LineId; quantity: Big }>;
 
 /** Code of a business refusal; any other failure says nothing about what the session holds now. */
-const REFUSED = 202;
-const TRIES = 3;
+const REFUSED_BY_RULE = 202;
+const MAX_TRIES = 3;
 
-const CARDS = 'mlzm_hizmet_list';
+const CARDS_FIELD = 'mlzm_hizmet_list';
 /** How long a small change is waited for; with many lines longer, as far as any other call. */
 const [SHORTEST_MS, LINE_MS, LONGEST_MS] = [30_000, 100, 90_000];
-const gone = (text: string): Outcome<any> => ({
+const notSent = (text: string): Outcome<any> => ({
   state: 'refused',
   reply: { code: 0, msg: text } as WsReply<any>,
   reasons: [text],
 });
 
 /** Nothing was carried out, as with any call that meets a dropped login. */
-const DROPPED: Outcome<any> = { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true };
+const LOGIN_LOST: Outcome<any> = { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true };
 
 /** How much a call brings of its goods: of those in sizes or colours there is a quantity for each. */
-const sentOf = ({ miktar, m_varyantlar: variants = [] }: Row): Big =>
+const quantityOf = ({ miktar, m_varyantlar: variants = [] }: Row): Big =>
   variants.length ? total(variants as Row[], 'miktar') : amount(miktar);
 
-const growthOf = (touched: readonly Touched[]): Big =>
-  touched.reduce<Big>((sum, { added }) => sum.plus(added), new Big(0));
+const totalAdded = (changes: readonly LineChange[]): Big =>
+  changes.reduce<Big>((sum, { addedQuantity }) => sum.plus(addedQuantity), new Big(0));
 
 /**
  * A record that the server holds while it is edited. All calls wait in one queue, since the server addresses
@@ -105,243 +105,264 @@ const growthOf = (touched: readonly Touched[]): Big =>
  */
 export class EditingSession {
   /** Whoever shows the record follows this. */
-  readonly shown = new Cell<SessionState>({ ids: [], saved: false, busy: 0 });
-  private queue: Promise<unknown> = Promise.resolve();
-  private serial = data.sessionSerial;
+  readonly stateCell = new Cell<SessionState>({ lineIds: [], saved: false, pendingCalls: 0 });
+  private lastCall: Promise<unknown> = Promise.resolve();
+  private loginNumber = data.sessionSerial;
   /**
    * Set when the local copy may differ from the server's: the last call got no answer, or one that doesn't show what
    * it did. The record is read again before the next call.
    */
-  private doubt?: { step?: Step; document?: Doc; outcome?: Outcome };
+  private rereadReason?: { step?: EditStep; document?: SessionDocument; outcome?: Outcome };
   /** Calls that got no answer, and single codes, that the server has carried out, as the record shows. */
   private readonly carriedOut = new WeakSet<object>();
   /** What is on its way into the record, as long as nobody knows whether it is in. Codes have a queue of their own. */
-  private coming?: Step;
+  private stepUnderWay?: EditStep;
   /** Counts the openings: what was sent to an earlier one is gone with it. */
-  generation = 0;
-  private writer: JournalWriter;
+  sessionNumber = 0;
+  private logWriter: EditLogWriter;
   /** The record before anything was done to it. */
-  opened?: Doc;
-  private noted = 0;
+  documentAtOpen?: SessionDocument;
+  private loggedSteps = 0;
   /** Differs as soon as something was done to the record, also if nobody had heard of it, or it was built up again. */
   get version(): string {
-    return `${this.generation}.${this.noted}`;
+    return `${this.sessionNumber}.${this.loggedSteps}`;
   }
   /** Whether the header's totals are those of the lines as we know them: many answers bring only the lines. */
   hasTotals = false;
   /** The same of the lines as the server has them: some answers don't come. */
-  get isSummed(): boolean {
-    return this.hasTotals && !this.doubt;
+  get areTotalsCurrent(): boolean {
+    return this.hasTotals && !this.rereadReason;
   }
   /** Hears when the server took in twice what was sent. */
-  onSurplus?: (surplus: Surplus) => void;
+  onDoubledAddition?: (addition: DoubledAddition) => void;
   /**
    * Hears the names of lines that the server has deleted by mistake, because the network has sent a deletion twice.
    */
-  onLoss?: (names: string[]) => void;
+  onLinesLost?: (names: string[]) => void;
 
   constructor(
-    readonly names: SessionNames,
+    readonly protocol: SessionProtocol,
     private readonly call: Call,
   ) {
-    this.writer = new JournalWriter(names);
+    this.logWriter = new EditLogWriter(protocol);
   }
 
   get state(): SessionState {
-    return this.shown.get();
+    return this.stateCell.get();
   }
   private set(change: Partial<SessionState>) {
-    this.shown.change(change);
+    this.stateCell.change(change);
   }
 
-  get journal(): Journal {
-    return this.writer.journal;
+  get editLog(): EditLog {
+    return this.logWriter.log;
   }
   /** For the device: whoever builds the record up again in a new session needs what was on its way as well. */
-  get whole(): Journal {
-    const { journal, coming } = this;
-    return coming ? { ...journal, steps: [...journal.steps, coming] } : journal;
+  get editLogWithUnanswered(): EditLog {
+    const { editLog, stepUnderWay } = this;
+    return stepUnderWay ? { ...editLog, steps: [...editLog.steps, stepUnderWay] } : editLog;
   }
-  get document(): Doc | undefined {
+  get document(): SessionDocument | undefined {
     return this.state.document;
   }
   get lines(): Row[] {
-    return this.state.document?.[this.names.lines] || [];
+    return this.state.document?.[this.protocol.linesField] || [];
   }
   /** Without those that give way to what is being entered in their place. */
-  get staying(): Row[] {
-    const { ids, leaving } = this.state;
-    return leaving?.length ? this.lines.filter((_, at) => !leaving.includes(ids[at]!)) : this.lines;
+  get linesToKeep(): Row[] {
+    const { lineIds, linesBeingReplaced } = this.state;
+    return linesBeingReplaced?.length
+      ? this.lines.filter((_, at) => !linesBeingReplaced.includes(lineIds[at]!))
+      : this.lines;
   }
   get footers(): Row[] {
-    return (this.names.footers && this.state.document?.[this.names.footers]) || [];
+    return (this.protocol.footersField && this.state.document?.[this.protocol.footersField]) || [];
   }
-  indexOf = (id: LineId): number => this.state.ids.indexOf(id);
+  indexOf = (id: LineId): number => this.state.lineIds.indexOf(id);
   lineOf = (id: LineId): Row | undefined => this.lines[this.indexOf(id)];
   /** A line before anything was done to it. */
-  openedLine = (id: LineId): Row | undefined =>
-    this.opened?.[this.names.lines]?.[this.journal.lines.findIndex(([one]) => one === id)];
+  lineAtOpen = (id: LineId): Row | undefined =>
+    this.documentAtOpen?.[this.protocol.linesField]?.[
+      this.editLog.initialLines.findIndex(([one]) => one === id)
+    ];
 
   /** The lines as they stand, to tell later what has come in. */
-  linesById = (): Map<LineId, Row> => new Map(this.state.ids.map((id, at) => [id, this.lines[at]!]));
+  linesById = (): Map<LineId, Row> => new Map(this.state.lineIds.map((id, at) => [id, this.lines[at]!]));
 
   /**
    * For calls that bring lines in. `before` is set to the record as it stands just before the call is sent. So
    * neither lines that came in while it waited for its turn, nor those of an earlier call whose answer got lost, are
    * taken for its own.
    */
-  private bringIn = (before: Map<LineId, Row> | undefined, step: Step): Promise<Outcome<any>> =>
-    this.inTurn(() => this.once(step, before));
+  private sendAddition = (before: Map<LineId, Row> | undefined, step: EditStep): Promise<Outcome<any>> =>
+    this.inTurn(() => this.sendOnceInTurn(step, before));
 
   /** For calls that must not be carried out twice, and that nobody would think of making again. Waits for the earlier ones. */
-  private async once(step: Step, before?: Map<LineId, Row>): Promise<Outcome<any>> {
-    const coming = step.method === this.names.scan ? undefined : step;
-    this.coming = coming;
-    if (!(await this.ready())) return { state: 'unknown' };
+  private async sendOnceInTurn(step: EditStep, before?: Map<LineId, Row>): Promise<Outcome<any>> {
+    const pendingStep = step.method === this.protocol.scanMethod ? undefined : step;
+    this.stepUnderWay = pendingStep;
+    if (!(await this.ensureSynced())) return { state: 'unknown' };
     // Reading the record again strikes out whatever was on its way.
-    this.coming = coming;
+    this.stepUnderWay = pendingStep;
     before?.clear();
     for (const [id, line] of before ? this.linesById() : []) before!.set(id, line);
-    const outcome = await this.send(step);
-    if (outcome.state !== 'unknown') this.coming = undefined;
-    if (outcome.state !== 'refused' || !sendsAgain || this.writer.isPlainScan(step)) return outcome;
+    const outcome = await this.sendInTurn(step);
+    if (outcome.state !== 'unknown') this.stepUnderWay = undefined;
+    if (outcome.state !== 'refused' || !sendsAgain || this.logWriter.isBulkScan(step)) return outcome;
     // Browsers can send a call twice: then the second is refused because the first has done it. The same barcode only
     // counts twice.
-    this.doubt ??= { step, document: this.document, outcome };
-    await this.ready();
-    return this.wasDone(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
+    this.rereadReason ??= { step, document: this.document, outcome };
+    await this.ensureSynced();
+    return this.wasCarriedOut(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
   }
 
   /** Whether a call that got no answer, or a code in it, was carried out. To be asked after the record was read again. */
-  wasDone = (sent: object): boolean => this.carriedOut.has(sent);
+  wasCarriedOut = (outcomeOrCode: object): boolean => this.carriedOut.has(outcomeOrCode);
 
-  touchedSince(before: Map<LineId, Row>): Touched[] {
-    return this.state.ids.flatMap((id, at) => {
+  linesChangedSince(before: Map<LineId, Row>): LineChange[] {
+    return this.state.lineIds.flatMap((id, at) => {
       const line = this.lines[at]!;
-      const old = before.get(id);
+      const previous = before.get(id);
       // Saves computing with each of 500 lines when one has changed.
-      if (old && old.miktar === line.miktar) return [];
-      const added = amount(line.miktar).minus(amount(old?.miktar));
-      return old && added.eq(0) ? [] : [{ id, line, old, added }];
+      if (previous && previous.miktar === line.miktar) return [];
+      const addedQuantity = amount(line.miktar).minus(amount(previous?.miktar));
+      return previous && addedQuantity.eq(0) ? [] : [{ id, line, previous, addedQuantity }];
     });
   }
 
-  private grownSince = (before: Map<LineId, Row>): Big => growthOf(this.touchedSince(before));
+  private quantityAddedSince = (before: Map<LineId, Row>): Big => totalAdded(this.linesChangedSince(before));
 
   /** Runs a step when all earlier ones have their answers. A step must not call `inTurn` itself. */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
-    this.set({ busy: this.state.busy + 1 });
-    const done = this.queue.then(step).finally(() => this.set({ busy: this.state.busy - 1 }));
-    this.queue = done.catch(() => undefined);
+    this.set({ pendingCalls: this.state.pendingCalls + 1 });
+    const done = this.lastCall
+      .then(step)
+      .finally(() => this.set({ pendingCalls: this.state.pendingCalls - 1 }));
+    this.lastCall = done.catch(() => undefined);
     return done;
   }
 
-  private take(result: any, takes: Takes, index: number) {
-    const { lines, footers } = this.names;
+  private applyAnswer(result: any, content: AnswerContent, index: number) {
+    const { linesField, footersField } = this.protocol;
     const before = this.state.document;
-    if (takes !== 'nothing') this.hasTotals = takes === 'document' && lines in (result ?? {});
-    if (takes === 'deleted') {
+    if (content !== 'nothing') this.hasTotals = content === 'document' && linesField in (result ?? {});
+    if (content === 'deleted') {
       this.set({
-        document: { ...before!, [lines]: this.lines.toSpliced(index, 1) },
-        ids: this.state.ids.toSpliced(index, 1),
+        document: { ...before!, [linesField]: this.lines.toSpliced(index, 1) },
+        lineIds: this.state.lineIds.toSpliced(index, 1),
       });
       return;
     }
-    if (takes === 'nothing' || !result) return;
-    let next: Doc | undefined;
-    if (takes === 'document') next = { ...before, ...result };
+    if (content === 'nothing' || !result) return;
+    let next: SessionDocument | undefined;
+    if (content === 'document') next = { ...before, ...result };
     else if (!before) return;
-    else if (takes === 'lines') next = { ...before, [lines]: Array.isArray(result) ? result : result[lines] };
-    else if (takes === 'lists') next = { ...before, ...pick(result, [lines, footers]) };
-    else if (takes === 'footers') next = { ...before, ...pick(result, [footers]) };
-    else if (takes === 'line') next = { ...before, [lines]: this.lines.with(index, result) };
-    else next = { ...before, [footers!]: this.footers.with(index, result) };
+    else if (content === 'lines')
+      next = { ...before, [linesField]: Array.isArray(result) ? result : result[linesField] };
+    else if (content === 'lists') next = { ...before, ...pick(result, [linesField, footersField]) };
+    else if (content === 'footers') next = { ...before, ...pick(result, [footersField]) };
+    else if (content === 'line') next = { ...before, [linesField]: this.lines.with(index, result) };
+    else next = { ...before, [footersField!]: this.footers.with(index, result) };
     if (!next) return;
-    const ids =
-      takes === 'line' || next[lines] === before?.[lines]
-        ? this.state.ids
-        : alignLines(this.lines, this.state.ids, next[lines] ?? [], this.names.marks);
-    this.set({ document: next, ids });
+    const lineIds =
+      content === 'line' || next[linesField] === before?.[linesField]
+        ? this.state.lineIds
+        : matchLineIds(
+            this.lines,
+            this.state.lineIds,
+            next[linesField] ?? [],
+            this.protocol.lineIdentityFields,
+          );
+    this.set({ document: next, lineIds });
   }
 
-  private madeOf = (id: LineId): Made => {
+  private identityOf = (id: LineId): LineIdentity => {
     const line = this.lineOf(id)!;
-    return [id, markOf(line, this.names.marks), cardName(line)];
+    return [id, lineIdentity(line, this.protocol.lineIdentityFields), lineName(line)];
   };
 
   /** When a step is repeated, its lines get the ids that they had the first time. */
-  private recognise(made: Made[], before: ReadonlyMap<LineId, Row>): void {
-    const free = [...made];
-    const ids = this.state.ids.map((id, at) => {
-      if (before.has(id) || !free.length) return id;
-      const mark = markOf(this.lines[at]!, this.names.marks);
-      const same = free.findIndex(one => one[1] === mark);
-      return same < 0 ? id : free.splice(same, 1)[0]![0];
+  private restoreLineIds(known: LineIdentity[], before: ReadonlyMap<LineId, Row>): void {
+    const unassigned = [...known];
+    const lineIds = this.state.lineIds.map((id, at) => {
+      if (before.has(id) || !unassigned.length) return id;
+      const identity = lineIdentity(this.lines[at]!, this.protocol.lineIdentityFields);
+      const match = unassigned.findIndex(one => one[1] === identity);
+      return match < 0 ? id : unassigned.splice(match, 1)[0]![0];
     });
-    this.set({ ids });
+    this.set({ lineIds });
   }
 
   /** Where a step changes one value: what stands there now, and in which unit and currency. */
-  private valueAt({ method, fields: { veri_key: name }, line }: Step): unknown[] | undefined {
-    const { names } = this;
-    const row = method === names.change ? this.document : method === names.lineChange && this.lineOf(line!);
-    return row && row[name] !== undefined ? [keyOf(row[name]), ...meaningOf(row, name)] : undefined;
+  private valueBeingChanged({ method, fields: { veri_key: name }, line }: EditStep): unknown[] | undefined {
+    const { protocol } = this;
+    const row =
+      method === protocol.changeHeaderMethod
+        ? this.document
+        : method === protocol.changeLineMethod && this.lineOf(line!);
+    return row && row[name] !== undefined ? [keyOf(row[name]), ...unitAndCurrencyOf(row, name)] : undefined;
   }
 
   /** Puts a step that was carried out into the journal. */
-  private note(step: Step, before: Map<LineId, Row>): void {
-    this.noted++;
-    if (step.made) this.recognise(step.made, before);
-    const made = this.state.ids.filter(id => !before.has(id)).map(this.madeOf);
-    const brings = [this.names.scan, this.names.addLines].includes(step.method);
-    const brought = brings ? this.grownSince(before).toFixed() : undefined;
-    this.writer.add({ ...step, made: made.length ? made : undefined, brought }, this.indexOf);
-    if (brings) this.count(step, before);
+  private logStep(step: EditStep, before: Map<LineId, Row>): void {
+    this.loggedSteps++;
+    if (step.made) this.restoreLineIds(step.made, before);
+    const made = this.state.lineIds.filter(id => !before.has(id)).map(this.identityOf);
+    const addsGoods = [this.protocol.scanMethod, this.protocol.addLinesMethod].includes(step.method);
+    const brought = addsGoods ? this.quantityAddedSince(before).toFixed() : undefined;
+    this.logWriter.addStep({ ...step, made: made.length ? made : undefined, brought }, this.indexOf);
+    if (addsGoods) this.reportIfDoubled(step, before);
   }
 
   /**
    * Finds out whether the server has done the work twice. If a connection ends before the first byte of an answer,
    * browsers send the call once more by themselves, and only the record shows it.
    */
-  private count({ fields, line }: Step, before: Map<LineId, Row>): void {
+  private reportIfDoubled({ fields, line }: EditStep, before: Map<LineId, Row>): void {
     if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
-    const rows: Row[] = fields[CODES] ?? fields[CARDS];
-    const sent = rows.reduce<Big>((sum, row) => sum.plus(sentOf(row)), new Big(0));
-    const lines = this.touchedSince(before).filter(({ added }) => !added.eq(0));
-    const added = growthOf(lines);
-    if (sent.gt(0) && added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
+    const sentRows: Row[] = fields[CODES_FIELD] ?? fields[CARDS_FIELD];
+    const sentQuantity = sentRows.reduce<Big>((sum, row) => sum.plus(quantityOf(row)), new Big(0));
+    const changedLines = this.linesChangedSince(before).filter(({ addedQuantity }) => !addedQuantity.eq(0));
+    const addedQuantity = totalAdded(changedLines);
+    if (sentQuantity.gt(0) && addedQuantity.eq(sentQuantity.times(2)))
+      this.onDoubledAddition?.({ sentRows, sentQuantity, addedQuantity, changedLines });
   }
 
   /** Sends one call now; only for steps that already have their turn. */
-  private async send(step: Step, silent = step.quiet): Promise<Outcome<any>> {
-    if (!(await this.ready())) return { state: 'unknown' };
-    const { names } = this;
+  private async sendInTurn(step: EditStep, silent = step.quiet): Promise<Outcome<any>> {
+    if (!(await this.ensureSynced())) return { state: 'unknown' };
+    const { protocol } = this;
     const { method, line, takes } = step;
     const index = line === undefined ? Number(step.fields.alt_index ?? -1) : this.indexOf(line);
-    if (line !== undefined && index < 0) return gone('Kalem silindi.');
+    if (line !== undefined && index < 0) return notSent('Kalem silindi.');
     const key = this.state.document?._key;
-    const fields: Row = { [names.key]: names.texts?.includes(method) ? keyText(key) : key, ...step.fields };
+    const fields: Row = {
+      [protocol.sessionKeyField]: protocol.methodsWithTextKey?.includes(method) ? keyText(key) : key,
+      ...step.fields,
+    };
     if (line !== undefined) fields.kalem_index = index;
-    if (step.detail) Object.assign(fields, detailIn(this.lines[index]!, step.detail));
-    if (method === names.scan)
-      Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });
+    if (step.detail) Object.assign(fields, detailArguments(this.lines[index]!, step.detail));
+    if (method === protocol.scanMethod)
+      Object.assign(fields, protocol.extraScanFields?.(), {
+        [CODES_FIELD]: protocol.formatCodes?.(fields[CODES_FIELD]) ?? fields[CODES_FIELD],
+      });
     const { document } = this.state;
     const before = this.linesById();
-    const was = this.valueAt(step);
-    const outcome = await this.request(method, fields, silent, this.patienceWith(step));
+    const was = this.valueBeingChanged(step);
+    const outcome = await this.callWithLoginCheck(method, fields, silent, this.timeoutFor(step));
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
-    const isRefused = Number(reply.code) === REFUSED;
+    const isRefused = Number(reply.code) === REFUSED_BY_RULE;
     // Of several codes some can be in although the others were refused.
     const isPartly = isRefused && takes === 'lines' && Array.isArray(reply.result);
     if (outcome.state === 'done' && takes === 'unseen') {
-      this.doubt = { step, document, outcome };
-      await this.ready();
+      this.rereadReason = { step, document, outcome };
+      await this.ensureSynced();
     } else if (outcome.state === 'done' || isPartly) {
-      this.take(reply.result, takes, index);
-      const noted = was === undefined ? step : { ...step, was };
-      this.note(noted, before);
-      this.writer.followItem(noted, reply.result);
-    } else if (!isRefused) this.doubt = { step, document, outcome };
+      this.applyAnswer(reply.result, takes, index);
+      const logged = was === undefined ? step : { ...step, was };
+      this.logStep(logged, before);
+      this.logWriter.trimItemSteps(logged, reply.result);
+    } else if (!isRefused) this.rereadReason = { step, document, outcome };
     return outcome;
   }
 
@@ -350,103 +371,139 @@ export class EditingSession {
    * behind this call. So a small change is given up early, as the record tells whether it is in; calls that make the
    * server compute get the full time.
    */
-  private patienceWith({ method, fields }: Step): number | undefined {
-    const { change, line, lineChange, lineDetail, scan, footer, footerChange } = this.names;
-    const small = [change, line, lineChange, lineDetail, scan, footer, footerChange];
-    return small.includes(method) ? this.readingTime(fields[CODES]?.length) : undefined;
+  private timeoutFor({ method, fields }: EditStep): number | undefined {
+    const {
+      changeHeaderMethod,
+      lineActionMethod,
+      changeLineMethod,
+      changeLineDetailMethod,
+      scanMethod,
+      footerActionMethod,
+      changeFooterMethod,
+    } = this.protocol;
+    const small = [
+      changeHeaderMethod,
+      lineActionMethod,
+      changeLineMethod,
+      changeLineDetailMethod,
+      scanMethod,
+      footerActionMethod,
+      changeFooterMethod,
+    ];
+    return small.includes(method) ? this.readTimeout(fields[CODES_FIELD]?.length) : undefined;
   }
   /** The more lines, the longer: every answer brings all of them. */
-  private readingTime = (codes = 0): number =>
+  private readTimeout = (codes = 0): number =>
     Math.min(LONGEST_MS, SHORTEST_MS + LINE_MS * (this.lines.length + codes));
 
-  private ask(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
-    const args = this.names.named.includes(method) ? fields : { ...withoutCompany, ...fields };
+  private callServer(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
+    const args = this.protocol.methodsWithCompany.includes(method)
+      ? fields
+      : { ...withoutCompany, ...fields };
     return this.call(method, args, { silent, inSession: true, tells: true, ms });
   }
 
-  private async request(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
-    const outcome = await this.ask(method, fields, silent, ms);
-    if (this.serial === data.sessionSerial) return outcome;
-    this.end();
+  private async callWithLoginCheck(
+    method: string,
+    fields: Row,
+    silent = false,
+    ms?: number,
+  ): Promise<Outcome<any>> {
+    const outcome = await this.callServer(method, fields, silent, ms);
+    if (this.loginNumber === data.sessionSerial) return outcome;
+    this.markEnded();
     return { state: 'unknown' };
   }
 
-  private end() {
+  private markEnded() {
     // A saved record needs no session any more.
     if (!this.state.saved) this.set({ ended: true });
   }
 
   /** Whether the local copy can be trusted to show what the server holds. */
-  private async ready(): Promise<boolean> {
-    if (this.state.document && this.serial !== data.sessionSerial) this.end();
-    return !this.state.ended && (!this.doubt || (await this.reread()));
+  private async ensureSynced(): Promise<boolean> {
+    if (this.state.document && this.loginNumber !== data.sessionSerial) this.markEnded();
+    return !this.state.ended && (!this.rereadReason || (await this.rereadDocument()));
   }
 
-  private async reread(): Promise<boolean> {
-    const outcome = await this.request(
-      this.names.open,
-      { ...this.journal.opening, copy_mode: undefined, [this.names.openKey]: this.state.document?._key },
+  private async rereadDocument(): Promise<boolean> {
+    const outcome = await this.callWithLoginCheck(
+      this.protocol.openMethod,
+      {
+        ...this.editLog.openArguments,
+        copy_mode: undefined,
+        [this.protocol.openKeyField]: this.state.document?._key,
+      },
       true,
-      this.readingTime(),
+      this.readTimeout(),
     );
     // A session that can't be read any more has ended, whatever ended it.
-    if (outcome.state === 'refused') this.end();
+    if (outcome.state === 'refused') this.markEnded();
     if (outcome.state !== 'done') return false;
-    const { doubt } = this;
+    const { rereadReason } = this;
     const before = this.linesById();
-    this.doubt = undefined;
-    this.coming = undefined;
-    this.take(outcome.reply.result, 'document', -1);
-    if (doubt && (!doubt.step || doubt.step.takes === 'deleted')) {
-      const lost = [...before].filter(([id]) => this.indexOf(id) < 0 && id !== doubt.step?.line);
-      if (lost.length) this.onLoss?.(lost.map(([, line]) => cardName(line)));
+    this.rereadReason = undefined;
+    this.stepUnderWay = undefined;
+    this.applyAnswer(outcome.reply.result, 'document', -1);
+    if (rereadReason && (!rereadReason.step || rereadReason.step.takes === 'deleted')) {
+      const lost = [...before].filter(([id]) => this.indexOf(id) < 0 && id !== rereadReason.step?.line);
+      if (lost.length) this.onLinesLost?.(lost.map(([, line]) => lineName(line)));
     }
-    if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) {
-      this.note(doubt.step, before);
-      const codes: Row[] = doubt.step.fields[CODES] ?? [];
+    if (rereadReason?.step && this.showsEffectOf(rereadReason.step, rereadReason.document)) {
+      this.logStep(rereadReason.step, before);
+      const codes: Row[] = rereadReason.step.fields[CODES_FIELD] ?? [];
       // Of several some can have been refused.
-      for (const sent of [doubt.outcome, ...(codes.length === 1 ? codes : [])])
+      for (const sent of [rereadReason.outcome, ...(codes.length === 1 ? codes : [])])
         if (sent) this.carriedOut.add(sent);
     }
     return true;
   }
 
   /** Whether a call without an answer was carried out all the same. */
-  private hasChanged({ method, fields }: Step, before: Row = {}): boolean {
-    const { change, lines, footers = '', footerChange } = this.names;
+  private showsEffectOf({ method, fields }: EditStep, before: Row = {}): boolean {
+    const { changeHeaderMethod, linesField, footersField = '', changeFooterMethod } = this.protocol;
     const name: string = fields.veri_key;
     // What the items of the footer come to follows from the lines, also from earlier ones, and says nothing.
-    const seen = (doc: Row = {}) =>
-      method === change
+    const affectedPart = (doc: Row = {}) =>
+      method === changeHeaderMethod
         ? doc[name]
-        : method === footerChange
-          ? doc[footers]?.[fields.alt_index]?.[name]
-          : [doc[lines], doc[footers]?.length];
-    return toJson(seen(before)) !== toJson(seen(this.document));
+        : method === changeFooterMethod
+          ? doc[footersField]?.[fields.alt_index]?.[name]
+          : [doc[linesField], doc[footersField]?.length];
+    return toJson(affectedPart(before)) !== toJson(affectedPart(this.document));
   }
 
   /** Starts a session: with the key "0" on a new record, else on the stored one. */
   open(fields: Row): Promise<Outcome<any>> {
     return this.inTurn(async () => {
-      this.serial = data.sessionSerial;
-      const outcome = await this.request(this.names.open, fields);
+      this.loginNumber = data.sessionSerial;
+      const outcome = await this.callWithLoginCheck(this.protocol.openMethod, fields);
       // A new login during this very call took nothing from us: it only has to be made again.
-      const renewed = this.serial !== data.sessionSerial;
-      this.serial = data.sessionSerial;
-      if (renewed) return this.first(await this.request(this.names.open, fields), fields);
-      return this.first(outcome, fields);
+      const renewed = this.loginNumber !== data.sessionSerial;
+      this.loginNumber = data.sessionSerial;
+      if (renewed)
+        return this.takeOpenedDocument(
+          await this.callWithLoginCheck(this.protocol.openMethod, fields),
+          fields,
+        );
+      return this.takeOpenedDocument(outcome, fields);
     });
   }
-  private first(outcome: Outcome<any>, fields: Row): Outcome<any> {
+  private takeOpenedDocument(outcome: Outcome<any>, fields: Row): Outcome<any> {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
-    this.generation++;
-    this.doubt = undefined;
-    const document: Doc = { ...outcome.reply.result };
+    this.sessionNumber++;
+    this.rereadReason = undefined;
+    const document: SessionDocument = { ...outcome.reply.result };
     this.hasTotals = true;
-    const ids = alignLines([], [], document[this.names.lines] ?? [], this.names.marks);
-    this.set({ document, ids, ended: undefined, saved: false });
-    this.opened = document;
-    this.writer.begin(fields, this.state.ids.map(this.madeOf));
+    const lineIds = matchLineIds(
+      [],
+      [],
+      document[this.protocol.linesField] ?? [],
+      this.protocol.lineIdentityFields,
+    );
+    this.set({ document, lineIds, ended: undefined, saved: false });
+    this.documentAtOpen = document;
+    this.logWriter.start(fields, this.state.lineIds.map(this.identityOf));
     return outcome;
   }
 
@@ -455,108 +512,122 @@ export class EditingSession {
    * screen stays until all of it is there. Undefined: it didn't get through, and can be tried again. A journal from the
    * device has no open editor any more: what was being changed is kept.
    */
-  rebuild(journal: Journal = this.journal): Promise<Missing | 'refused' | undefined> {
+  rebuildInNewSession(log: EditLog = this.editLog): Promise<ReplayResult | 'refused' | undefined> {
     return this.inTurn(async () => {
-      const fresh = new EditingSession(this.names, this.call);
-      reserveIds([...journal.lines, ...journal.steps.flatMap(step => step.made ?? [])].map(([id]) => id));
-      const opened = await fresh.open(journal.opening);
+      const fresh = new EditingSession(this.protocol, this.call);
+      reserveIds([...log.initialLines, ...log.steps.flatMap(step => step.made ?? [])].map(([id]) => id));
+      const opened = await fresh.open(log.openArguments);
       if (opened.state === 'refused') return 'refused';
       if (opened.state !== 'done') return undefined;
-      const missing = await fresh.repeat(journal, journal !== this.journal);
-      if (missing) await this.follow(fresh);
-      return missing;
+      const result = await fresh.replay(log, log !== this.editLog);
+      if (result) await this.switchTo(fresh);
+      return result;
     });
   }
 
-  private async repeat(
-    { opening, lines, steps }: Journal,
-    keepsEdits: boolean,
-  ): Promise<Missing | undefined> {
-    const { names } = this;
-    const isStored = hasKey(opening[names.openKey]) && !opening.copy_mode;
-    const all = [...lines, ...steps.flatMap(step => step.made ?? [])];
-    this.recognise(lines, new Map());
-    this.journal.lines = this.state.ids.map(this.madeOf);
-    const missed: Step[] = [];
-    const clashes: Clashed[] = [];
-    const seen = new Set(this.state.ids);
-    const joined: Joined = new Map();
+  private async replay(
+    { openArguments, initialLines, steps }: EditLog,
+    commitsOpenEdits: boolean,
+  ): Promise<ReplayResult | undefined> {
+    const { protocol } = this;
+    const isStored = hasKey(openArguments[protocol.openKeyField]) && !openArguments.copy_mode;
+    const knownLines = [...initialLines, ...steps.flatMap(step => step.made ?? [])];
+    this.restoreLineIds(initialLines, new Map());
+    this.editLog.initialLines = this.state.lineIds.map(this.identityOf);
+    const refusedSteps: EditStep[] = [];
+    const conflicts: ValueConflict[] = [];
+    const foundLines = new Set(this.state.lineIds);
+    const mergedLines: MergedLines = new Map();
     let footersMoved = false;
     for (const step of steps) {
-      const isFooter = step.method === names.footer || step.method === names.footerChange;
-      let outcome: Outcome<any> = gone('');
-      const theirs = this.valueAt(step);
+      const isFooter =
+        step.method === protocol.footerActionMethod || step.method === protocol.changeFooterMethod;
+      let outcome: Outcome<any> = notSent('');
+      const theirs = this.valueBeingChanged(step);
       const before = this.linesById();
-      if (!isFooter || !footersMoved) outcome = await this.again(this.onTop(step, joined));
-      if (await this.wasTwice(step, before)) return undefined;
-      const mine = this.valueAt(step);
-      const isOther = 'was' in step && !step.quiet && !same(theirs, step.was) && !same(theirs, mine);
-      if (isStored && isOther && outcome.state === 'done')
-        clashes.push({ step, mine: mine?.[0], theirs: theirs?.[0] });
-      if (outcome.state === 'refused' && this.writer.isPlainScan(step) && step.fields[CODES].length > 1)
+      if (!isFooter || !footersMoved)
+        outcome = await this.sendReplayedStep(this.adaptToMergedLine(step, mergedLines));
+      if (await this.wasDoubled(step, before)) return undefined;
+      const mine = this.valueBeingChanged(step);
+      const isConflict =
+        'was' in step && !step.quiet && !isSameValue(theirs, step.was) && !isSameValue(theirs, mine);
+      if (isStored && isConflict && outcome.state === 'done')
+        conflicts.push({ step, mine: mine?.[0], theirs: theirs?.[0] });
+      if (
+        outcome.state === 'refused' &&
+        this.logWriter.isBulkScan(step) &&
+        step.fields[CODES_FIELD].length > 1
+      )
         // One code can keep all others out.
-        for (const row of step.fields[CODES]) {
-          const single = { ...step, fields: { ...step.fields, [CODES]: [row] } };
-          outcome = await this.again(single);
+        for (const row of step.fields[CODES_FIELD]) {
+          const single = { ...step, fields: { ...step.fields, [CODES_FIELD]: [row] } };
+          outcome = await this.sendReplayedStep(single);
           if (outcome.state === 'unknown') break;
-          if (outcome.state === 'refused') missed.push(single);
+          if (outcome.state === 'refused') refusedSteps.push(single);
         }
       else if (outcome.state === 'refused') {
-        missed.push(step);
-        if (step.line !== undefined) seen.delete(step.line);
+        refusedSteps.push(step);
+        if (step.line !== undefined) foundLines.delete(step.line);
         // Without one item the others stand elsewhere.
-        footersMoved ||= isFooter && step.method === names.footer;
+        footersMoved ||= isFooter && step.method === protocol.footerActionMethod;
       }
       if (outcome.state === 'unknown') return undefined;
-      for (const id of this.state.ids) seen.add(id);
+      for (const id of this.state.lineIds) foundLines.add(id);
       if (!step.brought) continue;
-      const touched = this.touchedSince(before);
-      if (growthOf(touched).lt(step.brought)) continue;
+      const changes = this.linesChangedSince(before);
+      if (totalAdded(changes).lt(step.brought)) continue;
       for (const [id, mark] of step.made ?? []) {
-        seen.add(id);
-        const into = touched.find(({ line }) => markOf(line, names.marks) === mark);
-        if (into && this.indexOf(id) < 0) joined.set(id, { into: into.id, many: into.added });
+        foundLines.add(id);
+        const target = changes.find(({ line }) => lineIdentity(line, protocol.lineIdentityFields) === mark);
+        if (target && this.indexOf(id) < 0)
+          mergedLines.set(id, { targetLine: target.id, quantity: target.addedQuantity });
       }
     }
-    if (keepsEdits)
-      for (const name of this.writer.openItems) {
-        const verb = { islem_tipi: 'pop_n_forget_line' };
+    if (commitsOpenEdits)
+      for (const name of this.logWriter.itemsBeingEdited) {
+        const commit = { islem_tipi: 'pop_n_forget_line' };
         const done = name.startsWith('+')
-          ? this.again({
-              method: names.footer!,
-              fields: { ...verb, alt_index: Number(name) },
+          ? this.sendReplayedStep({
+              method: protocol.footerActionMethod!,
+              fields: { ...commit, alt_index: Number(name) },
               takes: 'footers',
             })
-          : this.again({ method: names.line, fields: verb, takes: 'nothing', line: Number(name) });
+          : this.sendReplayedStep({
+              method: protocol.lineActionMethod,
+              fields: commit,
+              takes: 'nothing',
+              line: Number(name),
+            });
         if ((await done).state === 'unknown') return undefined;
       }
     const deleted = new Set(steps.map(step => step.takes === 'deleted' && step.line));
-    const lost = all.filter(([id]) => !seen.has(id) && !deleted.has(id));
+    const missingLines = knownLines.filter(([id]) => !foundLines.has(id) && !deleted.has(id));
     // What was done to a line that was taken out again isn't missed: the network had doubled it, or a colleague took it out.
-    const isGone = ({ line }: Step) => deleted.has(line) && !this.state.ids.includes(line!);
+    const isGone = ({ line }: EditStep) => deleted.has(line) && !this.state.lineIds.includes(line!);
     return {
-      steps: missed.filter(step => !isGone(step)),
-      lines: lost.map(([, , name]) => name),
-      clashes,
+      refusedSteps: refusedSteps.filter(step => !isGone(step)),
+      missingLineNames: missingLines.map(([, , name]) => name),
+      conflicts,
     };
   }
 
   /** What was typed for goods that are in somebody else's line by now comes on top of his, and only that is taken out again. */
-  private onTop(step: Step, joined: Joined): Step {
+  private adaptToMergedLine(step: EditStep, mergedLines: MergedLines): EditStep {
     const { fields, was = [], takes } = step;
-    const own = joined.get(step.line!);
-    const his = own && this.lineOf(own.into);
-    if (!his) return step;
-    const isTyped = fields.veri_key === 'miktar' && same(was.slice(1), meaningOf(his, 'miktar'));
+    const merged = mergedLines.get(step.line!);
+    const target = merged && this.lineOf(merged.targetLine);
+    if (!target) return step;
+    const isTyped =
+      fields.veri_key === 'miktar' && isSameValue(was.slice(1), unitAndCurrencyOf(target, 'miktar'));
     if (!isTyped && takes !== 'deleted') return step;
-    const many = amount(isTyped ? fields.deger : 0);
-    const deger = amount(his.miktar).plus(many).minus(own.many).toFixed();
-    own.many = many;
+    const typedQuantity = amount(isTyped ? fields.deger : 0);
+    const deger = amount(target.miktar).plus(typedQuantity).minus(merged.quantity).toFixed();
+    merged.quantity = typedQuantity;
     return {
-      method: this.names.lineChange,
+      method: this.protocol.changeLineMethod,
       fields: { veri_key: 'miktar', deger },
       takes: 'line',
-      line: own.into,
+      line: merged.targetLine,
     };
   }
 
@@ -564,89 +635,105 @@ export class EditingSession {
    * Whether the network has doubled a step of a repetition. Then the repetition is begun anew: the user couldn't make
    * sense of a message about it.
    */
-  private async wasTwice({ brought, takes }: Step, before: Map<LineId, Row>): Promise<boolean> {
+  private async wasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
     if (takes === 'deleted') {
-      const { ids } = this.state;
-      return !(await this.reread()) || this.state.ids.length < ids.length;
+      const { lineIds } = this.state;
+      return !(await this.rereadDocument()) || this.state.lineIds.length < lineIds.length;
     }
     const once = amount(brought);
-    return once.gt(0) && this.grownSince(before).eq(once.times(2));
+    return once.gt(0) && this.quantityAddedSince(before).eq(once.times(2));
   }
 
   /** A step of a repetition; one without an answer is only sent again when the record shows nothing of it. */
-  private async again(step: Step): Promise<Outcome<any>> {
+  private async sendReplayedStep(step: EditStep): Promise<Outcome<any>> {
     let outcome: Outcome<any> = { state: 'unknown' };
-    for (let tries = 0; tries < TRIES && outcome.state === 'unknown'; tries++) {
-      const { noted } = this;
-      outcome = await this.send(step, true);
+    for (let tries = 0; tries < MAX_TRIES && outcome.state === 'unknown'; tries++) {
+      const { loggedSteps } = this;
+      outcome = await this.sendInTurn(step, true);
       if (outcome.state !== 'unknown') break;
-      if (!(await this.ready())) break;
-      if (this.noted > noted) return { state: 'done', reply: { code: 200 } };
+      if (!(await this.ensureSynced())) break;
+      if (this.loggedSteps > loggedSteps) return { state: 'done', reply: { code: 200 } };
     }
     return outcome;
   }
 
   /** Goes on with another session's record. */
-  private async follow(fresh: EditingSession): Promise<void> {
+  private async switchTo(fresh: EditingSession): Promise<void> {
     const { document, ended } = this.state;
-    const { serial, doubt, writer, opened } = fresh;
-    Object.assign(this, { serial, doubt, writer, opened, coming: undefined });
-    this.generation++;
+    const { loginNumber, rereadReason, logWriter, documentAtOpen } = fresh;
+    Object.assign(this, { loginNumber, rereadReason, logWriter, documentAtOpen, stepUnderWay: undefined });
+    this.sessionNumber++;
     this.hasTotals = fresh.hasTotals;
-    this.set({ document: fresh.state.document, ids: fresh.state.ids, ended: undefined, saved: false });
-    if (document && !ended) await this.discard(document._key);
+    this.set({
+      document: fresh.state.document,
+      lineIds: fresh.state.lineIds,
+      ended: undefined,
+      saved: false,
+    });
+    if (document && !ended) await this.sendDiscard(document._key);
   }
 
   /**
    * A stored record of this kind as a new session would open it; if not given, what has become of this one.
    * @param donem_kodu the books that it stands in, where they aren't this one's
    */
-  async peek(key?: unknown, donem_kodu?: number): Promise<Outcome<Doc>> {
-    const other = new EditingSession(this.names, this.call);
-    const { opening } = this.journal;
-    const fields = key ? { ...opening, copy_mode: undefined, [this.names.openKey]: key } : opening;
+  async readStoredRecord(key?: unknown, donem_kodu?: number): Promise<Outcome<SessionDocument>> {
+    const other = new EditingSession(this.protocol, this.call);
+    const { openArguments } = this.editLog;
+    const fields = key
+      ? { ...openArguments, copy_mode: undefined, [this.protocol.openKeyField]: key }
+      : openArguments;
     const outcome = await other.open(donem_kodu ? { ...fields, donem_kodu } : fields);
-    void other.forget();
+    void other.endWithoutSaving();
     return outcome;
   }
 
   /** Whether the session that was open then has ended, also when another one has taken its place. */
-  hasEndedSince = (generation: number): boolean => !!this.state.ended || generation !== this.generation;
+  hasEndedSince = (sessionNumber: number): boolean =>
+    !!this.state.ended || sessionNumber !== this.sessionNumber;
 
   /** Until all that was sent so far has its answer. */
-  settled = (): Promise<void> => this.inTurn(async () => {});
+  waitForCalls = (): Promise<void> => this.inTurn(async () => {});
 
   refresh = (): Promise<boolean> =>
-    this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.reread()));
+    this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.rereadDocument()));
 
   /**
    * Until the record is known with all that was sent into it: a change whose answer got lost can be in. False without a
    * connection, or when the session has ended.
    */
-  async heard(): Promise<boolean> {
-    await this.settled();
+  async syncWithServer(): Promise<boolean> {
+    await this.waitForCalls();
     // Reading it again doesn't look by itself whether there is a connection again.
-    if (this.doubt) await connectionIsBack();
-    return this.inTurn(() => this.ready());
+    if (this.rereadReason) await checkConnection();
+    return this.inTurn(() => this.ensureSynced());
   }
 
   /** Asks about the record beside all that waits its turn: it changes nothing. */
-  look = (method: string, fields: Row = {}, silent = true): Promise<Outcome<any>> =>
-    this.request(method, { [this.names.key]: this.document?._key, ...fields }, silent);
+  query = (method: string, fields: Row = {}, silent = true): Promise<Outcome<any>> =>
+    this.callWithLoginCheck(
+      method,
+      { [this.protocol.sessionKeyField]: this.document?._key, ...fields },
+      silent,
+    );
 
   /** Reads the totals. An answer that something newer has overtaken is dropped. */
-  async sum(): Promise<void> {
+  async refreshTotals(): Promise<void> {
     const { document, ended } = this.state;
-    if (this.isSummed || !document || ended) return;
-    if (this.doubt) return void (await this.refresh());
-    const fields = { ...this.journal.opening, copy_mode: undefined, [this.names.openKey]: document._key };
-    const outcome = await this.request(this.names.open, fields, true);
-    const isNewest = this.state.document === document && !this.state.busy && !this.doubt;
-    if (outcome.state === 'done' && isNewest) this.take(outcome.reply.result, 'document', -1);
+    if (this.areTotalsCurrent || !document || ended) return;
+    if (this.rereadReason) return void (await this.refresh());
+    const fields = {
+      ...this.editLog.openArguments,
+      copy_mode: undefined,
+      [this.protocol.openKeyField]: document._key,
+    };
+    const outcome = await this.callWithLoginCheck(this.protocol.openMethod, fields, true);
+    const isNewest = this.state.document === document && !this.state.pendingCalls && !this.rereadReason;
+    if (outcome.state === 'done' && isNewest) this.applyAnswer(outcome.reply.result, 'document', -1);
   }
 
   /** One header field; `pairs` sends several at once. */
-  change = (
+  changeHeader = (
     field: string,
     value: unknown,
     params: Row = {},
@@ -654,8 +741,8 @@ export class EditingSession {
     silent = false,
   ) =>
     this.inTurn(() =>
-      this.send({
-        method: this.names.change,
+      this.sendInTurn({
+        method: this.protocol.changeHeaderMethod,
         fields: { veri_key: field, deger: value, params, ...(pairs && { veriler: pairs }) },
         takes: 'document',
         quiet: silent,
@@ -666,124 +753,144 @@ export class EditingSession {
    * Any other call on the session, such as a transfer or a promotion. `before`, here and below: the record as it stood, brought
    * up to date when the call has its turn.
    */
-  run = (method: string, fields: Row, takes: Takes, before?: Map<LineId, Row>): Promise<Outcome<any>> =>
-    this.bringIn(before, { method, fields, takes });
+  callMethod = (
+    method: string,
+    fields: Row,
+    answerContent: AnswerContent,
+    before?: Map<LineId, Row>,
+  ): Promise<Outcome<any>> => this.sendAddition(before, { method, fields, takes: answerContent });
 
   /** The same for a call that names a line by its place: a line before it can be gone when it has its turn. */
-  runOn = (
+  callMethodOnLine = (
     id: LineId,
     method: string,
-    fieldsAt: (place: number) => Row,
-    takes: Takes,
+    argumentsAt: (index: number) => Row,
+    answerContent: AnswerContent,
   ): Promise<Outcome<any>> =>
     this.inTurn(async () => {
-      if (!(await this.ready())) return { state: 'unknown' };
-      const place = this.indexOf(id);
-      return place < 0 ? gone('Kalem silindi.') : this.once({ method, fields: fieldsAt(place), takes });
+      if (!(await this.ensureSynced())) return { state: 'unknown' };
+      const index = this.indexOf(id);
+      return index < 0
+        ? notSent('Kalem silindi.')
+        : this.sendOnceInTurn({ method, fields: argumentsAt(index), takes: answerContent });
     });
 
-  addLines = (list: Row[], before?: Map<LineId, Row>) =>
-    this.bringIn(before, {
-      method: this.names.addLines,
-      fields: { [CARDS]: list },
-      takes: this.names.addsUnseen ? 'unseen' : 'document',
+  addLines = (cards: Row[], before?: Map<LineId, Row>) =>
+    this.sendAddition(before, {
+      method: this.protocol.addLinesMethod,
+      fields: { [CARDS_FIELD]: cards },
+      takes: this.protocol.addLinesAnswersNothing ? 'unseen' : 'document',
     });
 
   /** Codes of any kind. */
-  scan = (
-    kind: string,
-    rows: Row[],
+  scanCodes = (
+    codeType: string,
+    codes: Row[],
     line?: LineId,
     params: Row = {},
     before?: Map<LineId, Row>,
   ): Promise<Outcome<any>> =>
-    this.bringIn(before, {
-      method: this.names.scan,
-      fields: { islem_tipi: kind, [CODES]: rows, kalem_index: null, params },
+    this.sendAddition(before, {
+      method: this.protocol.scanMethod,
+      fields: { islem_tipi: codeType, [CODES_FIELD]: codes, kalem_index: null, params },
       takes: 'lines',
       line,
     });
 
-  private onLine = (line: LineId, method: string, fields: Row, takes: Takes) =>
-    this.inTurn(() => this.send({ method, fields, takes, line }));
+  private sendForLine = (line: LineId, method: string, fields: Row, takes: AnswerContent) =>
+    this.inTurn(() => this.sendInTurn({ method, fields, takes, line }));
 
   changeLine = (id: LineId, field: string, value: unknown) =>
-    this.onLine(id, this.names.lineChange, { veri_key: field, deger: value }, 'line');
+    this.sendForLine(id, this.protocol.changeLineMethod, { veri_key: field, deger: value }, 'line');
 
   /** So much more of a line, or less. What comes into it before this has its turn stays. */
-  addTo = (id: LineId, more: Big): Promise<Outcome<any>> =>
+  addQuantity = (id: LineId, difference: Big): Promise<Outcome<any>> =>
     this.inTurn(async () => {
-      if (!(await this.ready())) return { state: 'unknown' };
-      const deger = amount(this.lineOf(id)?.miktar).plus(more);
-      if (deger.lte(0)) return this.remove(id);
+      if (!(await this.ensureSynced())) return { state: 'unknown' };
+      const deger = amount(this.lineOf(id)?.miktar).plus(difference);
+      if (deger.lte(0)) return this.deleteLineInTurn(id);
       const fields = { veri_key: 'miktar', deger: deger.toFixed() };
-      return this.send({ method: this.names.lineChange, fields, takes: 'line', line: id });
+      return this.sendInTurn({ method: this.protocol.changeLineMethod, fields, takes: 'line', line: id });
     });
 
-  deleteLine = (id: LineId): Promise<Outcome<any>> => this.inTurn(() => this.remove(id));
+  deleteLine = (id: LineId): Promise<Outcome<any>> => this.inTurn(() => this.deleteLineInTurn(id));
 
   /** Until that is done the line isn't shown: whatever somebody typed into it would go with it. */
-  async inPlaceOf(id: LineId, enter: () => Promise<void>): Promise<void> {
-    const { leaving = [] } = this.state;
-    this.set({ leaving: [...leaving, id] });
-    await enter().finally(() => this.set({ leaving: this.state.leaving!.filter(one => one !== id) }));
+  async hideWhileReplacing(id: LineId, replace: () => Promise<void>): Promise<void> {
+    const { linesBeingReplaced = [] } = this.state;
+    this.set({ linesBeingReplaced: [...linesBeingReplaced, id] });
+    await replace().finally(() =>
+      this.set({ linesBeingReplaced: this.state.linesBeingReplaced!.filter(one => one !== id) }),
+    );
   }
 
-  private async remove(line: LineId): Promise<Outcome<any>> {
+  private async deleteLineInTurn(line: LineId): Promise<Outcome<any>> {
     const fields = { islem_tipi: 'delete_line' };
-    const outcome = await this.once({ method: this.names.line, fields, takes: 'deleted', line });
+    const outcome = await this.sendOnceInTurn({
+      method: this.protocol.lineActionMethod,
+      fields,
+      takes: 'deleted',
+      line,
+    });
     // The answer doesn't say which line was deleted. If the network has sent the call twice, the next line is gone
     // too, so the record is read again.
     if (outcome.state === 'done')
       void this.inTurn(() => {
-        this.doubt ??= {};
-        return this.ready();
+        this.rereadReason ??= {};
+        return this.ensureSynced();
       });
     return outcome;
   }
 
   /** `placeOf`: where the item stands, asked when it is its turn: one before it can be gone by then. */
-  deleteFooter = (placeOf: (footers: Row[]) => number): Promise<Outcome<any>> =>
+  deleteFooter = (findIndex: (footers: Row[]) => number): Promise<Outcome<any>> =>
     this.inTurn(async () => {
-      if (!(await this.ready())) return { state: 'unknown' };
+      if (!(await this.ensureSynced())) return { state: 'unknown' };
       const { footers } = this;
-      const alt_index = placeOf(footers);
+      const alt_index = findIndex(footers);
       const fields = { alt_index, islem_tipi: 'delete_line' };
-      const outcome = await this.once({ method: this.names.footer!, fields, takes: 'footers' });
+      const outcome = await this.sendOnceInTurn({
+        method: this.protocol.footerActionMethod!,
+        fields,
+        takes: 'footers',
+      });
       // The network has sent it twice.
       const next = this.footers.length < footers.length - 1 && footers[alt_index + 1];
-      if (next) this.onLoss?.([cardName(next) || showNumber(next.oran)]);
+      if (next) this.onLinesLost?.([lineName(next) || showNumber(next.oran)]);
       return outcome;
     });
 
   /** Opens a line for change. Every change can be kept or taken back as a whole. */
   editLine(line: LineId): ItemEdit {
-    const { names } = this;
-    const send = (method: string, fields: Row, takes: Takes) => this.send({ method, fields, takes, line });
+    const { protocol } = this;
+    const send = (method: string, fields: Row, takes: AnswerContent) =>
+      this.sendInTurn({ method, fields, takes, line });
     return new ItemEdit(
-      () => this.writer.isOpen(itemName(line, null)),
+      () => this.logWriter.isBeingEdited(editedItemId(line, null)),
       step => this.inTurn(step),
-      islem_tipi => send(names.line, { islem_tipi }, islem_tipi === 'pop_line' ? 'line' : 'nothing'),
-      (field, value) => send(names.lineChange, { veri_key: field, deger: value }, 'line'),
+      islem_tipi =>
+        send(protocol.lineActionMethod, { islem_tipi }, islem_tipi === 'pop_line' ? 'line' : 'nothing'),
+      (field, value) => send(protocol.changeLineMethod, { veri_key: field, deger: value }, 'line'),
       () => this.lineOf(line),
       'pop_line',
-      detail => this.send({ method: names.lineDetail, fields: {}, takes: 'line', line, detail }),
+      detail =>
+        this.sendInTurn({ method: protocol.changeLineDetailMethod, fields: {}, takes: 'line', line, detail }),
     );
   }
 
   /** Opens a footer item for change, or a new one. `placeOf`: as for its deletion. */
-  editFooter(placeOf?: (footers: Row[]) => number): ItemEdit {
-    let at = placeOf?.(this.footers) ?? null;
-    let find = placeOf;
-    const send = (method: string, fields: Row, takes: Takes) =>
-      this.send({ method, fields: { alt_index: at, ...fields }, takes });
-    const verb = async (islem_tipi: PushVerb): Promise<Outcome<any>> => {
+  editFooter(findIndex?: (footers: Row[]) => number): ItemEdit {
+    let at = findIndex?.(this.footers) ?? null;
+    let find = findIndex;
+    const send = (method: string, fields: Row, takes: AnswerContent) =>
+      this.sendInTurn({ method, fields: { alt_index: at, ...fields }, takes });
+    const verb = async (islem_tipi: EditAction): Promise<Outcome<any>> => {
       if (find && islem_tipi === 'push_line') {
-        if (!(await this.ready())) return { state: 'unknown' };
+        if (!(await this.ensureSynced())) return { state: 'unknown' };
         at = find(this.footers);
-        if (at < 0) return gone('Kalem silindi.');
+        if (at < 0) return notSent('Kalem silindi.');
       }
-      const outcome = await send(this.names.footer!, { islem_tipi }, 'footers');
+      const outcome = await send(this.protocol.footerActionMethod!, { islem_tipi }, 'footers');
       if (outcome.state === 'done' && islem_tipi === 'push_line') {
         at = Number(outcome.reply.result?.alt_index ?? at);
         find = undefined;
@@ -791,17 +898,17 @@ export class EditingSession {
       return outcome;
     };
     return new ItemEdit(
-      () => at !== null && this.writer.isOpen(itemName(undefined, at)),
+      () => at !== null && this.logWriter.isBeingEdited(editedItemId(undefined, at)),
       step => this.inTurn(step),
       verb,
       (field, value, pairs) =>
         send(
-          this.names.footerChange!,
+          this.protocol.changeFooterMethod!,
           { veri_key: field, deger: value, ...(pairs && { veriler: pairs }) },
           'footer',
         ),
       () => (at === null ? undefined : this.footers[at]),
-      placeOf ? 'pop_line' : 'delete_line',
+      findIndex ? 'pop_line' : 'delete_line',
     );
   }
 
@@ -810,31 +917,37 @@ export class EditingSession {
    */
   save(params: unknown = ''): Promise<Outcome<any>> {
     return this.inTurn(async () => {
-      if (!(await this.ready())) return this.state.ended ? DROPPED : { state: 'unknown', unsent: true };
-      const { end, save, key } = this.names;
-      const outcome = await this.ask(end, { [key]: this.document?._key, islem_tipi: save, params });
+      if (!(await this.ensureSynced()))
+        return this.state.ended ? LOGIN_LOST : { state: 'unknown', unsent: true };
+      const { endMethod, saveAction, sessionKeyField } = this.protocol;
+      const outcome = await this.callServer(endMethod, {
+        [sessionKeyField]: this.document?._key,
+        islem_tipi: saveAction,
+        params,
+      });
       if (outcome.state === 'done') this.set({ saved: true });
-      else if (outcome.state === 'unknown' || Number(outcome.reply.code) !== REFUSED) this.doubt = {};
-      if (outcome.state !== 'refused' || (await this.ready())) return outcome;
+      else if (outcome.state === 'unknown' || Number(outcome.reply.code) !== REFUSED_BY_RULE)
+        this.rereadReason = {};
+      if (outcome.state !== 'refused' || (await this.ensureSynced())) return outcome;
       // It may have been refused only because the session is gone, with an earlier arrival of the same save.
-      return this.state.ended ? DROPPED : { state: 'unknown' };
+      return this.state.ended ? LOGIN_LOST : { state: 'unknown' };
     });
   }
 
   /** Ends the session without saving. Nothing is owed to a session that is saved or gone. */
-  async forget(): Promise<Outcome<any> | undefined> {
+  async endWithoutSaving(): Promise<Outcome<any> | undefined> {
     const key = this.state.document?._key;
     if (this.state.saved || this.state.ended || !keyText(key)) return undefined;
     return this.inTurn(async () => {
-      const outcome = await this.discard(key);
+      const outcome = await this.sendDiscard(key);
       this.set({ ended: true });
       return outcome;
     });
   }
-  private discard = (key: unknown) =>
-    this.request(
-      this.names.end,
-      { [this.names.key]: key, islem_tipi: this.names.forget, params: '' },
+  private sendDiscard = (key: unknown) =>
+    this.callWithLoginCheck(
+      this.protocol.endMethod,
+      { [this.protocol.sessionKeyField]: key, islem_tipi: this.protocol.discardAction, params: '' },
       // Nobody waits for it, and the server forgets it by itself.
       true,
     );

@@ -1,19 +1,19 @@
 import type { Row } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { detailName } from './lineCard';
-import type { SessionNames } from './sessionNames';
+import type { SessionProtocol } from './sessionNames';
 
 export type LineId = number;
 
 /** How an answer goes into the local copy. 'unseen': it doesn't show what was done, and the record is read again. */
-export type Takes =
+export type AnswerContent =
   'document' | 'lines' | 'lists' | 'line' | 'deleted' | 'footers' | 'footer' | 'nothing' | 'unseen';
 
 /** A line that came with a step, so that it is known again when the step is repeated. */
-export type Made = [id: LineId, mark: string, name: string];
+export type LineIdentity = [id: LineId, mark: string, name: string];
 
 /** A change of one of a line's serials, lots or variants. Without a value it is deleted. */
-export interface Detail {
+export interface DetailChange {
   list: 'm_seriler' | 'm_varyantlar';
   name: string;
   value?: Row;
@@ -22,7 +22,7 @@ export interface Detail {
 /**
  * The same as the server wants it. Its place and key are others once one before it is deleted, and in every repetition.
  */
-export function detailIn(line: Row, { list, name, value }: Detail): Row {
+export function detailArguments(line: Row, { list, name, value }: DetailChange): Row {
   const isSerial = list === 'm_seriler';
   const rows: Row[] = line[list] ?? [];
   const at = rows.findIndex(row => detailName(row) === name);
@@ -35,13 +35,13 @@ export function detailIn(line: Row, { list, name, value }: Detail): Row {
 }
 
 /** One call that made the record what it is. It names lines by id: positions are new in every repetition. */
-export interface Step {
+export interface EditStep {
   method: string;
   fields: Row;
-  takes: Takes;
+  takes: AnswerContent;
   line?: LineId;
-  detail?: Detail;
-  made?: Made[];
+  detail?: DetailChange;
+  made?: LineIdentity[];
   /** What stood there before one value was changed, and in which unit and currency. */
   was?: unknown[];
   /** By how much the quantities grew with it. */
@@ -51,61 +51,65 @@ export interface Step {
 }
 
 /** All that it takes to build a record up again. */
-export interface Journal {
-  opening: Row;
+export interface EditLog {
+  openArguments: Row;
   /** The lines that the record was opened with. */
-  lines: Made[];
-  steps: Step[];
+  initialLines: LineIdentity[];
+  steps: EditStep[];
 }
 
 /** As the device keeps it: each step stays the same object. */
-export const entriesOf = ({ opening, lines, steps }: Journal): unknown[] => [opening, lines, ...steps];
-export const journalOf = ([opening = {}, lines = [], ...steps]: any[]): Journal => ({
-  opening,
-  lines,
+export const toDraftEntries = ({ openArguments, initialLines, steps }: EditLog): unknown[] => [
+  openArguments,
+  initialLines,
+  ...steps,
+];
+export const fromDraftEntries = ([openArguments = {}, initialLines = [], ...steps]: any[]): EditLog => ({
+  openArguments,
+  initialLines,
   steps,
 });
 
 /** How many codes a repetition sends in one step. */
-const BATCH = 20;
+const MAX_CODES_PER_STEP = 20;
 
-export const CODES = 'barkod_seri_bilgisi';
+export const CODES_FIELD = 'barkod_seri_bilgisi';
 
 /** Names a line or a footer item that is being edited. */
-export const itemName = (line: LineId | undefined, footer: unknown) =>
+export const editedItemId = (line: LineId | undefined, footer: unknown) =>
   line === undefined ? `+${footer}` : `${line}`;
 
 /** Writes the journal of one open record, so that it says no more than is needed to build the record up again. */
-export class JournalWriter {
-  journal: Journal = { opening: {}, lines: [], steps: [] };
+export class EditLogWriter {
+  log: EditLog = { openArguments: {}, initialLines: [], steps: [] };
   /** Lines and footer items that are being edited, with the step that began it: the server can still take that back. */
-  private readonly held = new Map<string, Step>();
+  private readonly stepsThatOpened = new Map<string, EditStep>();
 
-  constructor(private readonly names: SessionNames) {}
+  constructor(private readonly protocol: SessionProtocol) {}
 
-  begin(opening: Row, lines: Made[]): void {
-    this.held.clear();
-    this.journal = { opening, lines, steps: [] };
+  start(openArguments: Row, initialLines: LineIdentity[]): void {
+    this.stepsThatOpened.clear();
+    this.log = { openArguments, initialLines, steps: [] };
   }
 
-  isOpen = (item: string): boolean => this.held.has(item);
-  get openItems(): string[] {
-    return [...this.held.keys()];
+  isBeingEdited = (item: string): boolean => this.stepsThatOpened.has(item);
+  get itemsBeingEdited(): string[] {
+    return [...this.stepsThatOpened.keys()];
   }
 
   /** Adds a step that was carried out. Codes that were scanned one after the other become one step. */
-  add(step: Step, indexOf: (id: LineId) => number): void {
-    const { steps } = this.journal;
+  addStep(step: EditStep, indexOf: (id: LineId) => number): void {
+    const { steps } = this.log;
     const last = steps.at(-1);
-    const codes = [last, step].flatMap(one =>
-      one && this.isPlainScan(one) ? one.fields[CODES] : [undefined],
+    const joinedCodes = [last, step].flatMap(one =>
+      one && this.isBulkScan(one) ? one.fields[CODES_FIELD] : [undefined],
     );
-    if (last && codes.length <= BATCH && !codes.includes(undefined)) {
+    if (last && joinedCodes.length <= MAX_CODES_PER_STEP && !joinedCodes.includes(undefined)) {
       // In the order of the record, as the repetition will bring them.
       const made = [...(last.made ?? []), ...(step.made ?? [])].sort(([a], [b]) => indexOf(a) - indexOf(b));
       steps[steps.length - 1] = {
         ...last,
-        fields: { ...last.fields, [CODES]: codes },
+        fields: { ...last.fields, [CODES_FIELD]: joinedCodes },
         made,
         brought: last.brought && amount(last.brought).plus(amount(step.brought)).toFixed(),
       };
@@ -116,9 +120,9 @@ export class JournalWriter {
     }
   }
 
-  isPlainScan = ({ method, fields, line }: Step): boolean =>
-    method === this.names.scan &&
-    fields.islem_tipi === this.names.batch &&
+  isBulkScan = ({ method, fields, line }: EditStep): boolean =>
+    method === this.protocol.scanMethod &&
+    fields.islem_tipi === this.protocol.bulkCodeType &&
     line === undefined &&
     !Object.keys(fields.params ?? {}).length;
 
@@ -126,25 +130,25 @@ export class JournalWriter {
    * Follows the editing of a line or footer item. When that ends, its steps are struck out if the user has taken them
    * back or has changed nothing. Of a line that was kept only the changes stay: nobody takes them back any more.
    */
-  followItem({ method, fields, line }: Step, result: Row | undefined): void {
-    const { names, held, journal } = this;
-    if (method !== names.line && method !== names.footer) return;
-    const name = itemName(line, fields.alt_index ?? result?.alt_index);
-    const { steps } = journal;
+  trimItemSteps({ method, fields, line }: EditStep, result: Row | undefined): void {
+    const { protocol, stepsThatOpened, log } = this;
+    if (method !== protocol.lineActionMethod && method !== protocol.footerActionMethod) return;
+    const itemId = editedItemId(line, fields.alt_index ?? result?.alt_index);
+    const { steps } = log;
     if (fields.islem_tipi === 'push_line') {
-      held.set(name, steps.at(-1)!);
+      stepsThatOpened.set(itemId, steps.at(-1)!);
       return;
     }
-    const first = held.get(name);
-    held.delete(name);
-    const from = first ? steps.indexOf(first) : -1;
-    const isOwn = (step: Step, at: number) =>
-      at === from || (at > from && itemName(step.line, step.fields.alt_index) === name);
-    const isChanged = steps.filter(isOwn).length > 2 || first?.fields.alt_index === null;
-    const isKept = isChanged && fields.islem_tipi === 'pop_n_forget_line';
-    if (from < 0 || (isKept && line === undefined)) return;
-    const isFrame = (_: Step, at: number) => at === from || at === steps.length - 1;
-    const isNeedless = isKept ? isFrame : isOwn;
-    journal.steps = steps.filter((step, at) => !isNeedless(step, at));
+    const openingStep = stepsThatOpened.get(itemId);
+    stepsThatOpened.delete(itemId);
+    const openedAt = openingStep ? steps.indexOf(openingStep) : -1;
+    const isOfItem = (step: EditStep, at: number) =>
+      at === openedAt || (at > openedAt && editedItemId(step.line, step.fields.alt_index) === itemId);
+    const isChanged = steps.filter(isOfItem).length > 2 || openingStep?.fields.alt_index === null;
+    const isCommitted = isChanged && fields.islem_tipi === 'pop_n_forget_line';
+    if (openedAt < 0 || (isCommitted && line === undefined)) return;
+    const opensOrCloses = (_: EditStep, at: number) => at === openedAt || at === steps.length - 1;
+    const isDropped = isCommitted ? opensOrCloses : isOfItem;
+    log.steps = steps.filter((step, at) => !isDropped(step, at));
   }
 }

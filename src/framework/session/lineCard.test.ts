@@ -1,4 +1,4 @@
-import { trackingOf } from './lineCard';
+import { trackingBadge } from './lineCard';
 
 const line = (takip: string, miktar: string, numbers?: string[], more = {}) => ({
   _key_kalemturu: { _key: 1, takip },
@@ -19,10 +19,10 @@ test.each([
   ['sizes', line('S', '2', [], { m_varyantlar: [{ miktar: '1' }] }), 'V'],
   ['goods of which one is like the other', line('-', '2', []), ''],
 ])('a line shows how many of its numbers are in while some are missing: %s', (_, row, shown) => {
-  const { mark, entered } = trackingOf(row) ?? {};
-  expect([mark, entered].filter(Boolean).join(' ')).toBe(shown);
+  const { letter, entered } = trackingBadge(row) ?? {};
+  expect([letter, entered].filter(Boolean).join(' ')).toBe(shown);
 });
 
 test('an order lacks no lots: they are chosen when its goods leave', () => {
-  expect(trackingOf(line('L', '5', []), true)).toEqual({ mark: 'L' });
+  expect(trackingBadge(line('L', '5', []), true)).toEqual({ letter: 'L' });
 });

@@ -4,19 +4,19 @@ import { FormModel } from '../form/model';
 import { field, page } from '../form/template';
 import { testIo } from '../form/testing';
 import type { Values } from '../form/types';
-import { LiveFields } from './liveFields';
-import { Order } from './order';
+import { ServerFields } from './liveFields';
+import { ChangeQueue } from './order';
 
 /** A header whose server answers when the test says so. */
 function header(widget = 'text') {
   const stored: Values = { tarih: '1', _key_sis_doviz: 1, dovizkuru: '40', not: '', cari: '' };
   const open: Record<string, () => void> = {};
   const sent: string[] = [];
-  const order = new Order(new ScanQueue(async () => true));
-  const live: LiveFields = new LiveFields(
+  const order = new ChangeQueue(new ScanQueue(async () => true));
+  const live: ServerFields = new ServerFields(
     () => form,
     () => stored,
-    order.change,
+    order.enqueue,
   );
   const form: FormModel = new FormModel(
     {
@@ -26,7 +26,7 @@ function header(widget = 'text') {
         {
           on: Object.keys(stored),
           run: (_f, _io, { field: name, value }) =>
-            live.send(name, async () => {
+            live.sendChange(name, async () => {
               sent.push(name);
               await new Promise<void>(go => (open[name] = go));
               stored[name] = value;
@@ -47,25 +47,25 @@ function header(widget = 'text') {
         ),
       ],
     },
-    testIo().session(),
+    testIo().userSettings(),
     () => testIo(),
   );
   const answers = async (name: string) => {
     open[name]!();
     await new Promise(setImmediate);
-    return { ...form.v };
+    return { ...form.values };
   };
   return { form, answers, sent };
 }
 
 test('an answer shows what the server made of a change, and leaves alone what was typed since', async () => {
   const { form, answers } = header();
-  form.choose('tarih', '2');
+  form.setAsUser('tarih', '2');
   form.type('not', 'Acil');
   expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '41', not: 'Acil' });
   form.leave('not');
-  form.choose('tarih', '3');
-  form.choose('dovizkuru', '42');
+  form.setAsUser('tarih', '3');
+  form.setAsUser('dovizkuru', '42');
   expect(await answers('not')).toMatchObject({ tarih: '3', dovizkuru: '42', not: 'Acil' });
   expect(await answers('tarih')).toMatchObject({ tarih: '3', dovizkuru: '42', not: 'Acil' });
   expect(await answers('dovizkuru')).toMatchObject({ tarih: '3', dovizkuru: '42', not: 'Acil' });
@@ -73,19 +73,19 @@ test('an answer shows what the server made of a change, and leaves alone what wa
 
 test('an answer leaves alone a field whose code is looked up', async () => {
   const { form, answers } = header();
-  form.choose('tarih', '2');
+  form.setAsUser('tarih', '2');
   form.seek('dovizkuru', { text: 'C7', over: undefined });
   expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '40' });
-  expect(form.soughtIn('dovizkuru')).toBeDefined();
+  expect(form.pendingLookup('dovizkuru')).toBeDefined();
 });
 
 test('nothing newer goes out before a change is through: sent again, or answered late, that one would replace it', async () => {
   const { form, answers, sent } = header();
-  form.choose('tarih', '2');
-  form.choose('not', 'Pazartesi');
-  form.choose('not', 'Salı');
+  form.setAsUser('tarih', '2');
+  form.setAsUser('not', 'Pazartesi');
+  form.setAsUser('not', 'Salı');
   expect(sent).toEqual(['tarih']);
-  expect(form.v).toMatchObject({ tarih: '2', dovizkuru: '40', not: 'Salı' });
+  expect(form.values).toMatchObject({ tarih: '2', dovizkuru: '40', not: 'Salı' });
   expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '41', not: 'Salı' });
   expect(sent).toEqual(['tarih', 'not']);
   expect(await answers('not')).toMatchObject({ not: 'Salı' });
@@ -94,12 +94,12 @@ test('nothing newer goes out before a change is through: sent again, or answered
 
 test('the rate of another currency is gone at once, and one can be typed before the server’s comes', async () => {
   const { form, answers } = header();
-  form.choose('_key_sis_doviz', 2);
-  expect(form.v.dovizkuru).toBeNull();
-  form.choose('dovizkuru', '42');
+  form.setAsUser('_key_sis_doviz', 2);
+  expect(form.values.dovizkuru).toBeNull();
+  form.setAsUser('dovizkuru', '42');
   expect(await answers('_key_sis_doviz')).toMatchObject({ _key_sis_doviz: 2, dovizkuru: '42' });
   expect(await answers('dovizkuru')).toMatchObject({ dovizkuru: '42' });
-  form.choose('_key_sis_doviz', 3);
+  form.setAsUser('_key_sis_doviz', 3);
   expect(await answers('_key_sis_doviz')).toMatchObject({ _key_sis_doviz: 3, dovizkuru: '41' });
 });
 
@@ -122,13 +122,13 @@ test.each([
     };
     form.seek('cari', { text: 'C7', over: undefined });
     void track(search());
-    form.choose('_key_sis_doviz', 2);
-    form.choose('not', 'Acil');
+    form.setAsUser('_key_sis_doviz', 2);
+    form.setAsUser('not', 'Acil');
     expect(sent).toEqual([]);
     found();
     await new Promise(setImmediate);
     for (const name of order) await answers(name);
     expect(sent).toEqual(order);
-    expect(form.v).toMatchObject({ _key_sis_doviz: 2, not: 'Acil', ...(cari && { cari }) });
+    expect(form.values).toMatchObject({ _key_sis_doviz: 2, not: 'Acil', ...(cari && { cari }) });
   }
 });

@@ -1,31 +1,35 @@
 import type { Row } from '@/core/keys';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { same } from '../delivery/same';
+import { isSameValue } from '../delivery/same';
 import type { FormModel } from '../form/model';
-import { said } from '../form/said';
+import { formatValue } from '../form/said';
 import { valueName } from '../form/template';
 import type { EditingSession } from './editingSession';
-import { cardName } from './lineCard';
+import { lineName } from './lineCard';
 
 /** What is new in a record since its user has read it: how much of which goods, and what he has entered above them. */
-export function newsSince(read: Row, session: EditingSession, form: FormModel): string[] | undefined {
-  const { journal, names } = session;
+export function describeChangesSince(
+  confirmedDocument: Row,
+  session: EditingSession,
+  form: FormModel,
+): string[] | undefined {
+  const { editLog, protocol } = session;
   const document: Row = session.document ?? {};
   const goods = new Map<string, [then: Big, now: Big]>();
-  for (const [at, lines] of [read[names.lines], document[names.lines]].entries())
+  for (const [at, lines] of [confirmedDocument[protocol.linesField], document[protocol.linesField]].entries())
     for (const line of lines ?? []) {
-      const name = cardName(line);
+      const name = lineName(line);
       const many = goods.get(name) ?? [new Big(0), new Big(0)];
       many[at] = many[at]!.plus(amount(line.miktar));
       goods.set(name, many);
     }
-  const entered = journal.steps
-    .filter(({ method, quiet }) => method === names.change && !quiet)
+  const entered = editLog.steps
+    .filter(({ method, quiet }) => method === protocol.changeHeaderMethod && !quiet)
     .map(({ fields }) => fields.veri_key);
   const fields = form.shownFields.filter(({ fieldname }) => {
     const name = valueName(fieldname);
-    return entered.includes(name) && !same(read[name], document[name]);
+    return entered.includes(name) && !isSameValue(confirmedDocument[name], document[name]);
   });
   const news = [
     ...[...goods]
@@ -33,7 +37,7 @@ export function newsSince(read: Row, session: EditingSession, form: FormModel): 
       .map(([name, [then, now]]) => `${name}: ${showNumber(then)} → ${showNumber(now)}`),
     ...fields.map(
       field =>
-        `${translate._(field.title ?? '')}: ${said(field, document[valueName(field.fieldname)]) || '-'}`,
+        `${translate._(field.title ?? '')}: ${formatValue(field, document[valueName(field.fieldname)]) || '-'}`,
     ),
   ];
   return news.length ? news : undefined;

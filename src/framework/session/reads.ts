@@ -1,100 +1,127 @@
 import type { Row } from '@/core/keys';
 import { amount, Big, showNumber, total, whole } from '@/core/numbers';
-import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '../barcode/queue';
-import type { EditingSession, Touched } from './editingSession';
+import {
+  lookupFailure,
+  type ScanFailure,
+  type ScanLogEntry,
+  type ScanLogText,
+  type ScanQueue,
+} from '../barcode/queue';
+import type { EditingSession, LineChange } from './editingSession';
 import type { LineId } from './journal';
-import { cardName, cardOf, type Part, partsOf, unitOfNumbers, unitsOf } from './lineCard';
-import { insist, type OpenRecord } from './road';
+import {
+  type LineDetail,
+  lineDetails,
+  lineName,
+  lineUnits,
+  mainUnitName,
+  stockOrServiceOf,
+} from './lineCard';
+import { callWithRetry, type OpenRecord } from './road';
 
-const partOf = (line: Row | undefined, called?: string): Part | undefined =>
-  partsOf(line).find(({ name }) => name === called);
+const findDetail = (line: Row | undefined, wanted?: string): LineDetail | undefined =>
+  lineDetails(line).find(({ name }) => name === wanted);
 
 /** How much of them was read, and which, if it is one. */
-function changedPart(line: Row, old?: Row): { many: Big; name?: string } | undefined {
-  const changed = partsOf(line)
-    .map(part => ({ ...part, many: part.many.minus(partOf(old, part.name)?.many ?? 0) }))
+function changedDetail(line: Row, previous?: Row): { many: Big; name?: string } | undefined {
+  const changed = lineDetails(line)
+    .map(part => ({ ...part, many: part.quantity.minus(findDetail(previous, part.name)?.quantity ?? 0) }))
     .filter(({ many }) => !many.eq(0));
   return changed.length > 1 ? { many: total(changed, 'many') } : changed[0];
 }
 
 /** Serials and lots that have come to goods which stood there before: no quantity tells of them. */
-export const numbersSince = (
+export const numbersAddedSince = (
   { session }: Pick<OpenRecord, 'session'>,
   before: Map<LineId, Row>,
-): (Read & { line: LineId })[] =>
+): (ScanLogText & { line: LineId })[] =>
   [...session.linesById()].flatMap(([id, line]) => {
-    const old = before.get(id);
-    const isRead = old && changedPart(line, old)?.name;
-    return isRead ? { ...readOf({ id, line, old, added: new Big(0) }), line: id } : [];
+    const previous = before.get(id);
+    const isRead = previous && changedDetail(line, previous)?.name;
+    return isRead ? { ...describeAddition({ id, line, previous, addedQuantity: new Big(0) }), line: id } : [];
   });
 
 /** What a code has put into a line. */
-export function readOf({ id, line, old, added }: Touched): Read {
-  const part = changedPart(line, old);
-  const isMadeOfParts = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
-  const isGone = !old && added.lt(0);
+export function describeAddition({ id, line, previous, addedQuantity }: LineChange): ScanLogText {
+  const detail = changedDetail(line, previous);
+  const hasDetails = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
+  const isGone = !previous && addedQuantity.lt(0);
   // Numbers of goods that stood there before, even if fewer stand there now, or pieces of a box.
-  const isNumber = !!part && !isGone && (added.times(part.many).lte(0) || !added.eq(whole(added)));
-  const isPart = cardOf(line).takip !== 'S' && !!part?.name && (isNumber || part.many.eq(added));
+  const isOnlyDetails =
+    !!detail &&
+    !isGone &&
+    (addedQuantity.times(detail.many).lte(0) || !addedQuantity.eq(whole(addedQuantity)));
+  const isOneDetail =
+    stockOrServiceOf(line).takip !== 'S' &&
+    !!detail?.name &&
+    (isOnlyDetails || detail.many.eq(addedQuantity));
   return {
-    name: cardName(line),
-    detail: part?.name,
-    amount: (isNumber ? part.many : added).toFixed(),
-    unit: isNumber ? unitOfNumbers(line) : unitsOf(line).unit,
-    of: isPart || !isMadeOfParts ? id : undefined,
+    name: lineName(line),
+    detail: detail?.name,
+    amount: (isOnlyDetails ? detail.many : addedQuantity).toFixed(),
+    unit: isOnlyDetails ? mainUnitName(line) : lineUnits(line).unitName,
+    of: isOneDetail || !hasDetails ? id : undefined,
   };
 }
 
-export type Scanned = OpenRecord & { scans: ScanQueue<any> };
+export type ScannableRecord = OpenRecord & { scanQueue: ScanQueue<any> };
 
 /** A line was changed in its editor: what its codes have brought is what stands there now. */
-export function readAnew({ session, scans }: Scanned, id: LineId): void {
-  const reads = scans.reads.get();
-  const newest = reads.find(({ of }) => of === id);
+export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: LineId): void {
+  const entries = scanQueue.log.get();
+  const newest = entries.find(({ of }) => of === id);
   const line = session.lineOf(id);
   if (!newest || !line) return;
-  scans.reads.set(reads.filter(one => one === newest || one.of !== id));
-  scans.tell(readOf({ id, line, added: amount(line.miktar) }), newest.id);
+  scanQueue.log.set(entries.filter(one => one === newest || one.of !== id));
+  scanQueue.writeLog(describeAddition({ id, line, addedQuantity: amount(line.miktar) }), newest.id);
 }
 
 /** Seven pieces of a box of twelve come back as 6,9999999996. */
-const wholeOf = (line: Row = {}): Big => amount(line.anamiktar ?? line.miktar).round(6);
+const mainUnitQuantity = (line: Row = {}): Big => amount(line.anamiktar ?? line.miktar).round(6);
 
 /** Sizes and lots make the quantity of their line, which can't be changed by itself. */
-async function setPart(session: EditingSession, id: LineId, { list, name }: Part, many: Big) {
+async function setDetailQuantity(
+  session: EditingSession,
+  id: LineId,
+  { list, name }: LineDetail,
+  quantity: Big,
+) {
   const edit = session.editLine(id);
-  const outcome = await edit.detail({ list, name, value: { miktar: many.toFixed() } });
-  await edit.keep();
+  const outcome = await edit.changeDetail({ list, name, value: { miktar: quantity.toFixed() } });
+  await edit.commit();
   return outcome;
 }
 
 /** So much was meant of what a code has brought. What else stands in its line stays. */
-export async function correctRead(
-  record: Scanned,
-  corrects: LoggedRead,
-  meant: string,
-): Promise<true | NotTaken> {
-  const { session, road, scans } = record;
-  const id = corrects.of as LineId;
-  const part = partOf(session.lineOf(id), corrects.detail);
-  if (!session.lineOf(id) || (corrects.detail && !part)) return { reason: 'Kalem silinmiş.' };
-  const before = wholeOf(session.lineOf(id));
-  const more = amount(meant).minus(amount(corrects.amount));
-  const many = part?.many.plus(more);
-  if (many?.lte(0)) return { reason: 'Miktarı değiştirilemez.' };
-  const change = () => (many ? setPart(session, id, part!, many) : session.addTo(id, more));
-  const outcome = await insist(road, change, session.wasDone);
-  if (outcome.state === 'refused') return unread(outcome);
+export async function correctScannedQuantity(
+  record: ScannableRecord,
+  logEntry: ScanLogEntry,
+  quantity: string,
+): Promise<true | ScanFailure> {
+  const { session, context, scanQueue } = record;
+  const id = logEntry.of as LineId;
+  const detail = findDetail(session.lineOf(id), logEntry.detail);
+  if (!session.lineOf(id) || (logEntry.detail && !detail)) return { reason: 'Kalem silinmiş.' };
+  const before = mainUnitQuantity(session.lineOf(id));
+  const difference = amount(quantity).minus(amount(logEntry.amount));
+  const detailQuantity = detail?.quantity.plus(difference);
+  if (detailQuantity?.lte(0)) return { reason: 'Miktarı değiştirilemez.' };
+  const change = () =>
+    detailQuantity
+      ? setDetailQuantity(session, id, detail!, detailQuantity)
+      : session.addQuantity(id, difference);
+  const outcome = await callWithRetry(context, change, session.wasCarriedOut);
+  if (outcome.state === 'refused') return lookupFailure(outcome);
   // Without an answer the user has been asked, and has given it up.
-  if (outcome.state === 'done') scans.tell({ amount: meant }, corrects.id);
+  if (outcome.state === 'done') scanQueue.writeLog({ amount: quantity }, logEntry.id);
   const line = session.lineOf(id);
-  const now = wholeOf(line);
+  const now = mainUnitQuantity(line);
   // Six of a lot that was taken for all ten can leave six of the goods.
-  if (part && line && !now.eq(before))
-    road.io.say(
-      `${cardName(line)}: ${showNumber(before)} → ${showNumber(now)} ${unitOfNumbers(line)}`,
+  if (detail && line && !now.eq(before))
+    context.app.showMessage(
+      `${lineName(line)}: ${showNumber(before)} → ${showNumber(now)} ${mainUnitName(line)}`,
       now.lt(before) ? 'Warning' : undefined,
     );
-  record.showHeader();
+  record.refreshHeader();
   return true;
 }

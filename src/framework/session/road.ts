@@ -1,49 +1,49 @@
 import type { AlertType } from '@/core/enums';
 import { hasKey } from '@/core/keys';
-import { connectionIsBack, type Outcome, textsOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import { checkConnection, type Outcome, textsOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/io';
 import type { EditingSession, LineId, Row } from './editingSession';
-import type { Order } from './order';
+import type { ChangeQueue } from './order';
 
-export interface SessionRoad {
+export interface EditContext {
   session: EditingSession;
-  io: Io;
+  app: AppServices;
   /**
    * Before a change is sent: builds the document up in a new session if the old one has ended. False: the user
    * doesn't go on.
    */
-  renewed(): Promise<boolean>;
+  ensureSession(): Promise<boolean>;
 }
 
 /** An open record as the editors of its lines know it. */
 export interface OpenRecord {
   session: EditingSession;
-  road: SessionRoad;
-  order: Order;
+  context: EditContext;
+  changeQueue: ChangeQueue;
   /** Its header follows what the lines have changed. */
-  showHeader(): void;
+  refreshHeader(): void;
 }
 
-const TRIES = 3;
+const MAX_RETRIES = 3;
 /** The outcome when the user doesn't go on. He has been told why. */
-const STOPPED: Outcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
+const USER_STOPPED: Outcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
  * Makes a change, and makes it again if the session has ended under it. Only for changes that can be made twice
  * without harm. If the document is being built up again, that is waited for: its old values would replace the new
  * one.
  */
-export async function steady(
-  { session, renewed }: SessionRoad,
-  run: () => Promise<Outcome<any>>,
+export async function callInLiveSession(
+  { session, ensureSession }: EditContext,
+  call: () => Promise<Outcome<any>>,
 ): Promise<Outcome<any>> {
   for (let tries = 0; ; tries++) {
-    if (!(await renewed())) return STOPPED;
-    const { generation } = session;
-    const outcome = await run();
+    if (!(await ensureSession())) return USER_STOPPED;
+    const { sessionNumber } = session;
+    const outcome = await call();
     // The new session can end too. After some tries it is left to the user.
-    const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
-    if (!lost || tries === TRIES) return outcome;
+    const isSessionLost = outcome.state === 'unknown' && session.hasEndedSince(sessionNumber);
+    if (!isSessionLost || tries === MAX_RETRIES) return outcome;
   }
 }
 
@@ -51,66 +51,67 @@ export async function steady(
  * Sends codes, again for as long as their session ends under them. The lines as they stood before tell what has come in.
  * Undefined: the user doesn't go on.
  */
-export async function scanInto(
-  { session, renewed }: SessionRoad,
-  kind: string,
-  rows: Row[],
+export async function sendCodes(
+  { session, ensureSession }: EditContext,
+  codeType: string,
+  codes: Row[],
   line?: LineId,
 ): Promise<{ outcome: Outcome<any>; before: Map<LineId, Row> } | undefined> {
-  while (await renewed()) {
+  while (await ensureSession()) {
     const before = session.linesById();
-    const { generation } = session;
-    const outcome = await session.scan(kind, rows, line, {}, before);
+    const { sessionNumber } = session;
+    const outcome = await session.scanCodes(codeType, codes, line, {}, before);
     if (outcome.state !== 'unknown') return { outcome, before };
     // The codes may be in although the answer was lost: read the record to find out.
     await session.refresh();
-    if (!session.hasEndedSince(generation))
-      return { outcome, before: session.wasDone(outcome) ? before : session.linesById() };
+    if (!session.hasEndedSince(sessionNumber))
+      return { outcome, before: session.wasCarriedOut(outcome) ? before : session.linesById() };
   }
   return undefined;
 }
 
-const UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olabilir.';
+const MAY_BE_UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olabilir.';
 
 /**
  * Makes a change over a bad connection: repeats it once by itself, then as often as the user wants. For what must not
  * come in twice, `isIn` says whether the document has it already; the document is read again before that.
  */
-export async function insist(
-  road: SessionRoad,
-  run: () => Promise<Outcome<any>>,
-  isIn?: (outcome: Outcome) => boolean,
+export async function callWithRetry(
+  context: EditContext,
+  call: () => Promise<Outcome<any>>,
+  isAlreadyDone?: (outcome: Outcome) => boolean,
 ): Promise<Outcome<any>> {
-  const { session, io } = road;
-  const again = async (asks = true) => {
-    const goesOn = !asks || (await confirm(io, 'Uyarı!', UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']));
+  const { session, app } = context;
+  const waitForRetry = async (mayAskUser = true) => {
+    const wantsRetry =
+      !mayAskUser || (await confirm(app, 'Uyarı!', MAY_BE_UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']));
     // The record is read first, which doesn't look by itself whether there is a connection again.
-    if (goesOn) await connectionIsBack();
-    return goesOn;
+    if (wantsRetry) await checkConnection();
+    return wantsRetry;
   };
-  const sayIn = () => io.say('Son girdiğiniz belgeye geçti.', 'Success');
+  const showArrived = () => app.showMessage('Son girdiğiniz belgeye geçti.', 'Success');
   for (let tries = 0; ; tries++) {
-    const outcome = await steady(road, run);
-    if (outcome.state === 'done' && tries) sayIn();
+    const outcome = await callInLiveSession(context, call);
+    if (outcome.state === 'done' && tries) showArrived();
     if (outcome.state !== 'unknown' || session.state.ended) return outcome;
-    if (!(await again(tries > 0))) return outcome;
-    if (!isIn) continue;
-    while (!(await session.refresh()) && !session.state.ended) if (!(await again())) return outcome;
+    if (!(await waitForRetry(tries > 0))) return outcome;
+    if (!isAlreadyDone) continue;
+    while (!(await session.refresh()) && !session.state.ended) if (!(await waitForRetry())) return outcome;
     // What an ended session had is gone with it: a new one is asked for first.
-    if (session.state.ended || !isIn(outcome)) continue;
-    sayIn();
+    if (session.state.ended || !isAlreadyDone(outcome)) continue;
+    showArrived();
     return { state: 'done', reply: { code: 200 } };
   }
 }
 
 /** Takes a line out of the record, and tells the user what came of it. */
-export async function removeLine(road: SessionRoad, id: LineId): Promise<boolean> {
-  const { session, io } = road;
+export async function removeLine(context: EditContext, id: LineId): Promise<boolean> {
+  const { session, app } = context;
   // Of two lines with the same goods the one that is left can't be told from the one that is gone.
-  const isGone = (sent: Outcome) => session.indexOf(id) < 0 || session.wasDone(sent);
-  const outcome = await insist(road, () => session.deleteLine(id), isGone);
-  sayRefusal(io, outcome);
-  if (outcome.state === 'done') io.say('Kalem silindi.', 'Warning');
+  const isGone = (sent: Outcome) => session.indexOf(id) < 0 || session.wasCarriedOut(sent);
+  const outcome = await callWithRetry(context, () => session.deleteLine(id), isGone);
+  showRefusal(app, outcome);
+  if (outcome.state === 'done') app.showMessage('Kalem silindi.', 'Warning');
   return outcome.state === 'done';
 }
 
@@ -121,55 +122,57 @@ export interface ServerQuestion {
   /** The material or order that it is about. */
   _key?: unknown;
   /** Nothing to decide. */
-  notice: boolean;
+  isNotice: boolean;
   value: unknown;
 }
 
-export const questionsOf = (reply: Row | undefined): ServerQuestion[] =>
+export const serverQuestionsIn = (reply: Row | undefined): ServerQuestion[] =>
   (Array.isArray(reply?.s_warnings) ? reply.s_warnings : reply?.s_warnings ? [reply.s_warnings] : []).flatMap(
     (entry: Row) => {
       const name = Object.keys(entry).find(one => one !== '_key');
       if (!name) return [];
       const value = entry[name];
-      return [{ name, value, text: String(value), _key: entry._key, notice: name.split('.')[0] === 'info' }];
+      return [
+        { name, value, text: String(value), _key: entry._key, isNotice: name.split('.')[0] === 'info' },
+      ];
     },
   );
 
 /** Puts one question. Leaving it is a no: only a button agrees. */
-export async function answerTo(
-  io: Io,
-  { text, notice }: ServerQuestion,
+export async function askServerQuestion(
+  app: AppServices,
+  { text, isNotice }: ServerQuestion,
   title: string,
-  yes = 'Tamam',
-  no = 'Vazgeç',
+  yesButton = 'Tamam',
+  noButton = 'Vazgeç',
 ): Promise<boolean> {
-  if (notice) {
-    await io.ask(title, text, ['Tamam'], 'Info');
+  if (isNotice) {
+    await app.askUser(title, text, ['Tamam'], 'Info');
     return true;
   }
-  return (await io.ask(title, text, [yes, no], 'Warning')) === yes;
+  return (await app.askUser(title, text, [yesButton, noButton], 'Warning')) === yesButton;
 }
 
 export const confirm = async (
-  io: Io,
+  app: AppServices,
   title: string,
   text: string,
   type: AlertType = 'Warning',
   [yes, no]: [string, string] = ['Tamam', 'Vazgeç'],
-): Promise<boolean> => (await io.ask(title, text, [yes, no], type)) === yes;
+): Promise<boolean> => (await app.askUser(title, text, [yes, no], type)) === yes;
 
 /** Why the server refused a call. Failures of the connection have been said by `webservice` already. */
-export const refusalIn = (outcome: Outcome<any>): readonly string[] | undefined =>
+export const refusalReasons = (outcome: Outcome<any>): readonly string[] | undefined =>
   outcome.state === 'refused' && [0, 202].includes(Number(outcome.reply.code)) ? outcome.reasons : undefined;
 
-export function sayRefusal(io: Io, outcome: Outcome<any>): void {
-  const reasons = refusalIn(outcome);
-  if (reasons) io.say(reasons, 'Error');
+export function showRefusal(app: AppServices, outcome: Outcome<any>): void {
+  const reasons = refusalReasons(outcome);
+  if (reasons) app.showMessage(reasons, 'Error');
 }
 
-export function sayWarnings(io: Io, reply: Row): void {
+export function showWarnings(app: AppServices, reply: Row): void {
   const warnings = textsOf(reply.warnings);
-  if (warnings.length) io.say(warnings, 'Warning');
+  if (warnings.length) app.showMessage(warnings, 'Warning');
 }
 
 export const keyOrZero = (key: unknown): any => (hasKey(key) ? key : 0);

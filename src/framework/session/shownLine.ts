@@ -1,10 +1,10 @@
 import type { Row } from '@/core/keys';
 import { type Columns, cardColumns } from '../form/lineCards';
 import { type Page, valueName } from '../form/template';
-import { cardName, cardOf, unitsOf } from './lineCard';
+import { lineName, lineUnits, stockOrServiceOf } from './lineCard';
 
 /** Goods and services read alike: what their cards call the fields that differ. */
-const NAMES: Record<string, string> = {
+const COLUMN_OF_FIELD: Record<string, string> = {
   _key_kalemturu: 'kod',
   _key_scf_stokkart: 'kod',
   _key_scf_kalem_birimleri: 'birim',
@@ -13,23 +13,23 @@ const NAMES: Record<string, string> = {
 };
 
 /** A line as its card shows it. */
-export function shownLine(line: Row): Row {
-  const card = cardOf(line);
+export function toCardRow(line: Row): Row {
+  const card = stockOrServiceOf(line);
   const kod = card.stokkartkodu ?? card.hizmetkartkodu ?? '';
   return {
     ...line,
     kod,
-    aciklama: cardName(line),
-    birim: unitsOf(line).unit,
+    aciklama: lineName(line),
+    birim: lineUnits(line).unitName,
     doviz: line._key_sis_doviz?.adi ?? '',
     _key_kalemturu: { ...card, stokkartkodu: kod },
   };
 }
 
 /** What the cards of an open record's lines can show. */
-export function lineColumns(page: Page): Columns {
+export function lineCardColumns(page: Page): Columns {
   const alanlar = page.alanlar.map(field => {
-    const fieldname = NAMES[valueName(field.fieldname)];
+    const fieldname = COLUMN_OF_FIELD[valueName(field.fieldname)];
     return fieldname ? { fieldname, title: field.title, widgettype: 'text' } : field;
   });
   const { types, titles } = cardColumns({ ...page, alanlar });

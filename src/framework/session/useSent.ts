@@ -4,11 +4,11 @@ import { useState } from 'react';
  * For a field whose value the server keeps: shows what is typed, then what was sent until its answer is there, then,
  * whatever came of it, what the server says. An empty field sends nothing.
  */
-export function useSent(stored: unknown, send: (value: string) => Promise<unknown>) {
+export function useServerValue(stored: unknown, send: (value: string) => Promise<unknown>) {
   const [draft, setDraft] = useState<string | null>();
   const [sent, setSent] = useState<{ value: string }>();
   const value = sent?.value ?? String(stored ?? '');
-  async function change(next: string) {
+  async function sendValue(next: string) {
     const mine = { value: next };
     setSent(mine);
     await send(next);
@@ -19,8 +19,8 @@ export function useSent(stored: unknown, send: (value: string) => Promise<unknow
     onChange: setDraft,
     onDone(typed: string | null) {
       setDraft(undefined);
-      if (typed) void change(typed);
+      if (typed) void sendValue(typed);
     },
   };
-  return { value, change, field };
+  return { value, change: sendValue, field };
 }

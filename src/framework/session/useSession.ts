@@ -9,9 +9,9 @@ interface SessionView extends SessionState {
 
 /** What the server's answers have made of the record. What a screen draws comes from here, not from the session. */
 export function useSession(session: EditingSession): SessionView {
-  const state = useCell(session.shown);
-  const { names } = session;
-  const lines: Row[] = state.document?.[names.lines] ?? [];
-  const footers: Row[] = (names.footers && state.document?.[names.footers]) || [];
-  return { ...state, lines, footers, lineOf: id => lines[state.ids.indexOf(id)] };
+  const state = useCell(session.stateCell);
+  const { protocol } = session;
+  const lines: Row[] = state.document?.[protocol.linesField] ?? [];
+  const footers: Row[] = (protocol.footersField && state.document?.[protocol.footersField]) || [];
+  return { ...state, lines, footers, lineOf: id => lines[state.lineIds.indexOf(id)] };
 }

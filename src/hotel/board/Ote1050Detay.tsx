@@ -66,7 +66,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
     sending.current = false;
     setBusy(false);
     // Without an answer the board tells whether it was done.
-    if (answer.state !== 'refused') changes.note();
+    if (answer.state !== 'refused') changes.reloadLists();
     if (answer.state === 'done') {
       setRoom(now => ({ ...now, odadurum }));
       setChanged(true);

@@ -1,7 +1,7 @@
 import { type Key, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf, webservice } from '@/core/webservice';
-import { type Said, unusual } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/rules';
 import { pickers, type Selection } from './selection';
 import { stateOf } from './states';
 
@@ -39,11 +39,11 @@ export async function readRoom({ _key, odano }: Room): Promise<Room | undefined>
 }
 
 /** What housekeeping says against a guest who moves in now. */
-export async function roomDoubt(room: Room): Promise<Said> {
+export async function roomDoubt(room: Room): Promise<RuleAnswer> {
   const { odadurum } = (room.odano && (await readRoom(room))) || {};
-  if (odadurum === 'A') return unusual(`${room.odano} ${translate._('numaralı oda arızalı!')}`);
+  if (odadurum === 'A') return warning(`${room.odano} ${translate._('numaralı oda arızalı!')}`);
   const word = odadurum !== 'T' && stateOf(odadurum)?.word;
-  return word && unusual(translate._('%s numaralı oda: %s', { r: [room.odano, translate._(word)] }));
+  return word && warning(translate._('%s numaralı oda: %s', { r: [room.odano, translate._(word)] }));
 }
 
 /** What each picker offers, by its field. One that can't be read offers nothing. */

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { report, rowDesign } from '@/framework/list/entries';
+import { designAction, reportAction } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { grid, readOnly } from '../grid';
@@ -9,15 +9,15 @@ export const Ote1060 = defineList({
   title: 'Pos Kartları',
   method: 'ote_poskarti_listele',
   rights: readOnly('ote1060'),
-  base: {
+  baseRequest: {
     filters: [
       ['rezdurumu', '=', 'K'],
       ['durum', '=', 'A'],
     ],
   },
-  search: ['kartno'],
-  row: { name: 'kartno', design: grid(['kartno', '', '"Oda No:"+odano'], ['misafiradisoyadi']) },
-  tap: null,
+  searchFields: ['kartno'],
+  row: { nameField: 'kartno', design: grid(['kartno', '', '"Oda No:"+odano'], ['misafiradisoyadi']) },
+  tapAction: null,
 });
 
 /** An agency owes and pays through its current account. Some reports ask for it by a name of its own. */
@@ -31,20 +31,20 @@ export const Ote2000 = defineList({
   title: 'Acente Listesi',
   method: 'ote_acente_listele',
   rights: readOnly('ote2000'),
-  search: ['adi', 'kodu'],
+  searchFields: ['adi', 'kodu'],
   options: [status('Aktif-Pasif')],
   row: {
-    name: 'adi',
+    nameField: 'adi',
     design: grid(['kodu', '', 'kontratdovizadi'], [], ['adi', '', 'odemesekli+doviz1']),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
   reports: row =>
     row._key_scf_carikart
       ? [
-          report('scf1110a', 'Cari Hesap Ekstresi', account, 'ote.ote2000.00'),
-          report('scf1111a', 'Cari Hesap Mutabakat Formu', account, 'scf.scf1100.05'),
-          report('ote2020a', 'Acente Kredi Kapatma Fişleri', account, 'ote.ote1200.00'),
+          reportAction('scf1110a', 'Cari Hesap Ekstresi', account, 'ote.ote2000.00'),
+          reportAction('scf1111a', 'Cari Hesap Mutabakat Formu', account, 'scf.scf1100.05'),
+          reportAction('ote2020a', 'Acente Kredi Kapatma Fişleri', account, 'ote.ote1200.00'),
         ]
       : [],
 });
@@ -54,20 +54,20 @@ export const Ote2100 = defineList({
   title: 'Acente Kontratları',
   method: 'ote_acente_kontrat_listele',
   rights: readOnly('ote2100'),
-  search: ['acentaadi', 'kontratno', 'aciklama'],
+  searchFields: ['acentaadi', 'kontratno', 'aciklama'],
   options: [status('Aktif-Pasif')],
   row: {
-    name: 'kontratno',
+    nameField: 'kontratno',
     design: grid(
       ['acentaadi+"-"+acentakodu', '', 'kontratno+"/"+dovizadi'],
       [],
       ['baslangictarihi+"/"+bitistarihi', '', 'aciklama'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
   reports: [
-    report(
+    reportAction(
       'ote2101a',
       'Acenta Kontratı',
       ({ _key, kontratno }) => ({ kontratno: { _key, kontratno } }),

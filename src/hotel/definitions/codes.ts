@@ -1,10 +1,10 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { ACTIVE, status } from '@/framework/list/options';
 import { grid, readOnly } from '../grid';
 
-const picked = { tap: null, menu: [rowDesign] };
-const code = { name: 'kodu', design: grid(['kodu'], ['aciklama']) };
+const picked = { tapAction: null, rowMenu: [designAction] };
+const code = { nameField: 'kodu', design: grid(['kodu'], ['aciklama']) };
 
 export const Ote9070 = defineList({
   ...picked,
@@ -12,8 +12,8 @@ export const Ote9070 = defineList({
   title: 'Pansiyon Listesi',
   method: 'ote_pansiyon_listele',
   rights: { list: 'ote.ote9070.00' },
-  search: ['pansiyonkodu'],
-  row: { name: 'pansiyonkodu', design: grid(['pansiyonkodu'], ['aciklama']) },
+  searchFields: ['pansiyonkodu'],
+  row: { nameField: 'pansiyonkodu', design: grid(['pansiyonkodu'], ['aciklama']) },
 });
 
 export const Ote9080 = defineList({
@@ -22,7 +22,7 @@ export const Ote9080 = defineList({
   title: 'Pazar Tanımları',
   method: 'ote_market_listele',
   rights: readOnly('ote9080'),
-  search: ['kodu'],
+  searchFields: ['kodu'],
   row: code,
 });
 
@@ -32,8 +32,8 @@ export const Ote9090 = defineList({
   title: 'Oda Özellikleri Listesi',
   method: 'ote_oda_ozellik_listele',
   rights: readOnly('ote9090'),
-  search: ['ozellikkodu', 'aciklama'],
-  row: { name: 'ozellikkodu', design: grid(['ozellikkodu'], ['aciklama']) },
+  searchFields: ['ozellikkodu', 'aciklama'],
+  row: { nameField: 'ozellikkodu', design: grid(['ozellikkodu'], ['aciklama']) },
 });
 
 export const Ote9100 = defineList({
@@ -43,8 +43,8 @@ export const Ote9100 = defineList({
   method: 'ote_departman_listele',
   template: 'Ote9100',
   rights: readOnly('Ote9100'),
-  search: ['kodu'],
-  row: { name: 'kodu', design: grid(['kodu'], ['', '', 'kdvorani sayi'], ['aciklama', 'hizmetkodu']) },
+  searchFields: ['kodu'],
+  row: { nameField: 'kodu', design: grid(['kodu'], ['', '', 'kdvorani sayi'], ['aciklama', 'hizmetkodu']) },
 });
 
 export const Ote9130 = defineList({
@@ -53,7 +53,7 @@ export const Ote9130 = defineList({
   title: 'Kaynak Tanımları',
   method: 'ote_kaynak_listele',
   rights: readOnly('ote9130'),
-  search: ['kodu', 'aciklama'],
+  searchFields: ['kodu', 'aciklama'],
   row: code,
 });
 
@@ -63,9 +63,9 @@ export const Ote9140 = defineList({
   title: 'Vip Listesi',
   method: 'ote_vipkarti_listele',
   rights: readOnly('ote9140'),
-  search: ['kodu', 'aciklama'],
+  searchFields: ['kodu', 'aciklama'],
   row: code,
-  functional: { title: 'VIP Listesi', search: ['kodu'] },
+  functional: { title: 'VIP Listesi', searchFields: ['kodu'] },
 });
 
 export const Ote9150 = defineList({
@@ -74,7 +74,7 @@ export const Ote9150 = defineList({
   title: 'Gazete Listesi',
   method: 'ote_gazete_listele',
   rights: readOnly('ote9150'),
-  search: ['kodu', 'aciklama'],
+  searchFields: ['kodu', 'aciklama'],
   options: [status('Aktif-Pasif')],
   row: code,
 });
@@ -86,14 +86,14 @@ export const Ote9160 = defineList({
   method: 'ote_depozito_listele',
   template: 'Ote9160',
   rights: readOnly('Ote9160'),
-  search: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
-  options: [{ ...status('Aktif-Pasif'), start: undefined }],
+  searchFields: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
+  options: [{ ...status('Aktif-Pasif'), initialValue: undefined }],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: grid(['kodu', '', 'durum'], [], ['ekleyenkullaniciadi+_date', '', 'aciklama']),
-    words: { durum: ACTIVE },
+    valueTexts: { durum: ACTIVE },
   },
-  functional: { rights: readOnly('ote9160'), search: ['kodu', 'aciklama', 'ekleyenkullaniciadi'] },
+  functional: { rights: readOnly('ote9160'), searchFields: ['kodu', 'aciklama', 'ekleyenkullaniciadi'] },
 });
 
 export const Ote3210 = defineList({
@@ -102,8 +102,8 @@ export const Ote3210 = defineList({
   title: 'Arıza-Bakım Kodları Listesi',
   method: 'ote_arizabakimkodlari_listele',
   rights: { list: 'ote.ote3210.00' },
-  search: ['kodu'],
-  row: { name: 'kodu', design: grid(['kodu'], [], ['aciklama']) },
+  searchFields: ['kodu'],
+  row: { nameField: 'kodu', design: grid(['kodu'], [], ['aciklama']) },
   functional: { rights: { list: true } },
 });
 
@@ -113,10 +113,10 @@ export const Ote3500 = defineList({
   title: 'Otel Personel Listesi',
   method: 'ote_personel_listele',
   rights: { list: 'ote.ote3500.00' },
-  search: ['kodu'],
-  options: [{ ...status('Aktif-Pasif'), start: undefined }],
+  searchFields: ['kodu'],
+  options: [{ ...status('Aktif-Pasif'), initialValue: undefined }],
   row: {
-    name: 'adisoyadi',
+    nameField: 'adisoyadi',
     design: grid(['kodu', 'adisoyadi', 'gorevi'], [], ['', '', 'ekleyenkullaniciadi']),
   },
 });
@@ -128,9 +128,9 @@ export const Ote4010 = defineList({
   method: 'ote_hizmetrezkarti_listele',
   template: 'Ote4010',
   rights: readOnly('Ote4010'),
-  search: ['fisno'],
+  searchFields: ['fisno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: grid(['fisno'], ['odano', 'tutar', 'misafiradisoyadi'], ['notlar']),
   },
 });

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
-import { ALL, type Choice } from '@/framework/list/types';
+import { type Choice, NO_RESTRICTION } from '@/framework/list/types';
 import { grid, readOnly } from '../grid';
 
 const STATES: Choice[] = [
@@ -17,16 +17,16 @@ export const Ote9000 = defineList({
   title: 'Oda Listesi',
   method: 'ote_oda_listele',
   rights: readOnly('ote9000'),
-  search: ['odano'],
+  searchFields: ['odano'],
   // Who moves first looks for a room like his own.
-  meant: (text, { opening: { parameters } }) =>
+  exactMatch: (text, { screenParams: { parameters } }) =>
     !text && parameters?.odatipi ? ['odatipi', '=', parameters.odatipi] : undefined,
   options: [
     {
       key: 'bosdolu',
       title: 'Boş/Oda',
       choices: [
-        [ALL, '...'],
+        [NO_RESTRICTION, '...'],
         ['B', 'Boş Odalar'],
         ['L', 'Blokeli Odalar'],
         ['D', 'Dolu Odalar'],
@@ -35,7 +35,7 @@ export const Ote9000 = defineList({
     {
       key: 'odadurum',
       title: 'Oda Durumu',
-      choices: [[ALL, '...'], ...STATES],
+      choices: [[NO_RESTRICTION, '...'], ...STATES],
     },
     {
       key: 'durum',
@@ -43,22 +43,22 @@ export const Ote9000 = defineList({
       choices: [
         ['A', 'Aktif'],
         ['P', 'Kullanım Dışı'],
-        [ALL, 'Tümü'],
+        [NO_RESTRICTION, 'Tümü'],
       ],
-      start: 'A',
+      initialValue: 'A',
     },
   ],
   row: {
-    name: 'odano',
+    nameField: 'odano',
     design: grid(
       ['odano', 'odatipi', 'odadurum'],
       ['odamanzara', 'otelblok', 'yataktipi'],
       ['misafiradisoyadi', 'kontratdovizadi'],
     ),
-    words: { odadurum: Object.fromEntries(STATES) },
+    valueTexts: { odadurum: Object.fromEntries(STATES) },
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Ote9040 = defineList({
@@ -66,11 +66,11 @@ export const Ote9040 = defineList({
   title: 'Oda Tipleri Listesi',
   method: 'ote_oda_tipi_listele',
   rights: readOnly('ote9040'),
-  search: ['tipkodu'],
+  searchFields: ['tipkodu'],
   options: [status('Aktif-Pasif')],
-  row: { name: 'tipkodu', design: grid(['tipkodu'], ['aciklama']) },
-  tap: null,
-  menu: [rowDesign],
+  row: { nameField: 'tipkodu', design: grid(['tipkodu'], ['aciklama']) },
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 /** Where a room lies. Whoever may see the guests may see these. */
@@ -80,10 +80,10 @@ const place = (code: string, title: string, method: string) =>
     title,
     method,
     rights: readOnly('ote1100'),
-    search: ['adi'],
-    row: { name: 'kodu', design: grid(['kodu'], ['aciklama']) },
-    tap: null,
-    menu: [rowDesign],
+    searchFields: ['adi'],
+    row: { nameField: 'kodu', design: grid(['kodu'], ['aciklama']) },
+    tapAction: null,
+    rowMenu: [designAction],
   });
 
 export const Ote9020 = place('Ote9020', 'Oda Konumları', 'ote_oda_konum_listele');

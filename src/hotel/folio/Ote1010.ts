@@ -1,9 +1,9 @@
 import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { ofSlip, onRecord, report, rowDesign } from '@/framework/list/entries';
+import { actionsOnRecord, designAction, reportAction, slipParameter } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { NOTHING } from '@/framework/rows/fields';
+import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
 import { ofStay } from '../reservations/reports';
 import { folioNames } from './Ote1200';
 
@@ -13,14 +13,14 @@ export const Ote1010 = defineList<Row>({
   title: 'Folyo Hareketleri',
   method: 'ote_folyoislem_hareketleri_listele',
   rights: { list: 'ote.ote1200.00', add: true },
-  base: c => ({ params: { _key: c.opening.parameters?.dataScreen?._key } }),
+  baseRequest: list => ({ params: { _key: list.screenParams.parameters?.dataScreen?._key } }),
   row: {
-    name: 'fisno',
-    words: {
+    nameField: 'fisno',
+    valueTexts: {
       odemeturu: { A: 'Acente', E: 'Ekstra' },
       turu: folioNames,
-      yerelborc: NOTHING,
-      yerelalacak: NOTHING,
+      yerelborc: ZERO_AS_EMPTY,
+      yerelalacak: ZERO_AS_EMPTY,
     },
     design: design(
       ['fisno black 12 left 5', 'odemeturu black 12 left 5', 'turu #1B7446 12 right 5'],
@@ -33,18 +33,21 @@ export const Ote1010 = defineList<Row>({
       ],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
   // Only a slip has a slip to print.
-  reports: [report('ote1201a', 'Folyo İşlem Fişi', ofSlip)],
-  add: (_, c) =>
-    onRecord(
+  reports: [reportAction('ote1201a', 'Folyo İşlem Fişi', slipParameter)],
+  addMenu: (_, list) =>
+    actionsOnRecord(
       [
-        report<Row>('ote1010a', 'Konaklama Ekstresi', ofStay),
-        report<Row>('ote1001a', 'Rezervasyon Formu', ofStay),
-        report<Row>('ote1200a', 'Folyo İşlemleri Listesi', ofStay),
+        reportAction<Row>('ote1010a', 'Konaklama Ekstresi', ofStay),
+        reportAction<Row>('ote1001a', 'Rezervasyon Formu', ofStay),
+        reportAction<Row>('ote1200a', 'Folyo İşlemleri Listesi', ofStay),
       ],
-      { ...c.opening.parameters?.dataScreen, _key: keyText(c.opening.parameters?.dataScreen?._key) },
+      {
+        ...list.screenParams.parameters?.dataScreen,
+        _key: keyText(list.screenParams.parameters?.dataScreen?._key),
+      },
       'print',
     ),
   addButton: { label: 'Raporlar', icon: 'print' },

@@ -1,9 +1,9 @@
 import { folioKinds, methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { add, five, form } from '@/framework/list/entries';
+import { newRecordAction, recordForm, standardRights } from '@/framework/list/entries';
 import { closedAccount } from '@/framework/records/stay';
 import { grid } from '../grid';
 
@@ -20,32 +20,35 @@ export const addRights: Record<string, string> = {
   [folioKinds.credit]: 'ote.ote1200.02.03',
 };
 const kind = (key: string, text: string, selectedMenuItem: string) =>
-  add(key, text, { selectedMenuItem }, { right: addRights[selectedMenuItem] });
+  newRecordAction(key, text, { selectedMenuItem }, { right: addRights[selectedMenuItem] });
 
 export const Ote1200 = defineList({
   code: 'Ote1200',
   title: 'Folyo İşlemleri',
   method: 'ote_folyoislem_listele',
   template: 'Ote1200',
-  rights: five('ote.ote1200'),
-  search: ['fisno'],
+  rights: standardRights('ote.ote1200'),
+  searchFields: ['fisno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: grid(['fisno', 'misafiradisoyadi', 'belgeno'], ['', '', 'turu'], ['odano', '', 'departmanadi']),
-    words: { turu: folioNames },
+    valueTexts: { turu: folioNames },
   },
-  record: form('Ote1201', title, { add: ({ turu }) => addRights[turu] }),
+  record: recordForm('Ote1201', title, { addRight: ({ turu }) => addRights[turu] }),
   remove: {
     method: methods.folyoIslemSil,
     entity: title,
     async holds({ yerelborc, yerelalacak, _key_ote_rezervasyonkarti: stay }) {
       const sum = amount(yerelborc).plus(amount(yerelalacak));
-      return [!sum.eq(0) && zxcommon.zxNumericEdit(sum, 'yerelpara'), await closedAccount(stay, outside.call)]
+      return [
+        !sum.eq(0) && zxcommon.zxNumericEdit(sum, 'yerelpara'),
+        await closedAccount(stay, appServices.callServer),
+      ]
         .filter(Boolean)
         .join('\n');
     },
   },
-  add: [
+  addMenu: [
     kind('folyo_islem', 'Folyo İşlem', folioKinds.charge),
     kind('folyo_iade', 'Folyo İade', folioKinds.refund),
     kind('kredi_kapatma', 'Kredi Kapatma', folioKinds.credit),

@@ -9,9 +9,9 @@ import { amount, type Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, listArgs, resultOf, rowsOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { outside } from '@/framework/io';
-import { agrees } from '@/framework/question/consent';
-import { large, type Said } from '@/framework/question/rules';
+import { appServices } from '@/framework/io';
+import { confirmWithLines } from '@/framework/question/consent';
+import { large, type RuleAnswer } from '@/framework/question/rules';
 import { hasLeft } from '@/framework/records/stay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { warn } from '@/ui/dialogs/dialogs';
@@ -87,7 +87,7 @@ export function Ote1200Transfer(props: Props) {
   const set = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
 
   /** Once they are in the other folio, nobody tells them from its own. */
-  async function moved(): Promise<Said> {
+  async function moved(): Promise<RuleAnswer> {
     const [, target] = hedefFolyo.find(([key]) => sameKey(key, kart.hedefrezkey)) ?? [];
     const kind = kinds.find(([code]) => code === kart.odemeturu)?.[1];
     setBusy(true);
@@ -99,7 +99,7 @@ export function Ote1200Transfer(props: Props) {
 
   async function transfer() {
     const question = ['Folyo Transfer', 'Folyo hareketleri aktarılacak. Devam edilsin mi?'] as const;
-    if (!(await agrees(outside, question, moved))) return;
+    if (!(await confirmWithLines(appServices, question, moved))) return;
     setBusy(true);
     const closed = await closedFolio(webservice.call, _key, kart.hedefrezkey);
     if (closed) {
@@ -114,7 +114,7 @@ export function Ote1200Transfer(props: Props) {
         'Sunucudan cevap gelmedi. Transfer yapılmış olabilir; tekrar göndermeden önce folyoya bakın.',
       ));
     infoPanel.updatePanel('Başarılı', 'Success');
-    changes.note();
+    changes.reloadLists();
     navigation.pop(componentId);
   }
 

@@ -7,10 +7,10 @@ import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { choicesOf, field, pagesWith, valueName } from '@/framework/form/template';
-import type { By, Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
+import type { ChangedBy, FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
 import { unless } from '@/framework/form/unless';
 import { comesIn, each } from '@/framework/form/vouchers';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import {
   beginsInOwnBox,
   currencyBringsBox,
@@ -24,8 +24,9 @@ import { addRights } from './Ote1200';
 
 const BOX = 'kasa_key_scf_kasa';
 
-const kindOf = (f: Form): string => String(f.v.turu ?? f.opener.selectedMenuItem ?? folioKinds.charge);
-const isCashSale = (f: Form): boolean => !!f.opener.type || hasKey(keyOf(f.record[BOX]));
+const kindOf = (form: Form): string =>
+  String(form.values.turu ?? form.screenParams.selectedMenuItem ?? folioKinds.charge);
+const isCashSale = (form: Form): boolean => !!form.screenParams.type || hasKey(keyOf(form.record[BOX]));
 /** Guests owe what they consume; all else is to their credit. */
 const sideOf = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
 
@@ -39,27 +40,29 @@ export function taxWithin(local: unknown, percent: unknown): string {
 }
 
 /** What is typed, what it is in lira, and the tax within that. */
-const amounts: Tie[] = [
+const amounts: LinkedFields[] = [
   {
-    of: ['borc', 'alacak', 'yereltutar'],
-    by: ['dovizkuru'],
-    follow: (f, given) => atRate(sideOf(kindOf(f)), 'yereltutar').follow(f, given),
+    fields: ['borc', 'alacak', 'yereltutar'],
+    dependsOn: ['dovizkuru'],
+    compute: (form, given) => atRate(sideOf(kindOf(form)), 'yereltutar').compute(form, given),
   },
   {
-    of: ['kdvtutari'],
-    by: ['yereltutar', 'kdvorani'],
-    follow: ({ v }) => ({ kdvtutari: toBig(v.yereltutar) ? taxWithin(v.yereltutar, v.kdvorani) : null }),
+    fields: ['kdvtutari'],
+    dependsOn: ['yereltutar', 'kdvorani'],
+    compute: ({ values }) => ({
+      kdvtutari: toBig(values.yereltutar) ? taxWithin(values.yereltutar, values.kdvorani) : null,
+    }),
   },
 ];
 
 /** The chosen department brings its tax, also when the departments come after the choice. */
-const taxOfDepartment: Rule = {
+const taxOfDepartment: FieldRule = {
   on: ['_key_ote_departman', '$departments'],
-  by: 'form',
-  run(f, _, { field: changed }) {
-    if (changed === '$departments' && f.mode !== 'New') return undefined;
-    const own = keyOf(f.v._key_ote_departman);
-    const department = f.v.$departments?.find((one: Values) => sameKey(one._key, own));
+  runsFor: 'form',
+  run(form, _, { field: changed }) {
+    if (changed === '$departments' && form.mode !== 'New') return undefined;
+    const own = keyOf(form.values._key_ote_departman);
+    const department = form.values.$departments?.find((one: Values) => sameKey(one._key, own));
     return department && { set: { kdvorani: department.kdvorani } };
   },
 };
@@ -67,9 +70,9 @@ const taxOfDepartment: Rule = {
 /** Nobody knows yet whether there is an agency. */
 const UNREAD = 'unread';
 
-async function guestsOf(io: Io, stay: unknown): Promise<Values> {
+async function guestsOf(app: AppServices, stay: unknown): Promise<Values> {
   if (!hasKey(keyOf(stay))) return {};
-  const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key: keyOf(stay) }));
+  const booking = resultOf(await app.callServer('ote_rezervasyonkarti_getir', { key: keyOf(stay) }));
   if (!booking) return { $agency: UNREAD };
   return {
     $guests: (booking.m_misafirler ?? []).map((one: Values) => [one._key, `${one.adi} ${one.soyadi}`]),
@@ -83,21 +86,21 @@ async function guestsOf(io: Io, stay: unknown): Promise<Values> {
  * that can't be read, the desk is asked; also whose account a payment or a refund belongs to, as a guest who has paid on
  * his agency's is asked for the same money again when he leaves.
  */
-function payerOf(f: Form, agency: unknown, by: By): Values {
-  const isStored = by === 'load' && !f.copy;
-  if (isStored || agency === undefined || f.typed('odemeturu')) return {};
+function payerOf(form: Form, agency: unknown, by: ChangedBy): Values {
+  const isStored = by === 'load' && !form.isCopy;
+  if (isStored || agency === undefined || form.lastSetByUser('odemeturu')) return {};
   if (agency !== UNREAD && !hasKey(keyOf(agency))) return { odemeturu: 'E' };
-  const isUnsure = agency === UNREAD || (f.mode === 'New' && kindOf(f) !== folioKinds.charge);
-  return { odemeturu: isUnsure && f.v.$payer !== 'E' ? null : f.v.$payer };
+  const isUnsure = agency === UNREAD || (form.mode === 'New' && kindOf(form) !== folioKinds.charge);
+  return { odemeturu: isUnsure && form.values.$payer !== 'E' ? null : form.values.$payer };
 }
 
-const dayOf = (f: Form): string => String(f.v.tarih ?? '').slice(0, 10);
+const dayOf = (form: Form): string => String(form.values.tarih ?? '').slice(0, 10);
 
 /** Some hotels take no posting of tomorrow. */
-async function notAhead(f: Form, io: Io): Promise<Stop> {
-  const program = await workingDay(f, io);
-  const isAhead = program && dayOf(f) > program;
-  return isAhead && !isSet(f.par('ote.folyoislem.ileritarihliislemgirisi'), true)
+async function notAhead(form: Form, app: AppServices): Promise<SaveBlocker> {
+  const program = await workingDay(form, app);
+  const isAhead = program && dayOf(form) > program;
+  return isAhead && !isSet(form.parameter('ote.folyoislem.ileritarihliislemgirisi'), true)
     ? 'İleri tarihli folyo işlemi giremezsiniz !'
     : undefined;
 }
@@ -107,28 +110,32 @@ const STAY = '_key_ote_rezervasyonkarti';
 const POSTED = [STAY, 'borc', 'alacak', 'yereltutar', '_key_sis_doviz', 'dovizkuru', 'odemeturu'];
 
 /** Also who had a charge before may have paid for it and left: nobody would give him his money back. */
-async function mayPost(f: Form, io: Io): Promise<boolean> {
-  const isStored = f.mode === 'Modify' && !f.copy;
-  if (isStored && !f.typed(...POSTED)) return true;
-  const [before, now] = [isStored && f.record[STAY], f.v[STAY]];
-  return (sameKey(keyOf(before), keyOf(now)) || (await mayCharge(before, io))) && (await mayCharge(now, io));
+async function mayPost(form: Form, app: AppServices): Promise<boolean> {
+  const isStored = form.mode === 'Modify' && !form.isCopy;
+  if (isStored && !form.lastSetByUser(...POSTED)) return true;
+  const [before, now] = [isStored && form.record[STAY], form.values[STAY]];
+  return (
+    (sameKey(keyOf(before), keyOf(now)) || (await mayCharge(before, app))) && (await mayCharge(now, app))
+  );
 }
 
 export const Ote1201 = defineForm({
   code: 'Ote1201',
   // Whose folio, whether money is charged or given back, how much, whether the guest or his agency pays, and into which box.
-  lead: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', BOX],
-  facts: [({ v }) => inOtherBox(keyOf(v._key_sis_doviz), v.$kasadovizi, v[BOX]?.adi)],
+  leadingFields: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', BOX],
+  confirmationRules: [
+    ({ values }) => inOtherBox(keyOf(values._key_sis_doviz), values.$kasadovizi, values[BOX]?.adi),
+  ],
   title: 'Folyo İşlemi',
   template: ['ote1201', 'SHS'],
   api: 'ote_folyoislem',
-  clears: ['fisno'],
-  pages(pages, f) {
+  emptiedInCopy: ['fisno'],
+  adaptPages(pages, form) {
     // Its box is on a page of its own, also when it is corrected or copied.
-    if (!isCashSale(f)) pages.splice(1);
+    if (!isCashSale(form)) pages.splice(1);
     for (const { alanlar } of pagesWith(pages, '_key_ote_rezervasyonkarti')) {
       const payer = alanlar.find(one => valueName(one.fieldname) === 'odemeturu');
-      const agency = f.par('ote.folyoislem.odemeturuacentetext');
+      const agency = form.parameter('ote.folyoislem.odemeturuacentetext');
       if (payer?.widgettype === 'combo' && agency) {
         const [[key], ...others] = choicesOf(payer) as [any[], ...any[]];
         payer.widgetinit = JSON.stringify([[key, agency], ...others]);
@@ -148,52 +155,52 @@ export const Ote1201 = defineForm({
       alanlar.splice(0, alanlar.length, ...own);
     }
   },
-  first: f => ({
-    turu: String(f.opener.selectedMenuItem ?? folioKinds.charge),
+  initialValues: form => ({
+    turu: String(form.screenParams.selectedMenuItem ?? folioKinds.charge),
     // Not the phone's: the hotel's day comes, or somebody says another.
     tarih: null,
-    ...homeCurrency(f),
-    ...openedStay(f),
+    ...homeCurrency(form),
+    ...openedStay(form),
     _key_ote_rezervasyonkarti_misafir: 0,
     // Of a cash sale: what the guest pays at once is no matter of his agency.
-    ...(f.opener.type && { odemeturu: 'E' }),
+    ...(form.screenParams.type && { odemeturu: 'E' }),
     kasa_key_sis_sube: branches()[0]?.[0],
   }),
-  look(f) {
-    const byCard = hasKey(keyOf(f.v._key_ote_poskarti));
-    const departments: Values[] | undefined = f.v.$departments;
-    const side = sideOf(kindOf(f));
+  fieldStates(form) {
+    const byCard = hasKey(keyOf(form.values._key_ote_poskarti));
+    const departments: Values[] | undefined = form.values.$departments;
+    const side = sideOf(kindOf(form));
     return {
-      tarih: { must: true },
-      odemeturu: { must: f.mode === 'New' || f.copy || !!f.typed(STAY) },
-      [side]: { must: 'amount' },
-      [side === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
-      ...each('turu kdvtutari', { lock: true }),
-      ...currencyLooks(f),
-      raporlamadovizkuru: { lock: isFixed(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
-      ...each('_key_ote_rezervasyonkarti _key_ote_rezervasyonkarti_misafir', { lock: byCard }),
+      tarih: { required: true },
+      odemeturu: { required: form.mode === 'New' || form.isCopy || !!form.lastSetByUser(STAY) },
+      [side]: { required: 'amount' },
+      [side === 'borc' ? 'alacak' : 'borc']: { shown: 'drop' },
+      ...each('turu kdvtutari', { locked: true }),
+      ...currencyLooks(form),
+      raporlamadovizkuru: { locked: isFixed(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      ...each('_key_ote_rezervasyonkarti _key_ote_rezervasyonkarti_misafir', { locked: byCard }),
       _key_ote_rezervasyonkarti_misafir: {
-        kind: 'combo',
-        choices: [[0, 'Genel'], ...(f.v.$guests ?? [])],
-        lock: byCard,
+        widgetType: 'combo',
+        choices: [[0, 'Genel'], ...(form.values.$guests ?? [])],
+        locked: byCard,
       },
       _key_ote_departman: departments && {
-        kind: 'combo',
+        widgetType: 'combo',
         choices: departments.map(one => [one._key, `${one.kodu} / ${one.aciklama}`]),
       },
       kasa_key_sis_sube: { choices: branches() },
     };
   },
-  ties: amounts,
+  linkedFields: amounts,
   // A guest and his card are of his stay.
-  whole: [SLIP_RATE, REPORTING_RATE, `${STAY} ${STAY}_misafir _key_ote_poskarti`],
+  mergeTogether: [SLIP_RATE, REPORTING_RATE, `${STAY} ${STAY}_misafir _key_ote_poskarti`],
   rules: [
     beginsOnDay('tarih'),
     {
       on: 'open',
-      async run(f, io) {
-        const $departments: Values[] | undefined = resultOf(await io.call('ote_departman_listele'));
-        const first = f.mode === 'New' ? $departments?.[0] : undefined;
+      async run(form, app) {
+        const $departments: Values[] | undefined = resultOf(await app.callServer('ote_departman_listele'));
+        const first = form.mode === 'New' ? $departments?.[0] : undefined;
         return { set: { $departments, ...(first && { _key_ote_departman: first._key }) } };
       },
     },
@@ -203,53 +210,53 @@ export const Ote1201 = defineForm({
     {
       // The guests of another stay are gone at once.
       on: '_key_ote_rezervasyonkarti',
-      by: 'load',
-      run: (f, io, { value, by }) => ({
+      runsFor: 'load',
+      run: (form, app, { value, by }) => ({
         set: {
           // The payer that the hotel's own form begins with.
-          $payer: f.v.$payer ?? f.v.odemeturu,
+          $payer: form.values.$payer ?? form.values.odemeturu,
           ...(by !== 'load' && { _key_ote_rezervasyonkarti_misafir: 0, $guests: [], misafirAciklama: '' }),
         },
-        later: guestsOf(io, value).then(({ $agency, ...set }) => ({
-          set: { ...set, ...payerOf(f, $agency, by) },
+        later: guestsOf(app, value).then(({ $agency, ...set }) => ({
+          set: { ...set, ...payerOf(form, $agency, by) },
         })),
       }),
     },
     ...[beginsInOwnBox(BOX), currencyBringsBox(BOX, 'kasa_key_sis_sube')].map(rule =>
-      unless(rule, f => !isCashSale(f)),
+      unless(rule, form => !isCashSale(form)),
     ),
     {
       // What comes into a box is its branch's, and of its currency.
       on: BOX,
-      by: 'form',
-      run(f, _, { row, value }) {
+      runsFor: 'form',
+      run(form, _, { row, value }) {
         const box = row ?? value;
         const branch = keyText(keyOf(box?._key_sis_sube));
         return {
-          set: { ...heldIn(box), ...(branch && { kasa_key_sis_sube: branch }), ...currencyOfBox(f, box) },
+          set: { ...heldIn(box), ...(branch && { kasa_key_sis_sube: branch }), ...currencyOfBox(form, box) },
         };
       },
     },
     {
       on: '_key_ote_poskarti',
-      run(f, _, { value, row }) {
+      run(form, _, { value, row }) {
         const card = row ?? value;
         const stay = keyOf(card?._key_ote_rezervasyonkarti);
         // The guest goes with the card that has brought him.
-        if (!hasKey(keyOf(card))) return { set: { _key_ote_rezervasyonkarti: null, ...openedStay(f) } };
+        if (!hasKey(keyOf(card))) return { set: { _key_ote_rezervasyonkarti: null, ...openedStay(form) } };
         if (!hasKey(stay)) return undefined;
         const { rezno, misafiradisoyadi } = card;
         return { set: { _key_ote_rezervasyonkarti: { _key: keyText(stay), rezno, misafiradisoyadi } } };
       },
     },
   ],
-  checks: [ON_DAY, 'must', comesIn('borc', addRights[folioKinds.refund]), notAhead],
-  lastLook: mayPost,
-  async question(f, io) {
-    const program = await workingDay(f, io);
-    return program && dayOf(f) < program
+  saveChecks: [ON_DAY, 'must', comesIn('borc', addRights[folioKinds.refund]), notAhead],
+  confirmStillValid: mayPost,
+  async saveQuestion(form, app) {
+    const program = await workingDay(form, app);
+    return program && dayOf(form) < program
       ? ['Uyarı!', 'Eski tarihe işlem giriyorsunuz, devam edilsin mi?']
       : undefined;
   },
-  send: ({ misafirAciklama, ...body }) => body,
+  prepareBody: ({ misafirAciklama, ...body }) => body,
 });

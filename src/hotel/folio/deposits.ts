@@ -4,9 +4,15 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
-import { change, five, form, report, usual } from '@/framework/list/entries';
+import {
+  changeAction,
+  defaultMenu,
+  recordForm,
+  reportAction,
+  standardRights,
+} from '@/framework/list/entries';
 import type { Choice, Row } from '@/framework/list/types';
-import { unusual } from '@/framework/question/rules';
+import { warning } from '@/framework/question/rules';
 import { currencyOf } from '@/framework/records/currencies';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
@@ -32,7 +38,7 @@ const sumFor = ({ adet, ...row }: Row): string =>
 export const paidFor = (row: Row): string =>
   [`${row.depozitoadi ?? ''} ${showNumber(row.adet)}`, row.tutar && sumFor(row)].filter(Boolean).join(' · ');
 
-const giveBack = change<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
+const giveBack = changeAction<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
   right: true,
   // Nothing brings the slip back to those that wait.
   ask: row =>
@@ -47,24 +53,24 @@ export const Ote1070 = defineList<Row>({
   code: 'Ote1070',
   title: 'Depozito Fişi Listesi',
   method: 'ote_depozito_fisi_listele',
-  rights: five('ote.ote1070'),
-  search: ['depozitoadi', 'fisno', 'rezmisafiradi'],
-  options: [{ key: 'durum', title: 'Depozito Durumu', choices: STATES, start: 'B' }],
+  rights: standardRights('ote.ote1070'),
+  searchFields: ['depozitoadi', 'fisno', 'rezmisafiradi'],
+  options: [{ key: 'durum', title: 'Depozito Durumu', choices: STATES, initialValue: 'B' }],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: grid(
       ['durum+"-"+fisno', '', 'rezayrilistarihi+"/"+rezodano'],
       [],
       ['rezmisafiradi', '', 'depozitoadi+adet sayi'],
     ),
-    words: { durum: Object.fromEntries(STATES) },
+    valueTexts: { durum: Object.fromEntries(STATES) },
   },
-  record: form('Ote1071', title),
+  record: recordForm('Ote1071', title),
   // Only what is still held can be given back.
-  menu: row => usual(...(row.durum === 'B' ? [giveBack] : [])),
+  rowMenu: row => defaultMenu(...(row.durum === 'B' ? [giveBack] : [])),
   remove: { method: 'ote_depozito_fisi_sil', entity: title, holds: paidFor },
   reports: [
-    report(
+    reportAction(
       'ote1070a',
       'Depozito Raporu',
       ({ _key, aciklama }) => ({ depozitokeys: { _key, aciklama } }),
@@ -78,31 +84,33 @@ const { rate, ...lira } = inLira('tutar');
 export const Ote1071 = defineForm({
   ...lira,
   code: 'Ote1071',
-  lead: ['_key_ote_rezervasyonkarti', '_key_ote_depozito', 'tutar'],
-  facts: [
-    ({ v }) => amount(v.adet).gt(1) && unusual(`${showNumber(v.adet)} ${translate._('Adet')}, ${sumFor(v)}`),
+  leadingFields: ['_key_ote_rezervasyonkarti', '_key_ote_depozito', 'tutar'],
+  confirmationRules: [
+    ({ values }) =>
+      amount(values.adet).gt(1) &&
+      warning(`${showNumber(values.adet)} ${translate._('Adet')}, ${sumFor(values)}`),
   ],
   title,
   template: ['ote1071', 'SHS'],
   api: 'ote_depozito_fisi',
-  clears: ['fisno'],
-  pages: total('ote_depozito_fisi'),
-  first: f => ({ adet: '1', ...homeCurrency(f), ...openedStay(f) }),
-  look: f => ({
-    ...currencyLooks(f),
-    _key_ote_depozito: f.v.$deposits && { kind: 'combo', choices: f.v.$deposits },
+  emptiedInCopy: ['fisno'],
+  adaptPages: total('ote_depozito_fisi'),
+  initialValues: form => ({ adet: '1', ...homeCurrency(form), ...openedStay(form) }),
+  fieldStates: form => ({
+    ...currencyLooks(form),
+    _key_ote_depozito: form.values.$deposits && { widgetType: 'combo', choices: form.values.$deposits },
   }),
   rules: [
     rate,
     // Also a copy of one that was given back is money that the desk has just taken.
-    { on: 'open', run: f => (f.copy ? { set: { durum: 'B' } } : undefined) },
+    { on: 'open', run: form => (form.isCopy ? { set: { durum: 'B' } } : undefined) },
     {
       on: 'open',
-      async run(f, io) {
-        const rows: Row[] | undefined = resultOf(await io.call('ote_depozito_listele'));
+      async run(form, app) {
+        const rows: Row[] | undefined = resultOf(await app.callServer('ote_depozito_listele'));
         if (!rows) return;
         const $deposits = rows.map(row => [row._key, `${row.kodu} - ${row.aciklama}`]);
-        const first = f.mode === 'New' && hasKey(rows[0]?._key);
+        const first = form.mode === 'New' && hasKey(rows[0]?._key);
         return { set: { $deposits, ...(first && { _key_ote_depozito: rows[0]!._key }) } };
       },
     },

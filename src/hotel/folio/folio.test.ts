@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
-import { outside } from '@/framework/io';
-import { rowInWords } from '@/framework/list/types';
+import { appServices } from '@/framework/io';
+import { rowWithTexts } from '@/framework/list/types';
 import { describeStay } from '@/framework/records/stay';
 import { linesOf } from '@/framework/rows/design';
 import { cellText } from '@/framework/rows/text';
@@ -40,7 +40,7 @@ test.each([
   ['2.5', false],
   [null, false],
 ])('a rate of %s can’t be typed over: %s', ($dovizkuru, fixed) =>
-  expect(isFixed({ v: { $dovizkuru }, my: {} } as unknown as Form)).toBe(fixed),
+  expect(isFixed({ values: { $dovizkuru }, defaults: {} } as unknown as Form)).toBe(fixed),
 );
 
 test.each([
@@ -55,9 +55,9 @@ test.each([
       { server: company().send },
     );
     await does(['_key_ote_poskarti', { _key: 9, _key_ote_rezervasyonkarti: '7', rezno: '10007' }]);
-    expect(form.v._key_ote_rezervasyonkarti._key).toBe('7');
+    expect(form.values._key_ote_rezervasyonkarti._key).toBe('7');
     await does(['_key_ote_poskarti', null]);
-    expect(form.v._key_ote_rezervasyonkarti?._key).toBe(stay);
+    expect(form.values._key_ote_rezervasyonkarti?._key).toBe(stay);
   },
 );
 
@@ -67,7 +67,7 @@ test('what a guest pays at once is booked in the branch of the cash box', async 
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: '5', rezNo: '10005' };
   const { form, does } = await openSlowly(Ote1201.def, { mod: 'New', parameters }, { server });
   await does(['kasa_key_scf_kasa', box]);
-  expect(form.v.kasa_key_sis_sube).toBe(String(box._key_sis_sube));
+  expect(form.values.kasa_key_sis_sube).toBe(String(box._key_sis_sube));
 });
 
 test.each([
@@ -79,7 +79,7 @@ test.each([
   const { form, does } = await openSlowly(Ote1081.def, { mod: 'New', parameters: wrong }, { server });
   const right = { _key: '10', rezno: '10010', gelistarihi: '2026-12-22', ayrilistarihi: '2026-12-28' };
   await does(...(typed as any), ['_key_ote_rezervasyonkarti', right]);
-  const { baslangictarihi, bitistarihi, geceleme } = form.v;
+  const { baslangictarihi, bitistarihi, geceleme } = form.values;
   expect([baslangictarihi, bitistarihi, geceleme]).toEqual(days);
 });
 
@@ -94,8 +94,8 @@ test.each([
     const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
     const parameters = { keyNo: stay._key, rezNo: stay.rezno, misafiradisoyadi: stay.misafiradisoyadi };
     const edits = { fisno: 'SNL-9', baslangictarihi: '2027-06-12', geceleme, toplamtutar: '90000' };
-    const { io } = await saveInTest(Ote1081.def, { mod: 'New', parameters }, { server }, edits);
-    expect(io.questions[0]!.split('\n').filter(text => text.includes('×'))).toEqual(said);
+    const { app } = await saveInTest(Ote1081.def, { mod: 'New', parameters }, { server }, edits);
+    expect(app.questions[0]!.split('\n').filter(text => text.includes('×'))).toEqual(said);
   },
 );
 
@@ -106,13 +106,13 @@ test.each([
   data.anadovizadi = 'TL';
   const { find, send: server } = company();
   const stay = { keyNo: find('ote_rezervasyonkarti', 'rezno', '10003')._key };
-  const { io } = await saveInTest(
+  const { app } = await saveInTest(
     Ote1071.def,
     { mod: 'New', parameters: stay },
     { server },
     { fisno: 'D-9', adet, tutar: '250' },
   );
-  expect(io.questions[0]!.split('\n').filter(text => text.includes('Adet'))).toEqual(said);
+  expect(app.questions[0]!.split('\n').filter(text => text.includes('Adet'))).toEqual(said);
 });
 
 test.each<[string, Values, Values, string | undefined]>([
@@ -153,11 +153,11 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   const [own, other] = [false, true].map(has => living.find((row: Values) => !!row.acentaadi === has));
   const parameters = { keyNo: own._key, rezNo: own.rezno };
   const { form, does } = await openSlowly(Ote1201.def, { mod: 'New', parameters }, { server });
-  expect(form.v.odemeturu).toBe('E');
+  expect(form.values.odemeturu).toBe('E');
   await does(['_key_ote_rezervasyonkarti', other]);
-  expect(form.v.odemeturu).toBe('A');
+  expect(form.values.odemeturu).toBe('A');
   await does(['odemeturu', 'A'], ['_key_ote_rezervasyonkarti', own]);
-  expect(form.v.odemeturu).toBe('A');
+  expect(form.values.odemeturu).toBe('A');
 
   // The same for another guest: the minibar of the room beside it.
   const kart = {
@@ -171,13 +171,13 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   colleague('ote_folyoislem_ekle', { kart: { ...kart, _key_ote_rezervasyonkarti: other._key } }, 'onburo');
   const data = result('ote_folyoislem_listele', { limit: 999 }).find((row: Values) => row.fisno === 'MB-2');
   const copy = await openSlowly(Ote1201.def, { mod: 'Modify', data, isDataCopy: true }, { server });
-  expect(copy.form.v.odemeturu).toBe('A');
+  expect(copy.form.values.odemeturu).toBe('A');
   await copy.does(['_key_ote_rezervasyonkarti', own]);
-  expect(copy.form.v.odemeturu).toBe('E');
+  expect(copy.form.values.odemeturu).toBe('E');
 
   const paid = { keyNo: other._key, rezNo: other.rezno, type: 'pesin_satis' };
   const sale = await openSlowly(Ote1201.def, { mod: 'New', parameters: paid }, { server });
-  expect(sale.form.v.odemeturu).toBe('E');
+  expect(sale.form.values.odemeturu).toBe('E');
 });
 
 // Booked on his agency's account, a guest's own money is asked of him again when he leaves.
@@ -214,10 +214,10 @@ test.each([
   };
   await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
   const rows = result('ote_folyoislem_hareketleri_listele', { params: { _key: guest._key } });
-  const { design, words = {} } = Ote1010.def.row;
-  const posted = rowInWords(
+  const { design, valueTexts = {} } = Ote1010.def.row;
+  const posted = rowWithTexts(
     rows.find((row: Values) => row.fisno === 'FLY-3'),
-    words,
+    valueTexts,
   );
   const texts = linesOf(design).flatMap(cells => cells.map(cell => cellText(cell, posted, {}).trim()));
   expect(texts.filter(text => /\d,\d\d$/.test(text))).toEqual([sum]);
@@ -234,7 +234,7 @@ test('whether the guest or an agency pays is asked while his booking can’t be 
   const { open, body } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
   expect([body, open.problem.get()]).toEqual([undefined, 'Ödeme Türü alanlarını doldurunuz!']);
   isDown = false;
-  open.form!.choose('odemeturu', 'E');
+  open.form!.setAsUser('odemeturu', 'E');
   await open.save();
   expect(find('ote_folyoislem', 'fisno', 'FLY-2').odemeturu).toBe('E');
 
@@ -244,7 +244,7 @@ test('whether the guest or an agency pays is asked while his booking can’t be 
   expect((await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, moved)).body).toBeUndefined();
 
   const paid = { mod: 'New', parameters: { ...parameters, type: 'pesin_satis' } };
-  expect((await openSlowly(Ote1201.def, paid, { server })).form.v.odemeturu).toBe('E');
+  expect((await openSlowly(Ote1201.def, paid, { server })).form.values.odemeturu).toBe('E');
 });
 
 test.each([
@@ -262,8 +262,8 @@ test.each([
   };
   const parameters = { keyNo: guest._key, rezNo: guest.rezno };
   const edits = { fisno: 'MB-1', borc: '240', odemeturu: 'E' };
-  const { body, io } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, answers }, edits);
-  expect(io.asked).toEqual(['Kaydet', 'Misafir Ayrılmış']);
+  const { body, app } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, answers }, edits);
+  expect(app.asked).toEqual(['Kaydet', 'Misafir Ayrılmış']);
   expect(body?.borc).toBe(borc);
 });
 
@@ -283,8 +283,8 @@ test.each([
   for (const rezno of left)
     colleague('ote_cout_yap', { kart: { _key: stayOf(rezno)._key, __hareketler: [] } }, 'onburo');
   const edits = change === TO_10005 ? { _key_ote_rezervasyonkarti: stayOf('10005') } : change;
-  const { io, body } = await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, edits);
-  const closed = io.questions.filter(text => text.includes('hesabı kapanmış'));
+  const { app, body } = await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, edits);
+  const closed = app.questions.filter(text => text.includes('hesabı kapanmış'));
   expect(closed).toEqual(named.map(name => expect.stringContaining(name)));
   expect(!body).toBe(closed.length > 0);
 });
@@ -309,7 +309,7 @@ test.each([
 test('whoever deletes a charge of a guest who has left by now reads that', async () => {
   const { result, send, colleague } = company();
   jest
-    .spyOn(outside, 'call')
+    .spyOn(appServices, 'callServer')
     .mockImplementation(async (method, args) => send(method, args as Values) as never);
   const [charge] = result('ote_folyoislem_listele');
   const question = () => Ote1200.def.remove!.holds!(charge);
@@ -326,7 +326,7 @@ test('what is copied on the next day is of that day: a charge, and the booking o
   server('ote_folyoislem_guncelle', { kart: { _key: charge._key, tarih: '2026-12-20' } });
   const copy = { mod: 'Modify' as const, isDataCopy: true };
   const posted = await openSlowly(Ote1201.def, { ...copy, data: charge }, { server });
-  expect(posted.form.v.tarih).toBe(day);
+  expect(posted.form.values.tarih).toBe(day);
 
   const data = result('ote_rezervasyonkarti_listele', { limit: 99 }).find((row: Values) => row.durum === 'K');
   const booked = await openSlowly(
@@ -334,6 +334,6 @@ test('what is copied on the next day is of that day: a charge, and the booking o
     { ...copy, data, parameters: { selectedMenuItem: 'R' } },
     { server },
   );
-  const { reztarihi, gelistarihi, ayrilistarihi } = booked.form.v;
+  const { reztarihi, gelistarihi, ayrilistarihi } = booked.form.values;
   expect([reztarihi, gelistarihi, ayrilistarihi]).toEqual([day, data.gelistarihi, data.ayrilistarihi]);
 });

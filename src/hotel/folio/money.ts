@@ -4,16 +4,23 @@ import { amount } from '@/core/numbers';
 import { workingDay } from '@/framework/form/hotelDay';
 import { atRate, inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, type Page, pagesWith } from '@/framework/form/template';
-import type { Form, FormDef, Looks, Rule, Tie, Values } from '@/framework/form/types';
+import type {
+  FieldRule,
+  FieldStates,
+  Form,
+  FormDefinition,
+  LinkedFields,
+  Values,
+} from '@/framework/form/types';
 
 /** The reservation that the opener stands on: `keyNo`, its number, and whose it is. */
-export const openedStay = ({ opener }: Form): Values =>
-  hasKey(opener.keyNo)
+export const openedStay = ({ screenParams }: Form): Values =>
+  hasKey(screenParams.keyNo)
     ? {
         _key_ote_rezervasyonkarti: {
-          _key: keyText(opener.keyNo),
-          rezno: opener.rezLookupBilgi ?? opener.rezNo,
-          misafiradisoyadi: opener.misafiradisoyadi,
+          _key: keyText(screenParams.keyNo),
+          rezno: screenParams.rezLookupBilgi ?? screenParams.rezNo,
+          misafiradisoyadi: screenParams.misafiradisoyadi,
         },
       }
     : {};
@@ -28,25 +35,35 @@ export const total = (table: string) => (pages: Page[]) => {
 };
 
 /** The hotel's day gives a rate below 2: nobody agrees on another one at the desk. */
-export const isFixed = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean => {
-  const fetched = amount(f.v[`$${rate}`]);
-  return isMain(f, currency) || (fetched.gt(0) && fetched.lt(2));
+export const isFixed = (form: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean => {
+  const fetched = amount(form.values[`$${rate}`]);
+  return isMain(form, currency) || (fetched.gt(0) && fetched.lt(2));
 };
 
-export const currencyLooks = (f: Form): Looks => ({ dovizkuru: { must: true, lock: isFixed(f) } });
+export const currencyLooks = (form: Form): FieldStates => ({
+  dovizkuru: { required: true, locked: isFixed(form) },
+});
 
 /** The slip's currency brings its rate of the hotel's day; whichever of the amount and its worth in lira is typed gives the other. */
-export const inLira = (name: string): Pick<FormDef, 'fit' | 'whole'> & { ties: Tie[]; rate: Rule } => ({
-  fit: ({ toplamtutar, ...slip }) => ({
+export const inLira = (
+  name: string,
+): Pick<FormDefinition, 'convertRecord' | 'mergeTogether'> & {
+  linkedFields: LinkedFields[];
+  rate: FieldRule;
+} => ({
+  convertRecord: ({ toplamtutar, ...slip }) => ({
     ...slip,
     toplamtutar: toplamtutar || inMain(amount(slip[name]), slip.dovizkuru),
   }),
-  ties: [atRate(name, 'toplamtutar')],
-  whole: [SLIP_RATE],
+  linkedFields: [atRate(name, 'toplamtutar')],
+  mergeTogether: [SLIP_RATE],
   rate: rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
 });
 
 /** A new slip is in the company's currency, at its rate. */
-export const homeCurrency = (f: Form): Values => ({ _key_sis_doviz: f.my.currency, dovizkuru: '1' });
+export const homeCurrency = (form: Form): Values => ({
+  _key_sis_doviz: form.defaults.currency,
+  dovizkuru: '1',
+});
 
 export const branches = (): [unknown, string][] => data.subeler.map(row => [keyText(row._key), row.subeadi]);

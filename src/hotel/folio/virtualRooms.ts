@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { defineList } from '@/framework/list/define';
-import { five, form } from '@/framework/list/entries';
+import { recordForm, standardRights } from '@/framework/list/entries';
 import { currencyOf } from '@/framework/records/currencies';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
@@ -16,28 +16,28 @@ export const Ote1080 = defineList({
   code: 'Ote1080',
   title: 'Sanal Oda Fişi Listesi',
   method: 'ote_sanalodafisi_listele',
-  rights: five('ote.ote1080'),
-  search: ['rezmisafiradi', 'aciklama', 'fisno'],
+  rights: standardRights('ote.ote1080'),
+  searchFields: ['rezmisafiradi', 'aciklama', 'fisno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: grid(
       ['rezodano+"-"+fisno', '', 'rezmisafiradi'],
       [],
       ['baslangictarihi+"/"+bitistarihi', '', 'toplamtutar+dovizadi+dovizkuru'],
     ),
   },
-  record: form('Ote1081', title),
+  record: recordForm('Ote1081', title),
   remove: { method: 'ote_sanalodafisi_sil', entity: title },
 });
 
-const { rate, ties, ...lira } = inLira('gunluktutar');
+const { rate, linkedFields, ...lira } = inLira('gunluktutar');
 
 /** The price of one day looks like that of all of them. */
-function allDays({ v }: Form) {
-  const days = Number(v.geceleme);
+function allDays({ values }: Form) {
+  const days = Number(values.geceleme);
   const [one, all] = [1, days].map(count => {
-    const sum = amount(v.gunluktutar).times(count).toFixed();
-    return `${showNumber(sum, 2)} ${currencyOf('ote_sanalodafisi.gunluktutar', v)}`;
+    const sum = amount(values.gunluktutar).times(count).toFixed();
+    return `${showNumber(sum, 2)} ${currencyOf('ote_sanalodafisi.gunluktutar', values)}`;
   });
   return days > 1 && `${days} ${translate._('gün')} × ${one} = ${all}`;
 }
@@ -45,28 +45,30 @@ function allDays({ v }: Form) {
 export const Ote1081 = defineForm({
   ...lira,
   code: 'Ote1081',
-  lead: ['_key_ote_rezervasyonkarti', 'gunluktutar'],
+  leadingFields: ['_key_ote_rezervasyonkarti', 'gunluktutar'],
   title,
   template: ['ote1081', 'SHS'],
   api: 'ote_sanalodafisi',
-  clears: ['fisno'],
-  pages: total('ote_sanalodafisi'),
-  first(f) {
-    const { baslangictarihi, bitistarihi } = f.opener;
+  emptiedInCopy: ['fisno'],
+  adaptPages: total('ote_sanalodafisi'),
+  initialValues(form) {
+    const { baslangictarihi, bitistarihi } = form.screenParams;
     const geceleme = nightsBetween(baslangictarihi, bitistarihi);
     const stay = geceleme !== null && { baslangictarihi, bitistarihi, geceleme };
-    return { ...homeCurrency(f), ...openedStay(f), ...stay };
+    return { ...homeCurrency(form), ...openedStay(form), ...stay };
   },
-  look: currencyLooks,
-  facts: [allDays],
-  ties: [...ties, nights('baslangictarihi', 'bitistarihi')],
+  fieldStates: currencyLooks,
+  confirmationRules: [allDays],
+  linkedFields: [...linkedFields, nights('baslangictarihi', 'bitistarihi')],
   rules: [
     rate,
     {
       // It began with the days of the stay that it was opened for: they go with it.
       on: '_key_ote_rezervasyonkarti',
-      run(f, _, { row }) {
-        const isTheirs = f.opener.baslangictarihi && !f.typed('baslangictarihi', 'bitistarihi', 'geceleme');
+      run(form, _, { row }) {
+        const isTheirs =
+          form.screenParams.baslangictarihi &&
+          !form.lastSetByUser('baslangictarihi', 'bitistarihi', 'geceleme');
         const { gelistarihi: baslangictarihi = null, ayrilistarihi: bitistarihi = null } = row ?? {};
         return isTheirs ? { set: { baslangictarihi, bitistarihi } } : undefined;
       },

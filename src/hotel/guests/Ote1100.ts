@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { five, form } from '@/framework/list/entries';
+import { recordForm, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { grid, readOnly } from '../grid';
 import { stateNames } from '../reservations/states';
@@ -10,20 +10,20 @@ export const Ote1100 = defineList({
   code: 'Ote1100',
   title: 'Misafir Kartları Listesi',
   method: 'ote_misafirkarti_listele',
-  rights: five('ote.ote1100'),
-  base: { params: { misafirKartListesiDefault: 'False' } },
-  search: ['adisoyadi', 'sonodano', 'songelistarihi'],
+  rights: standardRights('ote.ote1100'),
+  baseRequest: { params: { misafirKartListesiDefault: 'False' } },
+  searchFields: ['adisoyadi', 'sonodano', 'songelistarihi'],
   options: [status('Aktif-Pasif')],
   row: {
-    name: 'adisoyadi',
+    nameField: 'adisoyadi',
     design: grid(
       ['sonrezdurum+"-"+kodu', '', 'adisoyadi+"/"+uyrukadi'],
       [],
       ['songelistarihi+"/"+sonayrilistarihi', '', 'toplamgecelemesayisi sayi'],
     ),
-    words: { sonrezdurum: { ...stateNames, A: 'Ayrıldı' } },
+    valueTexts: { sonrezdurum: { ...stateNames, A: 'Ayrıldı' } },
   },
-  record: form('Ote1101', title),
+  record: recordForm('Ote1101', title),
   remove: { method: 'ote_misafirkarti_sil', entity: title },
 });
 
@@ -34,17 +34,17 @@ export const Ote1400 = defineList({
   method: 'ote_rezervasyon_grubu_listele',
   template: 'Ote1400',
   rights: readOnly('ote1100'),
-  search: ['adi'],
+  searchFields: ['adi'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: grid(
       ['kodu', 'aciklama', 'rezno'],
       ['reztarihi', 'acentaadi', 'toplamoda sayi'],
       ['gerceklestitext', 'toplamgeceleme sayi', 'odemesekli+doviz1'],
     ),
   },
-  tap: null,
-  menu: [],
+  tapAction: null,
+  rowMenu: [],
 });
 
 export const Ote1300 = defineList({
@@ -52,15 +52,15 @@ export const Ote1300 = defineList({
   title: 'Paket Listesi',
   method: 'ote_paket_listele',
   rights: readOnly('Ote1300'),
-  search: ['aciklama', 'odemeturu', 'departmanadi'],
+  searchFields: ['aciklama', 'odemeturu', 'departmanadi'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: grid(
       ['kodu', '', 'aciklama'],
       [],
       ['baslangictarihi+"/"+bitistarihi', '', '"Ödeme Türü:"+odemeturu'],
     ),
   },
-  tap: null,
-  menu: [],
+  tapAction: null,
+  rowMenu: [],
 });

@@ -4,7 +4,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
-import type { Rule, Values } from '@/framework/form/types';
+import type { FieldRule, Values } from '@/framework/form/types';
 import { closed, each } from '@/framework/form/vouchers';
 import { namedKeys } from './keys';
 
@@ -37,48 +37,51 @@ export const payerOf = (found: Values): Values =>
   });
 
 /** Whoever has been here before needs no second card. */
-const findAlike: Rule = {
+const findAlike: FieldRule = {
   on: 'soyadi',
-  by: 'form',
-  async run(f, io) {
-    const asked = isSet(f.par('ote.misafirkarti.eklemedebenzermisafirkontrolu'));
-    if (f.mode !== 'New' || !asked || !f.v.adi || !f.v.soyadi) return;
-    const filters = ['adi', 'soyadi'].map(field => ({ field, operator: '', value: f.v[field] }));
+  runsFor: 'form',
+  async run(form, app) {
+    const asked = isSet(form.parameter('ote.misafirkarti.eklemedebenzermisafirkontrolu'));
+    if (form.mode !== 'New' || !asked || !form.values.adi || !form.values.soyadi) return;
+    const filters = ['adi', 'soyadi'].map(field => ({ field, operator: '', value: form.values[field] }));
     const args = { filters, sorts: [], params: '', limit: 1, offset: 0 };
-    const alike = resultOf(await io.call('ote_misafirkarti_listele', args));
-    if (alike?.length) io.say('Sistemde benzer misafir kartları bulunmaktadır!', 'Warning');
+    const alike = resultOf(await app.callServer('ote_misafirkarti_listele', args));
+    if (alike?.length) app.showMessage('Sistemde benzer misafir kartları bulunmaktadır!', 'Warning');
   },
 };
 
 export const Ote1101 = defineForm({
   code: 'Ote1101',
-  lead: ['adi', 'soyadi'],
+  leadingFields: ['adi', 'soyadi'],
   title: 'Misafir Kartı',
   template: ['ote1101', 'SHS'],
   api: 'ote_misafirkarti',
   // A copy is another member of the family.
-  clears: ['kodu', 'tckimlikno'],
-  first: () => ({ _key_sis_ulkeler: homeCountry() }),
-  fit: async (card, io) => ({
+  emptiedInCopy: ['kodu', 'tckimlikno'],
+  initialValues: () => ({ _key_sis_ulkeler: homeCountry() }),
+  convertRecord: async (card, app) => ({
     ...card,
     begendigiodalar: await namedKeys(card.begendigiodalar, 'odano', key =>
-      io.call('ote_oda_getir', { key }).then(resultOf),
+      app.callServer('ote_oda_getir', { key }).then(resultOf),
     ),
     gazetekeys: await namedKeys(card.gazetekeys, 'aciklama', key =>
-      io.call('ote_gazete_getir', { key }).then(resultOf),
+      app.callServer('ote_gazete_getir', { key }).then(resultOf),
     ),
   }),
-  look(f) {
-    const country = keyOf(f.v._key_sis_ulkeler);
-    const [invoice, banned] = [!isSet(f.v.faturaadresikullan, true), !isSet(f.v.karaliste, true)];
+  fieldStates(form) {
+    const country = keyOf(form.values._key_sis_ulkeler);
+    const [invoice, banned] = [
+      !isSet(form.values.faturaadresikullan, true),
+      !isSet(form.values.karaliste, true),
+    ];
     return {
-      kodu: { lock: !isSet(f.par('ote.misafirkartikodu.enabled'), true) || undefined },
+      kodu: { locked: !isSet(form.parameter('ote.misafirkartikodu.enabled'), true) || undefined },
       ...closed('faturaadres1 faturaadres2 faturaunvani _key_sis_vergidairesi verginumarasi', invoice),
       ...closed('karalistetarihi karalistenedeni', banned),
-      ...each('begendigiodalar gazetekeys', { kind: 'mlookup' }),
-      tckimlikno: { press: inquiry(f) },
-      ...(!invoice && { verginumarasi: { lock: false, press: inquiry(f) } }),
-      _key_sis_sehirler: hasKey(country) ? { filter: [['_key_sis_ulkeler', '=', country]] } : undefined,
+      ...each('begendigiodalar gazetekeys', { widgetType: 'mlookup' }),
+      tckimlikno: { buttonLabel: inquiry(form) },
+      ...(!invoice && { verginumarasi: { locked: false, buttonLabel: inquiry(form) } }),
+      _key_sis_sehirler: hasKey(country) ? { lookupFilter: [['_key_sis_ulkeler', '=', country]] } : undefined,
     };
   },
   rules: [

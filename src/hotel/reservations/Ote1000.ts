@@ -1,8 +1,18 @@
 import { addDays, today } from '@/core/days';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { add, copy, files, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
-import type { Action, Choice, Ctx, Row } from '@/framework/list/types';
+import {
+  copyAction,
+  designAction,
+  filesAction,
+  newRecordAction,
+  recordForm,
+  removeAction,
+  screenAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
+import type { Choice, ListAction, ListContext, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { typedDay } from '@/ui/fields/times';
 import { entriesOf } from './entries';
@@ -13,28 +23,28 @@ import { roomChange, roomChangeOf } from './roomChange';
 import { askBeginning, beginnings, kinds, openedAs, shownKind } from './states';
 
 /** The kind that the list was opened as changes places with the first one. */
-function kindChoices(c: Ctx): Choice[] {
+function kindChoices(list: ListContext): Choice[] {
   const choices = kinds.map(({ title, text = title }): Choice => [title, text]);
-  const own = kinds.indexOf(openedAs(c));
+  const own = kinds.indexOf(openedAs(list));
   [choices[0], choices[own]] = [choices[own]!, choices[0]!];
   return choices;
 }
 
 /** A copy can begin in another state than its source is in. */
-const copyAs: Action = {
-  ...copy,
-  async run(row, c) {
+const copyAs: ListAction = {
+  ...copyAction,
+  async run(row, list) {
     const selectedMenuItem = await askBeginning('Kopyala');
-    if (selectedMenuItem) c.open('copy', row, { selectedMenuItem });
+    if (selectedMenuItem) list.openRecord('copy', row, { selectedMenuItem });
   },
 };
 
-const checkOut = to<Row>('Ote1000Cout', 'Check Out Yap', row => ({ mod: 'Modify', data: row }), {
+const checkOut = screenAction<Row>('Ote1000Cout', 'Check Out Yap', row => ({ mod: 'Modify', data: row }), {
   key: 'konaklama_cout',
   right: 'ote.ote1000.02',
 });
 
-const folio = to<Row>(
+const folio = screenAction<Row>(
   'Ote1010',
   'Folyo Hareketleri',
   ({ _key, rezno }) => ({ parameters: { dataScreen: { _key, rezno } } }),
@@ -46,27 +56,27 @@ const NO_GUESTS = 'Misafirleri değiştirme yetkiniz yok: Kayıp Bulundu Listesi
 /** Who comes, who is here, who has left: one list, told apart by state. */
 export const Ote1000 = defineList<Row>({
   code: 'Ote1000',
-  title: (c: Ctx) => shownKind(c).title,
+  title: (list: ListContext) => shownKind(list).title,
   method: 'ote_rezervasyonkarti_listele',
-  rights: five('ote.ote1000'),
+  rights: standardRights('ote.ote1000'),
   async load() {
-    void tellUnbooked(outside);
+    void tellUnbooked(appServices);
   },
   options: [
     {
       key: 'gosterim',
       title: 'Gösterim',
       choices: kindChoices,
-      start: (c: Ctx) => openedAs(c).title,
-      part: (_, c) => ({ filters: [shownKind(c).only] }),
+      initialValue: (list: ListContext) => openedAs(list).title,
+      requestPart: (_, list) => ({ filters: [shownKind(list).only] }),
     },
   ],
-  search: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
+  searchFields: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
   // Who arrives today, or leaves? When that was booked nobody asks.
-  standsFor(text, c) {
+  interpretText(text, list) {
     const day = /\D/.test(text) && typedDay(text, today());
     if (!day) return undefined;
-    const [, , states] = shownKind(c).only;
+    const [, , states] = shownKind(list).only;
     const field = /[BRİN]/.test(String(states)) ? 'gelistarihi' : 'ayrilistarihi';
     return [
       [field, '>=', day],
@@ -74,10 +84,10 @@ export const Ote1000 = defineList<Row>({
     ];
   },
   // At a reception a number is first of all a room.
-  meant: text => (/^\d{1,5}$/.test(text) ? ['odano', '=', text] : undefined),
+  exactMatch: text => (/^\d{1,5}$/.test(text) ? ['odano', '=', text] : undefined),
   row: {
-    name: 'rezno',
-    words: { konaklamatipi: { N: 'Normal' } },
+    nameField: 'rezno',
+    valueTexts: { konaklamatipi: { N: 'Normal' } },
     design: design(
       [
         'rezno+"-"+voucherno #FF6D00 14 left 2',
@@ -93,31 +103,31 @@ export const Ote1000 = defineList<Row>({
     ),
   },
   record: row =>
-    form('Ote1001', row ? 'Rezervasyon Bilgileri' : 'Rezervasyon Kartı', {
-      parameters: (_, c) => ({
+    recordForm('Ote1001', row ? 'Rezervasyon Bilgileri' : 'Rezervasyon Kartı', {
+      parameters: (_, list) => ({
         selectedMenuItem: row?.durum,
-        pageName: shownKind(c).title,
+        pageName: shownKind(list).title,
       }),
-      approve: 'ote.ote3100.00',
+      changeApprovedRight: 'ote.ote3100.00',
       // Who may not see what guests have left behind may not change the guests either.
       locks: [(_, may) => !may.approve && [NO_GUESTS, 'lines']],
     }),
-  menu: (row, c) => [
-    remove,
+  rowMenu: (row, list) => [
+    removeAction,
     copyAs,
-    view,
-    ...(shownKind(c).state === 'K' ? [checkOut] : []),
+    viewAction,
+    ...(shownKind(list).state === 'K' ? [checkOut] : []),
     ...roomChangeOf(row),
-    ...movesOf(c),
-    ...entriesOf(c),
+    ...movesOf(list),
+    ...entriesOf(list),
     folio,
-    files('ote1000'),
-    { ...rowDesign, text: 'Liste Tasarımcısı' },
+    filesAction('ote1000'),
+    { ...designAction, text: 'Liste Tasarımcısı' },
   ],
   reports,
-  add: beginnings.map(([selectedMenuItem, text, icon]) =>
-    add(selectedMenuItem, text, { selectedMenuItem }, { icon }),
+  addMenu: beginnings.map(([selectedMenuItem, text, icon]) =>
+    newRecordAction(selectedMenuItem, text, { selectedMenuItem }, { icon }),
   ),
-  bar: (_, c) => roomChange(c),
+  toolbar: (_, list) => roomChange(list),
   remove: { method: 'ote_rezervasyonkarti_sil', entity: 'Rezervasyon', holds: openAccount },
 });

@@ -9,10 +9,17 @@ import { type Call, resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
-import { agrees } from '@/framework/question/consent';
-import { factsIn, large, linesOf, type Rule, type Said, unusual } from '@/framework/question/rules';
+import type { Form, FormApi, FormTarget, SaveBlocker, Values, WriteCall } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
+import { confirmWithLines } from '@/framework/question/consent';
+import {
+  type ConfirmationRule,
+  confirmationLines,
+  confirmationTexts,
+  large,
+  type RuleAnswer,
+  warning,
+} from '@/framework/question/rules';
 import { readOwnBox } from '@/framework/records/cashBox';
 import { hasLeft } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
@@ -81,7 +88,7 @@ async function readList(method: string, send: Call): Promise<Outcome> {
 }
 
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
-async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outcome> {
+async function readStay({ key }: Pick<FormTarget, 'key'>, send: Call): Promise<Outcome> {
   const [charges, deposits, box, ...answers] = await Promise.all([
     chargesOf(key, send),
     depositsOf(key, send),
@@ -114,14 +121,14 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
 }
 
 /** What stays in the box of each payment: the change comes out of the last notes. For foreign ones it is booked nowhere. */
-function keptOf(f: Form): Values[] {
-  const payments = [...f.lines(PAYMENTS)];
+function keptOf(form: Form): Values[] {
+  const payments = [...form.lines(PAYMENTS)];
   for (const payer of PAYERS) {
-    const change = changeOf(f, [payer]);
+    const change = changeOf(form, [payer]);
     const notes = paidBy(payer, payments).findLast(
       ({ _key_sis_doviz, _key_scf_odeme_plani, tutar }) =>
         sameKey(keyOf(_key_sis_doviz), data.anadovizkey) &&
-        isCash(f, _key_scf_odeme_plani) &&
+        isCash(form, _key_scf_odeme_plani) &&
         amount(tutar).gt(change),
     );
     if (!notes || change.eq(0)) continue;
@@ -131,88 +138,93 @@ function keptOf(f: Form): Values[] {
   return payments;
 }
 
-function movesOf(f: Form): Values[] {
-  const payments = keptOf(f);
-  const [agency = ''] = currenciesOf(f).find(([, name]) => name === balances(f).agency.name) ?? [];
+function movesOf(form: Form): Values[] {
+  const payments = keptOf(form);
+  const [agency = ''] = currenciesOf(form).find(([, name]) => name === balances(form).agency.name) ?? [];
   // What is closed goes where this user takes his money.
-  const boxes = [ownBox(), payments.at(-1)?._key_scf_kasa, f.v._key_scf_kasa].map(keyOf);
-  return movementsOf(payments, balances(f), {
+  const boxes = [ownBox(), payments.at(-1)?._key_scf_kasa, form.values._key_scf_kasa].map(keyOf);
+  return movementsOf(payments, balances(form), {
     agency,
-    closed: isClosed(f),
+    closed: isClosed(form),
     _key_scf_kasa: boxes.find(hasKey) ?? 0,
   });
 }
 
 /** Nobody can tell into which cash box goes what is closed without a payment: who has none is asked. */
-const lacksBox = (f: Form): boolean =>
-  !ownBox() && !f.lines(PAYMENTS).length && isClosed(f) && openOf('E', [], balances(f)).gt(0);
+const lacksBox = (form: Form): boolean =>
+  !ownBox() && !form.lines(PAYMENTS).length && isClosed(form) && openOf('E', [], balances(form)).gt(0);
 
-const checkOut: Write = (_, form, send) => {
+const checkOut: WriteCall = (_, form, send) => {
   const owed = balances(form);
   const read = { owed, closes: isClosed(form), shown: form.record.shown };
   return leave(form.record._key, read, movesOf(form), send);
 };
 
 /** A guest leaves once. Whoever was still here after his check-out had got lost may have left by way of another desk. */
-const findLeft: Api['find'] = async ({ key }, send) => {
+const findLeft: FormApi['findSent'] = async ({ key }, send) => {
   const [left, leaving] = await Promise.all([hasLeft(key, send), leavings.get(key)]);
   if (left === undefined) return undefined;
   const isOurs = left && leaving?.isOut;
   if (leaving?.isOut) await leavings.keep(key, isOurs ? undefined : { ...leaving, isOut: undefined });
-  return { own: isOurs ? [{ _key: key }] : [] };
+  return { matches: isOurs ? [{ _key: key }] : [] };
 };
 
-function mayLeave(f: Form): Stop {
-  if (f.record.isUnsure) return UNSURE;
-  if (isSet(f.par('ote.cout.alacakbakiyeuyari')) && remaining(f).gt(0))
-    return f.v.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
+function mayLeave(form: Form): SaveBlocker {
+  if (form.record.isUnsure) return UNSURE;
+  if (isSet(form.parameter('ote.cout.alacakbakiyeuyari')) && remaining(form).gt(0))
+    return form.values.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
 }
 
 /** The cash box that a sum goes into, if it does. */
-function boxOf(f: Form, { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: Values): string {
-  if (fisturu !== PAID || !isCash(f, _key_scf_odeme_plani)) return '';
-  const known = [f.record.box, f.v._key_scf_kasa, ...f.lines(PAYMENTS).map(paid => paid._key_scf_kasa)];
+function boxOf(form: Form, { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: Values): string {
+  if (fisturu !== PAID || !isCash(form, _key_scf_odeme_plani)) return '';
+  const known = [
+    form.record.box,
+    form.values._key_scf_kasa,
+    ...form.lines(PAYMENTS).map(paid => paid._key_scf_kasa),
+  ];
   return known.find(box => box?.adi && sameKey(keyOf(box), _key_scf_kasa))?.adi ?? '';
 }
 
 /** As it is counted or charged at the desk, and in the main currency. */
-function sumOf(f: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
-  const name = textOf(currenciesOf(f), _key_sis_doviz);
+function sumOf(form: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
+  const name = textOf(currenciesOf(form), _key_sis_doviz);
   const worth = ownMoney(yereltutar);
   return !name || name === data.anadovizadi ? worth : `${showNumber(tutar, 2)} ${name} (${worth})`;
 }
 
-const sumsOf = (f: Form): Said[] =>
-  movesOf(f)
+const sumsOf = (form: Form): RuleAnswer[] =>
+  movesOf(form)
     .filter(move => !amount(move.yereltutar).eq(0))
     .map(move => {
       const isAgencys = move.fisturu === PAID && move.odemeturu === 'A';
-      const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(f, 'A')})`].filter(Boolean);
-      return large(sumOf(f, move), [name.join(' '), boxOf(f, move)].filter(Boolean).join(' · '));
+      const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(form, 'A')})`].filter(Boolean);
+      return large(sumOf(form, move), [name.join(' '), boxOf(form, move)].filter(Boolean).join(' · '));
     });
 
 const UNPAID =
   'Misafirin acentesi yok, acente bakiyesi tahsil edilmeden kapanacak. Misafir ödeyecekse önce folyo işleminde ödeme türünü "Ekstra" yapın.';
 
 /** What was charged to an agency by mistake: the desk collects only what the guest owes himself. */
-const isUnpaid = (f: Form): boolean =>
-  f.record.agency !== undefined &&
-  !hasKey(keyOf(f.record.agency)) &&
-  openOf('A', f.lines(PAYMENTS), balances(f)).gt(0);
+const isUnpaid = (form: Form): boolean =>
+  form.record.agency !== undefined &&
+  !hasKey(keyOf(form.record.agency)) &&
+  openOf('A', form.lines(PAYMENTS), balances(form)).gt(0);
 
 const named = (name: string, sum: Big) => sum.gt(0) && `${translate._(name)}: ${ownMoney(sum.toFixed())}`;
 
 /** The last look at what is going to be booked. */
-const facts: readonly Rule<Form>[] = [
+const confirmationRules: readonly ConfirmationRule<Form>[] = [
   ({ record }) => large(whose({ ...record, misafiradisoyadi: record.misafir })),
   sumsOf,
-  f => large(changeOf(f).gt(0) && ownMoney(changeOf(f).toFixed()), 'Para üstü'),
-  f => unusual(named('Kalan bakiye', remaining(f))),
+  form => large(changeOf(form).gt(0) && ownMoney(changeOf(form).toFixed()), 'Para üstü'),
+  form => warning(named('Kalan bakiye', remaining(form))),
   // Who has paid in advance and leaves early gets the rest back.
-  f => unusual(named('Misafirin alacağı', amount(balances(f).extra).times(-1))),
+  form => warning(named('Misafirin alacağı', amount(balances(form).extra).times(-1))),
   // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
-  f => unusual(named('Acentenin alacağı', amount(balances(f).extra).minus(amount(balances(f).total)))),
-  f => isUnpaid(f) && unusual(UNPAID),
+  form =>
+    warning(named('Acentenin alacağı', amount(balances(form).extra).minus(amount(balances(form).total)))),
+  form => isUnpaid(form) && warning(UNPAID),
   ...oddities,
 ];
 
@@ -220,15 +232,15 @@ const LATE =
   'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';
 
 /** What a colleague posts between the last look at the account and its closing is closed with it, and nobody has paid. */
-async function tellLate({ record }: Form, io: Io): Promise<void> {
+async function tellLate({ record }: Form, app: AppServices): Promise<void> {
   const known: unknown[] | undefined = record.charges?.map((row: Values) => row.fisno);
-  const charges = known && (await chargesOf(record._key, io.call));
+  const charges = known && (await chargesOf(record._key, app.callServer));
   // What the check-out itself has posted is this user's.
   const late = charges?.filter(row => !known!.includes(row.fisno) && !isOwn(row));
   if (!late?.length) return;
   const sums = late.map(row => `${row.fisno}: ${ownMoney(row.yerelborc)}`);
   const who = whose({ ...record, misafiradisoyadi: record.misafir });
-  await io.ask('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
+  await app.askUser('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
 }
 
 const paymentCard = design(
@@ -249,7 +261,7 @@ const box = line('_key_scf_kasa', 'Kasa', 'lookup', {
 export const Ote1000Cout = defineForm({
   code: 'Ote1000Cout',
   title: 'Check Out',
-  list: 'Ote1000',
+  listScreen: 'Ote1000',
   template: [
     // What it comes to is a value of the form: when others change it, the desk is asked again.
     page('Bakiye', [line('hesap', 'Hesap', 'text', { show: false })]),
@@ -270,10 +282,10 @@ export const Ote1000Cout = defineForm({
       ],
     },
   ],
-  api: { get: readStay, latest: readStay, add: checkOut, find: findLeft },
-  async fit(stay, io) {
+  api: { read: readStay, readLatest: readStay, add: checkOut, findSent: findLeft },
+  async convertRecord(stay, app) {
     const left = await leavings.get(stay._key);
-    const owed = await owedNow(left, stay, io);
+    const owed = await owedNow(left, stay, app);
     const balances = owed ?? stay.shown;
     return {
       ...stay,
@@ -283,59 +295,59 @@ export const Ote1000Cout = defineForm({
       closes: left?.closes ? accountOf(left.owed) : undefined,
     };
   },
-  parts: { bar: Open, Bakiye: Statement },
-  look: f => ({ 'tab:Kasa': { show: lacksBox(f) } }),
+  components: { bar: Open, Bakiye: Statement },
+  fieldStates: form => ({ 'tab:Kasa': { shown: lacksBox(form) } }),
   buttons: [
     {
       key: 'kapat',
       text: 'Bakiyeleri Kapat',
       icon: 'lock',
-      when: f => !remaining(f).eq(0),
+      isShown: form => !remaining(form).eq(0),
     },
   ],
   rules: [
     {
       // Nothing is closed before the check-out: whoever gives it up, or leaves it to another desk, loses no money.
       on: 'press:kapat',
-      async run(f, io) {
-        const [payments, owed] = [f.lines(PAYMENTS), balances(f)];
+      async run(form, app) {
+        const [payments, owed] = [form.lines(PAYMENTS), balances(form)];
         const agency = `${showNumber(agencyOpen(payments, owed).toFixed(), 2)} ${owed.agency.name}`;
-        const $closes = f.v.hesap;
-        const isAgreed = await agrees(
-          io,
+        const $closes = form.values.hesap;
+        const isAgreed = await confirmWithLines(
+          app,
           ['Bakiyeleri Kapat', 'Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'],
           [
             large(ownMoney(openOf('E', payments, owed).toFixed()), 'Ekstra Bakiye'),
             large(agency, 'Acente Bakiye'),
-            unpaid(f),
+            unpaid(form),
           ],
         );
         return isAgreed ? { set: { $closes } } : undefined;
       },
     },
   ],
-  tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: paymentCard }],
-  checks: [mayLeave, 'must'],
-  question: () => ['Aktarılacak!', question('K', 'A'), 'Evet', 'Hayır'],
-  facts,
+  tabs: [{ linesField: PAYMENTS, lineForm: 'Ote1000CoutOdeme', card: paymentCard }],
+  saveChecks: [mayLeave, 'must'],
+  saveQuestion: () => ['Aktarılacak!', question('K', 'A'), 'Evet', 'Hayır'],
+  confirmationRules,
   saveText: 'Check Out Yap',
-  async after({ refused }, f, io) {
-    await leavings.keep(f.record._key);
-    io.say('Checkout işlemi başarılı', 'Success');
+  async afterSave({ refused }, form, app) {
+    await leavings.keep(form.record._key);
+    app.showMessage('Checkout işlemi başarılı', 'Success');
     // The network has sent the call twice, or another desk was faster: only the cash box tells which.
     if (refused)
-      await io.ask(
+      await app.askUser(
         'Check Out',
-        [LEFT, UNBOOKED, '', ...linesOf(factsIn(sumsOf(f)))].join('\n'),
+        [LEFT, UNBOOKED, '', ...confirmationTexts(confirmationLines(sumsOf(form)))].join('\n'),
         ['Tamam'],
         'Warning',
       );
-    void tellLate(f, io);
-    const prints = f.par('ote.cout.konaklamaekstresiyaz');
-    const ask = () => io.ask('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);
+    void tellLate(form, app);
+    const prints = form.parameter('ote.cout.konaklamaekstresiyaz');
+    const ask = () => app.askUser('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);
     if (prints !== 'yaz' && !(prints === 'sor' && (await ask()) === 'Tamam')) return;
-    const { _key, rezno } = f.record;
-    await io.open('Rpr2101', {
+    const { _key, rezno } = form.record;
+    await app.openScreen('Rpr2101', {
       screenName: 'rpr2101',
       mod: 'New',
       pageType: 'Normal',

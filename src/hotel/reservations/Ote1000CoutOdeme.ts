@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { defineLineForm } from '@/framework/form/define';
 import { workingDay } from '@/framework/form/hotelDay';
 import { inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import type { Form, Stop, Tie, Values } from '@/framework/form/types';
+import type { Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
 import { currencyBringsBox, currencyOfBox, heldIn } from '@/framework/records/cashBox';
 import {
   isMore,
@@ -22,8 +22,8 @@ import { balances, openOf, PAYMENTS, paidBy } from './checkOut';
 type Choice = [key: string, name: string];
 
 /** All currencies of the company, the main one first. The day's rates name them, too, if there are any. */
-export function currenciesOf(f: Form): Choice[] {
-  const { currencies } = (f.up ?? f).record;
+export function currenciesOf(form: Form): Choice[] {
+  const { currencies } = (form.parentForm ?? form).record;
   const others: Values[] = currencies?.length ? currencies : data.dovizKurList;
   return [
     [keyText(data.anadovizkey), data.anadovizadi],
@@ -36,13 +36,13 @@ export function currenciesOf(f: Form): Choice[] {
 export const textOf = (choices: readonly (readonly [string, string])[], key: unknown) =>
   choices.find(([one]) => sameKey(one, key))?.[1];
 
-export const payerName = (f: Form, payer: Payer) => textOf(payerChoices(f), payer);
+export const payerName = (form: Form, payer: Payer) => textOf(payerChoices(form), payer);
 
 export const ownBox = () => keyText(data.ontanimli__key_scf_kasakart);
 
 /** A card's money goes to the bank, and nothing is given back of it. What nobody can see the plan of is cash. */
-export function isCash(f: Form, plan: unknown): boolean {
-  const plans: Values[] | undefined = (f.up ?? f).record.plans;
+export function isCash(form: Form, plan: unknown): boolean {
+  const plans: Values[] | undefined = (form.parentForm ?? form).record.plans;
   const { ilksatirodemetipi = 'N' } = plans?.find(one => sameKey(one._key, keyOf(plan))) ?? {};
   return ilksatirodemetipi === 'N';
 }
@@ -50,53 +50,55 @@ export function isCash(f: Form, plan: unknown): boolean {
 /** Without a plan a payment is cash: nothing else says that it isn't in the box. */
 const CASH: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
 
-function planChoices(f: Form): Choice[] {
-  const plans: Values[] | undefined = f.up?.record.plans;
+function planChoices(form: Form): Choice[] {
+  const plans: Values[] | undefined = form.parentForm?.record.plans;
   return plans?.length ? plans.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`]) : [CASH];
 }
 
 /** What is taken at the desk beside the main currency. */
 const TAKEN = ['TL', 'TRY', 'USD', 'EUR'];
 /** Also what somebody owes, or what the chosen box holds. */
-function currencyChoices(f: Form): Choice[] {
-  const { extras, agency } = balances(f.up!);
+function currencyChoices(form: Form): Choice[] {
+  const { extras, agency } = balances(form.parentForm!);
   const owed = [...extras, agency].filter(one => !amount(one.amount).eq(0)).map(({ name }) => name);
-  return currenciesOf(f).filter(
-    ([key, name], at) => at === 0 || [...TAKEN, ...owed].includes(name) || sameKey(key, f.v._key_sis_doviz),
+  return currenciesOf(form).filter(
+    ([key, name], at) =>
+      at === 0 || [...TAKEN, ...owed].includes(name) || sameKey(key, form.values._key_sis_doviz),
   );
 }
 
 /** The payments beside this one. */
-const others = (f: Form): Values[] => f.up!.lines(PAYMENTS).filter((_, at) => at !== f.index);
-const openBy = (f: Form, payer: Payer) => openOf(payer, others(f), balances(f.up!));
+const others = (form: Form): Values[] =>
+  form.parentForm!.lines(PAYMENTS).filter((_, at) => at !== form.lineIndex);
+const openBy = (form: Form, payer: Payer) => openOf(payer, others(form), balances(form.parentForm!));
 
 /** What this payment counts as: what others have paid of the same account isn't owed any more. */
-function moneyOf(f: Form, given: readonly string[]) {
-  const { accounts } = f.up!.record;
-  const payer: Payer = f.v.odemeturu;
-  const paid = paidBy(payer, others(f)).map(({ doviz, tutar, yereltutar }) => ({
+function moneyOf(form: Form, given: readonly string[]) {
+  const { accounts } = form.parentForm!.record;
+  const payer: Payer = form.values.odemeturu;
+  const paid = paidBy(payer, others(form)).map(({ doviz, tutar, yereltutar }) => ({
     dovizadi: doviz,
     alt_alacak: tutar,
     alt_yerelbakiye: amount(yereltutar).times(-1),
   }));
   const account = [...(accounts?.[payer] ?? []), ...paid];
-  return paidWith(f, given, account, textOf(currenciesOf(f), f.v._key_sis_doviz));
+  return paidWith(form, given, account, textOf(currenciesOf(form), form.values._key_sis_doviz));
 }
 
 /** What is owed is owed in the main currency: until an amount is typed, another currency pays the same. */
-const worth: Tie = {
-  of: ['tutar', 'yereltutar', ...RATES],
-  by: ['odemeturu'],
-  base: ['yereltutar'],
-  faces: { yereltutar: 'tutar' },
-  follow(f, given) {
-    const { v } = f;
+const worth: LinkedFields = {
+  fields: ['tutar', 'yereltutar', ...RATES],
+  dependsOn: ['odemeturu'],
+  defaultSources: ['yereltutar'],
+  aliases: { yereltutar: 'tutar' },
+  compute(form, given) {
+    const { values } = form;
     const last = given.find(name => !RATES.includes(name));
-    const yereltutar = last ? v.yereltutar : proposed(f, v.odemeturu);
-    const [from, other] = last === 'tutar' ? [v.tutar, 'yereltutar'] : [yereltutar, 'tutar'];
+    const yereltutar = last ? values.yereltutar : proposed(form, values.odemeturu);
+    const [from, other] = last === 'tutar' ? [values.tutar, 'yereltutar'] : [yereltutar, 'tutar'];
     const own = last ? {} : { yereltutar };
-    if (!toBig(from) || !amount(v.dovizkuru).gt(0)) return { ...own, [other]: null };
-    const money = moneyOf(f, given);
+    if (!toBig(from) || !amount(values.dovizkuru).gt(0)) return { ...own, [other]: null };
+    const money = moneyOf(form, given);
     const sum = amount(from);
     return last === 'tutar'
       ? { yereltutar: inMain(sum, money.rateOf(sum)) }
@@ -105,8 +107,8 @@ const worth: Tie = {
 };
 
 /** All that is open of the payer's share. */
-function proposed(f: Form, payer: Payer | null): string | null {
-  const open = payer && openBy(f, payer);
+function proposed(form: Form, payer: Payer | null): string | null {
+  const open = payer && openBy(form, payer);
   return open?.gt(0) ? open.toFixed(2) : null;
 }
 
@@ -114,86 +116,90 @@ function proposed(f: Form, payer: Payer | null): string | null {
  * Whose bill is paid. Notes for a guest's own can come to a little more: nearer to it than to two of them, to his agency's, or to both.
  * All else only the desk can tell.
  */
-function evidentPayer(f: Form, given: Big): Payer | null {
-  const { _key_scf_odeme_plani, dovizkuru } = f.v;
-  const [own, agencys] = [openBy(f, 'E'), openBy(f, 'A')];
+function evidentPayer(form: Form, given: Big): Payer | null {
+  const { _key_scf_odeme_plani, dovizkuru } = form.values;
+  const [own, agencys] = [openBy(form, 'E'), openBy(form, 'A')];
   if (!agencys.gt(0)) return 'E';
   if (!own.gt(0)) return 'A';
   const isNearest = [own.times(2), agencys, own.plus(agencys)].every(due =>
     due.minus(given).abs().gte(given.minus(own)),
   );
-  const isHis = isCash(f, _key_scf_odeme_plani) ? isNearest : !isMore(given, own, dovizkuru);
+  const isHis = isCash(form, _key_scf_odeme_plani) ? isNearest : !isMore(given, own, dovizkuru);
   return isHis ? 'E' : null;
 }
 
-const payer: Tie = {
-  of: ['odemeturu'],
-  by: ['yereltutar', '_key_scf_odeme_plani'],
-  follow: (f, [said]) => (said ? undefined : { odemeturu: evidentPayer(f, amount(f.v.yereltutar)) }),
+const payer: LinkedFields = {
+  fields: ['odemeturu'],
+  dependsOn: ['yereltutar', '_key_scf_odeme_plani'],
+  compute: (form, [said]) =>
+    said ? undefined : { odemeturu: evidentPayer(form, amount(form.values.yereltutar)) },
 };
 
 /** What one has paid too much is neither the other's, nor does a card give it back. */
-function noChange(f: Form): Stop {
-  const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = f.v;
-  const open = openBy(f, odemeturu);
-  if (isCash(f, _key_scf_odeme_plani) || !isMore(amount(yereltutar), open, dovizkuru)) return undefined;
+function noChange(form: Form): SaveBlocker {
+  const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = form.values;
+  const open = openBy(form, odemeturu);
+  if (isCash(form, _key_scf_odeme_plani) || !isMore(amount(yereltutar), open, dovizkuru)) return undefined;
   const most = ownMoney(open.gt(0) ? open.toFixed() : 0);
-  return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(f, odemeturu)})`;
+  return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(form, odemeturu)})`;
 }
 
 /** A payment starts as what is still open. */
 export const Ote1000CoutOdeme = defineLineForm({
   code: 'Ote1000CoutOdeme',
   title: 'Ödeme',
-  remember: ['_key_scf_odeme_plani'],
-  first(f) {
-    const odemeturu = evidentPayer(f, openBy(f, 'E'));
-    const owed = proposed(f, odemeturu) ?? undefined;
+  keptForNextLine: ['_key_scf_odeme_plani'],
+  initialValues(form) {
+    const odemeturu = evidentPayer(form, openBy(form, 'E'));
+    const owed = proposed(form, odemeturu) ?? undefined;
     return {
       tutar: owed,
       yereltutar: owed,
       odemeturu,
-      ...homeCurrency(f),
-      ...(planChoices(f)[0] === CASH && { _key_scf_odeme_plani: CASH[0] }),
-      _key_scf_kasa: f.up!.record.box ?? (ownBox() || undefined),
+      ...homeCurrency(form),
+      ...(planChoices(form)[0] === CASH && { _key_scf_odeme_plani: CASH[0] }),
+      _key_scf_kasa: form.parentForm!.record.box ?? (ownBox() || undefined),
     };
   },
-  look: f => ({
-    _key_sis_doviz: { choices: currencyChoices(f) },
-    dovizkuru: { must: true, lock: isMain(f) || amount(f.v.$dovizkuru).eq(1) },
+  fieldStates: form => ({
+    _key_sis_doviz: { choices: currencyChoices(form) },
+    dovizkuru: { required: true, locked: isMain(form) || amount(form.values.$dovizkuru).eq(1) },
     yereltutar: { title: `${translate._('Toplam')} ${data.anadovizadi}` },
     // Where the agency owes nothing there is nothing to say.
-    odemeturu: { choices: payerChoices(f), show: openBy(f, 'A').gt(0) || f.v.odemeturu === 'A' },
-    _key_scf_odeme_plani: { choices: planChoices(f) },
+    odemeturu: {
+      choices: payerChoices(form),
+      shown: openBy(form, 'A').gt(0) || form.values.odemeturu === 'A',
+    },
+    _key_scf_odeme_plani: { choices: planChoices(form) },
   }),
-  ties: [worth, payer, roomRate('tutar', ['odemeturu'], moneyOf)],
-  whole: [SLIP_RATE],
+  linkedFields: [worth, payer, roomRate('tutar', ['odemeturu'], moneyOf)],
+  mergeTogether: [SLIP_RATE],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay, parameter: ROOM_RATE }),
     currencyBringsBox('_key_scf_kasa'),
     {
       on: '_key_scf_kasa',
-      by: 'form',
-      run: (f, _, { row, value }) => ({
-        set: { ...heldIn(row ?? value), ...currencyOfBox(f, row ?? value) },
+      runsFor: 'form',
+      run: (form, _, { row, value }) => ({
+        set: { ...heldIn(row ?? value), ...currencyOfBox(form, row ?? value) },
       }),
     },
   ],
   // What is paid is what is shown; for the card, the choices are the company's, not the template's.
-  send: (body, f) => ({
+  prepareBody: (body, form) => ({
     ...body,
     tutar: amount(body.tutar).toFixed(2),
     yereltutar: amount(body.yereltutar).toFixed(2),
-    doviz: textOf(currenciesOf(f), body._key_sis_doviz),
-    kasadovizi: f.v.$kasadovizi ?? f.record.kasadovizi,
+    doviz: textOf(currenciesOf(form), body._key_sis_doviz),
+    kasadovizi: form.values.$kasadovizi ?? form.record.kasadovizi,
     odemeplani: [
-      textOf(planChoices(f), body._key_scf_odeme_plani),
-      ...(f.v.odemeturu === 'A' ? [payerName(f, 'A')] : []),
+      textOf(planChoices(form), body._key_scf_odeme_plani),
+      ...(form.values.odemeturu === 'A' ? [payerName(form, 'A')] : []),
     ].join(' · '),
   }),
-  checks: [
+  saveChecks: [
     'must',
-    ({ v }) => (amount(v.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.'),
+    ({ values }) => (amount(values.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.'),
     noChange,
   ],
 });

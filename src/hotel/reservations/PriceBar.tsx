@@ -11,9 +11,9 @@ import { isPriced } from './price';
 /** What the guest at the desk asks first, on every page: how many nights, and what they cost. */
 export function PriceBar({ form }: { form: LiveForm }) {
   const [nights, total, known] = useForm(form, f => [
-    Number(f.v.geceleme) || 0,
-    f.v.toplamodafiyatidvz,
-    amount(f.v.toplamodafiyatidvz).gt(0) && isPriced(f),
+    Number(f.values.geceleme) || 0,
+    f.values.toplamodafiyatidvz,
+    amount(f.values.toplamodafiyatidvz).gt(0) && isPriced(f),
   ]);
   return (
     <View style={styles.bar}>

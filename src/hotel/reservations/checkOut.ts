@@ -16,15 +16,16 @@ export interface Balances {
 }
 
 export const PAYMENTS = 'm_odemeler';
-export const balances = (f: Form): Balances => f.record.balances;
+export const balances = (form: Form): Balances => form.record.balances;
 
 /** What there is to settle, in words: it is another one when somebody has posted to the room, or has taken money for it. */
 export const accountOf = ({ extra, agency }: Balances): string =>
   [extra, agency.amount, amount(agency.amount).eq(0) ? '' : agency.name].join(' ').trim();
 
 /** Both balances go with the check-out: those that somebody has seen when he agreed to that. */
-export const isClosed = (f: Form): boolean => (f.v.$closes ?? f.record.closes) === f.v.hesap;
-export const paidIn = (f: Form): Big => total(f.lines(PAYMENTS), 'yereltutar');
+export const isClosed = (form: Form): boolean =>
+  (form.values.$closes ?? form.record.closes) === form.values.hesap;
+export const paidIn = (form: Form): Big => total(form.lines(PAYMENTS), 'yereltutar');
 
 export const PAYERS = ['E', 'A'] as const;
 /** The payments of one of them; a guest's own don't say so in older copies. */
@@ -43,18 +44,18 @@ export function openOf(payer: Payer, payments: Values[], all: Balances): Big {
 /** The same of the agency's, in its own currency: what it owes in euros is worth what they were charged at. */
 export const agencyOpen = (payments: Values[], all: Balances): Big =>
   over(amount(all.agency.amount).times(openOf('A', payments, all)), owedBy('A', all)).round(3);
-export function remaining(f: Form): Big {
-  if (isClosed(f)) return new Big(0);
-  const open = PAYERS.map(payer => openOf(payer, f.lines(PAYMENTS), balances(f)));
+export function remaining(form: Form): Big {
+  if (isClosed(form)) return new Big(0);
+  const open = PAYERS.map(payer => openOf(payer, form.lines(PAYMENTS), balances(form)));
   const owed = open.filter(sum => sum.gt(0));
   return (owed.length ? owed : open).reduce((all, sum) => all.plus(sum));
 }
 
 /** What is given back of the payments. Credit that was there before isn't change. */
-export const changeOf = (f: Form, payers: readonly Payer[] = PAYERS): Big =>
+export const changeOf = (form: Form, payers: readonly Payer[] = PAYERS): Big =>
   payers.reduce((all, payer) => {
-    const paid = total(paidBy(payer, f.lines(PAYMENTS)), 'yereltutar');
-    return all.plus(positive(paid.minus(positive(owedBy(payer, balances(f))))));
+    const paid = total(paidBy(payer, form.lines(PAYMENTS)), 'yereltutar');
+    return all.plus(positive(paid.minus(positive(owedBy(payer, balances(form))))));
   }, new Big(0));
 
 const open = (row: Values | undefined): Big => amount(row?.alt_borc).minus(amount(row?.alt_alacak));

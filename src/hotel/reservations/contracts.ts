@@ -1,7 +1,7 @@
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import type { Form, Rule, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { FieldRule, Form, Values } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 
 interface Contract {
   key: string;
@@ -30,52 +30,54 @@ const contractOf = (row: Values): Contract => ({
 });
 
 /** A stored reservation keeps its contract, also when that has ended since. */
-function own(f: Form): Contract | undefined {
-  const stored = f.record._key_ote_acenta_kontrat;
+function own(form: Form): Contract | undefined {
+  const stored = form.record._key_ote_acenta_kontrat;
   return hasKey(keyOf(stored))
-    ? contractOf({ _key_sis_doviz: f.record._key_sis_doviz, ...Object(stored), _key: keyOf(stored) })
+    ? contractOf({ _key_sis_doviz: form.record._key_sis_doviz, ...Object(stored), _key: keyOf(stored) })
     : undefined;
 }
 
-const listed = (f: Form): Contract[] => {
-  const active: Contract[] = f.v.$contracts ?? [];
-  const stored = sameKey(keyOf(f.record._key_ote_acenta), keyOf(f.v._key_ote_acenta)) && own(f);
+const listed = (form: Form): Contract[] => {
+  const active: Contract[] = form.values.$contracts ?? [];
+  const stored = sameKey(keyOf(form.record._key_ote_acenta), keyOf(form.values._key_ote_acenta)) && own(form);
   return stored && !active.some(one => one.key === stored.key) ? [...active, stored] : active;
 };
 
-export const contractChoices = (f: Form): [string | number, string][] => [
+export const contractChoices = (form: Form): [string | number, string][] => [
   ...WITHOUT,
-  ...listed(f).map(({ key, label }): [string, string] => [key, label]),
+  ...listed(form).map(({ key, label }): [string, string] => [key, label]),
 ];
 
-async function contractsOf(agency: unknown, io: Io): Promise<Contract[] | undefined> {
+async function contractsOf(agency: unknown, app: AppServices): Promise<Contract[] | undefined> {
   if (!hasKey(agency)) return [];
   const filterDefault = [
     { field: 'durum', value: 'A', operator: '=' },
     { field: '_key_ote_acenta', value: agency, operator: '=' },
   ];
-  const rows: Values[] | undefined = resultOf(await io.call('ote_acente_kontrat_listele', { filterDefault }));
+  const rows: Values[] | undefined = resultOf(
+    await app.callServer('ote_acente_kontrat_listele', { filterDefault }),
+  );
   return rows?.filter(row => sameKey(keyOf(row._key_ote_acenta), agency)).map(contractOf);
 }
 
 const BY_HAND = ['_key_ote_acenta_kontrat', '_key_sis_doviz', 'odafiyati'];
 
 /** An agency brings its contracts, the newest is taken, and that brings its currency. */
-export const contractRules: Rule[] = [
+export const contractRules: FieldRule[] = [
   {
     on: 'open',
-    async run(f, io) {
-      const agency = keyOf(f.v._key_ote_acenta);
-      return hasKey(agency) ? { set: { $contracts: await contractsOf(agency, io) } } : undefined;
+    async run(form, app) {
+      const agency = keyOf(form.values._key_ote_acenta);
+      return hasKey(agency) ? { set: { $contracts: await contractsOf(agency, app) } } : undefined;
     },
   },
   {
     on: '_key_ote_acenta',
-    run(f, io, { value }) {
+    run(form, app, { value }) {
       const found = async () => {
-        const $contracts = await contractsOf(keyOf(value), io);
+        const $contracts = await contractsOf(keyOf(value), app);
         // Who has set a price or a currency meanwhile goes on without a contract: it would replace both.
-        const isNext = f.typed('_key_ote_acenta', ...BY_HAND) === '_key_ote_acenta';
+        const isNext = form.lastSetByUser('_key_ote_acenta', ...BY_HAND) === '_key_ote_acenta';
         const newest = isNext ? $contracts?.at(-1) : undefined;
         return { set: { $contracts, ...(newest && { _key_ote_acenta_kontrat: newest.key }) } };
       };
@@ -84,13 +86,13 @@ export const contractRules: Rule[] = [
   },
   {
     on: '_key_ote_acenta_kontrat',
-    by: 'form',
-    run(f) {
-      const key = contractKey(f.v);
+    runsFor: 'form',
+    run(form) {
+      const key = contractKey(form.values);
       // The price that was agreed without a contract is still there, and in its own currency.
-      const { _key_sis_doviz, $uncontracted = _key_sis_doviz } = f.v;
+      const { _key_sis_doviz, $uncontracted = _key_sis_doviz } = form.values;
       if (!hasKey(key)) return { set: { _key_sis_doviz: $uncontracted, $uncontracted: undefined } };
-      const chosen = listed(f).find(one => sameKey(one.key, key));
+      const chosen = listed(form).find(one => sameKey(one.key, key));
       return chosen && hasKey(chosen.currency)
         ? { set: { _key_sis_doviz: chosen.currency, $uncontracted } }
         : undefined;

@@ -3,15 +3,15 @@ import { infoPanel, whileWaiting } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { firstDay } from '@/core/period';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { launch, openRecord } from '@/framework/list/open';
 import { readRows } from '@/framework/list/service';
-import type { Action, Ctx, Params, RecordForm, Right, Row } from '@/framework/list/types';
+import type { ListAction, ListContext, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { shownKind, whose } from './states';
 
 /** The lists, by the state of their rows, that offer an entry. */
-type Entry = Action & { on: string };
+type Entry = ListAction & { on: string };
 
 const stay = (row: Row): Params => ({
   keyNo: row._key,
@@ -38,7 +38,8 @@ const adds = (
   text,
   right,
   screen,
-  run: (row, c) => launch(screen, { title: text, mod: 'New', parameters: { ...stay(row), ...more(row) } }, c),
+  run: (row, list) =>
+    launch(screen, { title: text, mod: 'New', parameters: { ...stay(row), ...more(row) } }, list),
 });
 
 const posts = (key: string, text: string, right: Right, selectedMenuItem: string, type?: string): Entry =>
@@ -51,7 +52,7 @@ const pays = (key: string, text: string, right: Right, fisTuru: string): Entry =
   text,
   right,
   screen: 'Scf3101',
-  run: ({ _key, rezno, misafiradisoyadi }, c) =>
+  run: ({ _key, rezno, misafiradisoyadi }, list) =>
     launch(
       'Scf3101',
       {
@@ -60,7 +61,7 @@ const pays = (key: string, text: string, right: Right, fisTuru: string): Entry =
         data: { _key, rezlookupbilgi: rezno, misafiradisoyadi },
         parameters: { fisTuru },
       },
-      c,
+      list,
     ),
 });
 
@@ -77,11 +78,11 @@ const slip = (
   text,
   right,
   screen: record.screen,
-  run: (row, c) => openRecord({ ...record, title: text }, 'New', undefined, c, more?.(row)),
+  run: (row, list) => openRecord({ ...record, title: text }, 'New', undefined, list, more?.(row)),
 });
 
 /** The other stays of today, whoever lives there. */
-async function transfer(row: Row, c: Ctx): Promise<void> {
+async function transfer(row: Row, list: ListContext): Promise<void> {
   const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];
   const stays = await readRows('ote_rezervasyonkarti_listele', {
     filters: living,
@@ -96,12 +97,12 @@ async function transfer(row: Row, c: Ctx): Promise<void> {
     .sort((a, b) => String(a.odano).localeCompare(String(b.odano), 'tr', { numeric: true }))
     .map(other => [keyText(other._key), whose({ ...other, rezno: '' })]);
   if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
-  const programtarihi = await whileWaiting(hotelDay(outside.call));
+  const programtarihi = await whileWaiting(hotelDay(appServices.callServer));
   if (!programtarihi) return infoPanel.updatePanel('Program tarihi okunamadı.', 'Warning');
   // Over New Year a stay has charges from before the books that are open.
   const baslangic = [row.gelistarihi, firstDay()].filter(Boolean).sort()[0];
   const { _key, odano } = row;
-  launch('Ote1200Transfer', { _key, odano, hedefFolyo, programtarihi, baslangic }, c);
+  launch('Ote1200Transfer', { _key, odano, hedefFolyo, programtarihi, baslangic }, list);
 }
 
 const entries: Entry[] = [
@@ -139,5 +140,5 @@ const entries: Entry[] = [
   },
 ];
 
-export const entriesOf = (c: Ctx): Action[] =>
-  entries.filter(({ on }) => on.includes(shownKind(c).state ?? '-'));
+export const entriesOf = (list: ListContext): ListAction[] =>
+  entries.filter(({ on }) => on.includes(shownKind(list).state ?? '-'));

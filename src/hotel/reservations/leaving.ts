@@ -2,14 +2,14 @@ import { keyText } from '@/core/keys';
 import { amount, ownMoney } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
-import type { Sent } from '@/framework/delivery/deliver';
+import type { PendingRequest } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { accountOf, type Balances, grown, without } from './checkOut';
 
 /** A check-out that somebody has agreed to. The server forgets a balance that is closed, and only the check-out books it. */
-export interface Leaving extends Sent {
+export interface Leaving extends PendingRequest {
   /** All that the room owed. */
   owed: Balances;
   /** What of it the server still tells: one of two, as long as nobody has heard whether a balance was closed. */
@@ -36,7 +36,7 @@ const WHICH =
 export async function owedNow(
   leaving: Leaving | undefined,
   { _key, shown: now }: Values,
-  io: Io,
+  app: AppServices,
 ): Promise<Balances | undefined> {
   const isHidden = leaving?.open.some(one => accountOf(one) !== accountOf(leaving.owed));
   if (!leaving || !isHidden) return now;
@@ -44,7 +44,8 @@ export async function owedNow(
   const [same] = open.filter(one => accountOf(one) === accountOf(now));
   const either = same ? [same] : open;
   const sums = either.map(one => ownMoney(grown(owed, one, now).total));
-  const answer = new Set(sums).size > 1 ? await io.ask('Toplam Bakiye', WHICH, sums, 'Warning') : sums[0];
+  const answer =
+    new Set(sums).size > 1 ? await app.askUser('Toplam Bakiye', WHICH, sums, 'Warning') : sums[0];
   const one = either[sums.indexOf(answer ?? '')];
   if (one && open.length > 1) await leavings.keep(_key, { ...leaving, open: [one] });
   return one && grown(owed, one, now);
@@ -54,14 +55,14 @@ const UNBOOKED =
   'Başka yerden check-out yapılmış. Burada kapatılan bakiye kasaya işlenmemiş olabilir, kontrol edin:';
 
 /** Another desk sees nothing to book where a balance was closed here: whoever works here next has to hear of it. */
-export async function tellUnbooked(io: Pick<Io, 'ask' | 'call'>): Promise<void> {
+export async function tellUnbooked(io: Pick<AppServices, 'askUser' | 'callServer'>): Promise<void> {
   for (const [_key, { owed, open, closes, isOut }] of Object.entries(await all.all())) {
     const stay = resultOf<Values>(
-      await io.call('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
+      await io.callServer('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
     );
     if (stay?.durum !== 'A') continue;
     const text = `${stay.rezno}: ${translate._(UNBOOKED)} ${ownMoney(amount(owed.total).minus(open.at(-1)!.total).toFixed())}`;
-    if (!closes || isOut || (await io.ask('Check Out', text, ['Tamam'], 'Warning'))) await all.set(_key);
+    if (!closes || isOut || (await io.askUser('Check Out', text, ['Tamam'], 'Warning'))) await all.set(_key);
   }
 }
 

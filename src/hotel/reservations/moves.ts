@@ -5,10 +5,16 @@ import { amount, ownMoney } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { outside } from '@/framework/io';
-import type { Action, Ctx, Params, Row } from '@/framework/list/types';
-import { agrees } from '@/framework/question/consent';
-import { factsBy, large, linesOf, type Rule, unusual } from '@/framework/question/rules';
+import { appServices } from '@/framework/io';
+import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
+import { confirmWithLines } from '@/framework/question/consent';
+import {
+  type ConfirmationRule,
+  collectConfirmationLines,
+  confirmationTexts,
+  large,
+  warning,
+} from '@/framework/question/rules';
 import { balanceOf } from '@/framework/records/stay';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
@@ -53,7 +59,7 @@ const ACCOUNTS = [
  */
 export async function openAccount({ _key }: Row): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
-    const owed = amount(await balanceOf(_key, outside.call, { silent: true }, kind));
+    const owed = amount(await balanceOf(_key, appServices.callServer, { silent: true }, kind));
     const name = owed.gt(0) ? debt : credit;
     return owed.eq(0) ? '' : `${translate._(name)}: ${ownMoney(owed.abs().toFixed())}`;
   });
@@ -61,55 +67,59 @@ export async function openAccount({ _key }: Row): Promise<string> {
 }
 
 /** Whose stay it is, and what speaks against the move. */
-const facts: readonly Rule<{ row: Row; to: string }>[] = [
+const facts: readonly ConfirmationRule<{ row: Row; to: string }>[] = [
   ({ row }) => large(whose(row)),
   ({ row, to }) => to === LIVING && roomDoubt({ _key: row._key_ote_oda, odano: row.odano }),
   // The stay begins on the day that was booked, whenever its guest has come.
   async ({ row, to }) => {
     const day = String(row.gelistarihi ?? '').slice(0, 10);
     if (to !== LIVING || !day) return undefined;
-    const now = (await hotelDay(outside.call, undefined, { silent: true, ms: 6000 })) || today();
-    return day !== now && unusual(`${translate._('Geliş tarihi')}: ${showDay(day)}`);
+    const now = (await hotelDay(appServices.callServer, undefined, { silent: true, ms: 6000 })) || today();
+    return day !== now && warning(`${translate._('Geliş tarihi')}: ${showDay(day)}`);
   },
   async ({ row, to }) =>
     [CANCELLED, NO_SHOW].includes(to) &&
     (await openAccount(row))
       .split('\n')
       .filter(Boolean)
-      .map(text => unusual(text)),
+      .map(text => warning(text)),
 ];
 
 /** What the user agreed to; nothing when he didn't. */
-async function askedFor(row: Row, c: Ctx, from: string, to: string): Promise<Params | undefined> {
-  const said = await during(stateNames[to]!, factsBy(facts, { row, to }));
+async function askedFor(row: Row, list: ListContext, from: string, to: string): Promise<Params | undefined> {
+  const said = await during(stateNames[to]!, collectConfirmationLines(facts, { row, to }));
   if (!said) return undefined;
   const asked = question(from, to);
   if (to !== CANCELLED)
-    return (await agrees(outside, ['Aktarılacak!', asked, 'Evet', 'Hayır'], said)) ? {} : undefined;
-  const text = [asked, ...linesOf(said)].join('\n');
+    return (await confirmWithLines(appServices, ['Aktarılacak!', asked, 'Evet', 'Hayır'], said))
+      ? {}
+      : undefined;
+  const text = [asked, ...confirmationTexts(said)].join('\n');
   const title = 'İptal nedenini giriniz:';
-  const iptalnedeni = await askText({ title, text, value: reasons.get(c.opening) });
+  const iptalnedeni = await askText({ title, text, value: reasons.get(list.screenParams) });
   if (iptalnedeni === undefined) return undefined;
-  reasons.set(c.opening, iptalnedeni);
+  reasons.set(list.screenParams, iptalnedeni);
   return { iptalnedeni };
 }
 
 /** A colleague may have moved the guest while the question stood: whoever hands out the key reads of which room. */
 async function tellOtherRoom(row: Row): Promise<void> {
   const args = { key: row._key };
-  const stay = resultOf<Row>(await outside.call('ote_rezervasyonkarti_getir', args, { silent: true }));
+  const stay = resultOf<Row>(
+    await appServices.callServer('ote_rezervasyonkarti_getir', args, { silent: true }),
+  );
   const odano = stay?._key_ote_oda?.odano;
   if (!odano || String(odano) === String(row.odano)) return;
   const text = `${whose({ ...row, odano })}\n\n${translate._('Misafirin odası az önce değişti.')}`;
   await ask({ type: 'Warning', title: 'Bu Arada Değişmiş', text, choices: ['Tamam'] });
 }
 
-async function run(row: Row, c: Ctx, from: string, to: string, done: string): Promise<void> {
-  const more = await askedFor(row, c, from, to);
+async function run(row: Row, list: ListContext, from: string, to: string, done: string): Promise<void> {
+  const more = await askedFor(row, list, from, to);
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
   const told = `${whose(row)}: ${translate._(done)}`;
-  const isDone = await c.send(row, 'ote_rezervasyonkarti_guncelle', { kart }, undefined, told);
+  const isDone = await list.sendRowChange(row, 'ote_rezervasyonkarti_guncelle', { kart }, undefined, told);
   if (isDone && to === LIVING) await tellOtherRoom(row);
   const asked = from === 'R' && isSet(parameter('ote.cin.cinnotuuyarisi'));
   if (asked && row.cinnotu && isDone)
@@ -121,12 +131,12 @@ async function run(row: Row, c: Ctx, from: string, to: string, done: string): Pr
 }
 
 /** Those that the state of the listed rows allows. */
-export const movesOf = (c: Ctx): Action[] =>
+export const movesOf = (list: ListContext): ListAction[] =>
   moves
-    .filter(([, , from]) => from === shownKind(c).state)
+    .filter(([, , from]) => from === shownKind(list).state)
     .map(([key, text, from, to, done]) => ({
       key,
       text,
       right: 'add',
-      run: (row: Row) => run(row, c, from, to, done),
+      run: (row: Row) => run(row, list, from, to, done),
     }));

@@ -27,15 +27,15 @@ const pick = (names: string[], read: (name: string) => unknown) =>
   Object.fromEntries(names.map(name => [name, read(name)]));
 
 /** The question for the price of every night. */
-export const priceRequest = ({ v, lines }: Pick<Form, 'v' | 'lines'>): Values => ({
-  ...pick(AS_HELD, name => v[name]),
-  ...pick(KEYS, name => keyOf(v[name])),
-  ...pick(COUNTS, name => whole(v[name])),
-  _key_ote_acenta_kontrat: contractKey(v),
-  _key_ote_oda: hasKey(keyOf(v._key_ote_oda)) ? keyOf(v._key_ote_oda) : null,
-  odafiyati: amount(v.odafiyati).toNumber(),
+export const priceRequest = ({ values, lines }: Pick<Form, 'values' | 'lines'>): Values => ({
+  ...pick(AS_HELD, name => values[name]),
+  ...pick(KEYS, name => keyOf(values[name])),
+  ...pick(COUNTS, name => whole(values[name])),
+  _key_ote_acenta_kontrat: contractKey(values),
+  _key_ote_oda: hasKey(keyOf(values._key_ote_oda)) ? keyOf(values._key_ote_oda) : null,
+  odafiyati: amount(values.odafiyati).toNumber(),
   misafiryaslari: lines(GUESTS)
-    .map(guest => guest.yasi ?? ageOn(guest.dogumtarihi, v.gelistarihi))
+    .map(guest => guest.yasi ?? ageOn(guest.dogumtarihi, values.gelistarihi))
     .filter(age => age !== undefined && age !== '')
     .map(whole),
 });
@@ -44,21 +44,22 @@ export const priceRequest = ({ v, lines }: Pick<Form, 'v' | 'lines'>): Values =>
 export const FOLLOWED = 'dovizkuru altindirim1 altindirim2doviztutar altindirim3 altindirim4'.split(' ');
 
 /** All that the shown totals hold for, in whatever state the stay is. What single nights of a stored one cost isn't known. */
-export const pricedAs = (f: Pick<Form, 'v' | 'lines'>, nights = f.v.$nights): Values => ({
+export const pricedAs = (f: Pick<Form, 'values' | 'lines'>, nights = f.values.$nights): Values => ({
   ...priceRequest(f),
   durum: undefined,
-  ...(!nights && pick(FOLLOWED, name => f.v[name])),
+  ...(!nights && pick(FOLLOWED, name => f.values[name])),
 });
 
 /** Until a stay is priced here its totals are those that were stored, by whoever agreed on them, and hold for what was stored with them. */
-export function isPriced(f: Form): boolean {
-  const { v, record, mode } = f;
+export function isPriced(form: Form): boolean {
+  const { values, record, mode } = form;
   const stored = pick(
-    Object.keys(v).filter(name => name in record),
+    Object.keys(values).filter(name => name in record),
     name => record[name],
   );
-  const before = mode !== 'New' && pricedAs({ v: { ...v, ...stored }, lines: tag => record[tag] ?? [] });
-  return isSame(v.$priced ?? before, pricedAs(f));
+  const before =
+    mode !== 'New' && pricedAs({ values: { ...values, ...stored }, lines: tag => record[tag] ?? [] });
+  return isSame(values.$priced ?? before, pricedAs(form));
 }
 
 /** Whole years on a day, by the calendar: the price depends on a birthday. */

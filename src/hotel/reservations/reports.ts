@@ -1,4 +1,4 @@
-import { report } from '@/framework/list/entries';
+import { reportAction } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
 
 /** For `report`: the stay that it is about. */
@@ -27,4 +27,4 @@ export const reports = (
     ['ote1000c', 'Ayrılan Listesi'],
     ['ote1000d', 'İptal Listesi'],
   ] as [code: string, title: string, right?: string][]
-).map(([code, title, right = RESERVATIONS]) => report<Row>(code, title, ofStay, right));
+).map(([code, title, right = RESERVATIONS]) => reportAction<Row>(code, title, ofStay, right));

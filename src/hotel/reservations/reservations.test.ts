@@ -36,12 +36,12 @@ beforeEach(() => {
 test('a guest has moved: the record of it, though all in it came by itself, isn’t left without a question', async () => {
   const { _key, _key_ote_oda } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
   const parameters = { misafirAdiSoyadi: { _key }, yeniOdaNo: { _key: _key_ote_oda } };
-  const io = testIo({ server: there.send, answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' } });
+  const app = testIo({ server: there.send, answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' } });
   const close = jest.fn();
-  const open = new OpenForm(Ote1601.def, { mod: 'New', parameters }, io, close);
+  const open = new OpenForm(Ote1601.def, { mod: 'New', parameters }, app, close);
   await open.load();
   await open.leave();
-  expect([io.asked, close.mock.calls]).toEqual([['Değişiklik Kaydedilmedi'], []]);
+  expect([app.asked, close.mock.calls]).toEqual([['Değişiklik Kaydedilmedi'], []]);
 });
 
 test.each([
@@ -107,7 +107,7 @@ test('all nights count to the cent; the discounts follow one another', () => {
 
 test('the price is asked with exact keys, 0 for what is empty, and the ages that are known', () => {
   const kart = priceRequest({
-    v: {
+    values: {
       gelistarihi: '2026-05-01',
       _key_ote_oda: { _key: '9223365439785136626' },
       _key_ote_acenta_kontrat: 'elle',
@@ -157,7 +157,7 @@ test.each<[string, Steps, Steps, Steps, number[]]>([
 });
 
 test('of two guests who are entered now one leaves earlier, though the stay was made longer before: so it is stored', async () => {
-  const { does, line, save, io } = await openSlowly(Ote1001.def, { mod: 'New' }, { server: there.send });
+  const { does, line, save, io: app } = await openSlowly(Ote1001.def, { mod: 'New' }, { server: there.send });
   await does(['rezno', '777'], ['gelistarihi', '2026-12-25'], ['ayrilistarihi', '2026-12-26']);
   await does(['kisisayisi', '2'], ['rate', '1']);
   for (const adi of ['Hans', 'Eva'])
@@ -165,7 +165,7 @@ test('of two guests who are entered now one leaves earlier, though the stay was 
   await does(['ayrilistarihi', '2026-12-29']);
   await line(Ote1001Misafirler.line, GUESTS, 1, ['ayrilistarihi', '2026-12-27']);
   await save();
-  expect(io.asked).toContain('Uyarı');
+  expect(app.asked).toContain('Uyarı');
   const { _key: key } = there.find('ote_rezervasyonkarti', 'rezno', '777');
   const guests: Values[] = there.result('ote_rezervasyonkarti_getir', { key }).m_misafirler;
   expect(guests.map(guest => guest.ayrilistarihi)).toEqual(['2026-12-29', '2026-12-27']);
@@ -174,7 +174,8 @@ test('of two guests who are entered now one leaves earlier, though the stay was 
 test('while all guests of a stay get its new dates, nobody types others for one of them', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
   const { form, does } = await openSlowly(Ote1001.def, { mod: 'Modify', data }, { server: there.send });
-  const isLocked = () => Ote1001Misafirler.line.look!({ up: form } as unknown as Form).ayrilistarihi?.lock;
+  const isLocked = () =>
+    Ote1001Misafirler.line.fieldStates!({ parentForm: form } as unknown as Form).ayrilistarihi?.locked;
   expect(isLocked()).toBe(false);
   await does(['geceleme', '6']);
   expect(isLocked()).toBe(true);
@@ -184,11 +185,11 @@ test('an agency that was chosen by mistake leaves the agreed price in its curren
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10029');
   const euros = there.find('ote_acente', 'kodu', 'DAG');
   const { form, does, save } = await openSlowly(Ote1001.def, { mod: 'Modify', data }, { server: there.send });
-  const { _key_sis_doviz: lira } = form.v;
+  const { _key_sis_doviz: lira } = form.values;
   await does(['_key_ote_acenta', euros], ['rate', '48.2']);
-  expect(form.v._key_sis_doviz).not.toBe(lira);
+  expect(form.values._key_sis_doviz).not.toBe(lira);
   await does(['_key_ote_acenta', null], ['rate', '1'], ['cinnotu', 'Geç gelir']);
-  expect(form.v._key_sis_doviz).toBe(lira);
+  expect(form.values._key_sis_doviz).toBe(lira);
   expect(Number((await save())!.toplamodafiyatidvz)).toBe(16_000);
 });
 
@@ -196,15 +197,15 @@ test('an agency that was chosen by mistake leaves the agreed price in its curren
 async function bothChange(theirs: Values, mine: Values): Promise<[total: number, asked: string[]]> {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
   const asked: string[] = [];
-  const io = testIo({ server: there.send });
-  io.ask = answering(async (title, text, choices) => {
+  const app = testIo({ server: there.send });
+  app.askUser = answering(async (title, text, choices) => {
     if (title === 'Bu Arada Değişmiş') asked.push(...text.split('\n').slice(2));
     return choices[0];
   });
-  const [first, second] = [0, 1].map(() => new OpenForm(Ote1001.def, { mod: 'Modify', data }, io, () => {}));
+  const [first, second] = [0, 1].map(() => new OpenForm(Ote1001.def, { mod: 'Modify', data }, app, () => {}));
   await Promise.all([first!.load(), second!.load()]);
   for (const [open, edits] of [[first!, theirs] as const, [second!, mine] as const]) {
-    for (const [name, value] of Object.entries(edits)) open.form!.choose(name, value);
+    for (const [name, value] of Object.entries(edits)) open.form!.setAsUser(name, value);
     await open.save();
     expect(open.problem.get()).toBe('');
   }
@@ -233,7 +234,7 @@ test('another desk agrees on a price for one more child: it stays when only a no
   await open.load();
   const kart = { _key: data._key, ucretlicocuksayisi: '2', toplamodafiyatiyerel: '400' };
   expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
-  open.form!.choose('cinnotu', 'Geç gelir');
+  open.form!.setAsUser('cinnotu', 'Geç gelir');
   await open.save();
   const now = there.result('ote_rezervasyonkarti_getir', { key: data._key });
   expect([now.cinnotu, Number(now.toplamodafiyatiyerel)]).toEqual(['Geç gelir', 400]);
@@ -244,7 +245,7 @@ test("a room's price in dollars doesn't become one in euros because another desk
   const stay = () => there.result('ote_rezervasyonkarti_getir', { key: data._key });
   const open = new OpenForm(Ote1001.def, { mod: 'Modify', data }, testIo({ server: there.send }), () => {});
   await open.load();
-  open.form!.choose('odafiyati', '120');
+  open.form!.setAsUser('odafiyati', '120');
   const euro = there.find('sis_doviz', 'adi', 'EUR');
   const kart = { _key: data._key, _key_sis_doviz: euro._key, dovizkuru: '48', odafiyati: '3' };
   expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
@@ -334,9 +335,9 @@ async function leave(readings: (string | Outcome)[], answer: Outcome) {
   };
   const paid = { m_odemeler: [{ tutar: '150', _key_scf_odeme_plani: '3840' }] };
   const opened = { mod: 'Modify', data: { _key: 5 } } as const;
-  const { open, io } = await saveInTest(Ote1000Cout.def, opened, { replies }, paid);
-  const sent = () => io.calls.filter(call => call.method === 'ote_cout_yap').length;
-  return { open, io, sent, left: () => io.said.join().includes('başarılı') };
+  const { open, app } = await saveInTest(Ote1000Cout.def, opened, { replies }, paid);
+  const sent = () => app.calls.filter(call => call.method === 'ote_cout_yap').length;
+  return { open, io: app, sent, left: () => app.said.join().includes('başarılı') };
 }
 
 test.each<[string, (string | Outcome)[], Outcome, boolean, number]>([
@@ -357,8 +358,8 @@ test('a desk that may not list payment plans lets its guests go', async () => {
     ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
     ote_cout_yap: {},
   };
-  const { io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, { replies });
-  expect(io.said.join()).toContain('başarılı');
+  const { app } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, { replies });
+  expect(app.said.join()).toContain('başarılı');
 });
 
 test('a second press after a lost answer finds the guest gone, and books nothing again', async () => {
@@ -369,10 +370,10 @@ test('a second press after a lost answer finds the guest gone, and books nothing
 });
 
 test('where the stay says that the guest is still here, the next press sends again and asks nothing new', async () => {
-  const { open, io, sent } = await leave(['K'], lost);
+  const { open, io: app, sent } = await leave(['K'], lost);
   expect(open.problem.get()).toContain('yapılmış olabilir');
   await open.save();
-  expect([sent(), new Set(io.asked)]).toEqual([2, new Set(['Aktarılacak!'])]);
+  expect([sent(), new Set(app.asked)]).toEqual([2, new Set(['Aktarılacak!'])]);
 });
 
 test('who owes stays, where the hotel wants that, and is told so until nothing is open', async () => {
@@ -381,29 +382,30 @@ test('who owes stays, where the hotel wants that, and is told so until nothing i
     scf_odeme_plani_listele: [],
     ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
   };
-  const { open, io } = await saveInTest(
+  const { open, app } = await saveInTest(
     Ote1000Cout.def,
     { mod: 'Modify', data: { _key: 5 } },
     { replies, parameters: { 'ote.cout.alacakbakiyeuyari': 'E' } },
   );
   expect(open.problem.get()).toBe('Kalan bakiye 0 olmadan cout yapamazsınız!');
-  expect(io.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
-  open.form!.fire('press:kapat');
+  expect(app.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
+  open.form!.emit('press:kapat');
   await open.form!.settle();
   expect([remaining(open.form!).toFixed(), open.problem.get()]).toEqual(['0', '']);
 });
 
 /** The guest of room 105 at the desk, on whatever day the server has. */
-async function desk(io = testIo({ server: there.send })) {
+async function desk(app = testIo({ server: there.send })) {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10003');
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   const press = async () => {
-    open.form!.fire('press:kapat');
+    open.form!.emit('press:kapat');
     await open.form!.settle();
   };
-  const sent = (method: string) => io.calls.flatMap(call => (call.method === method ? [call.args.kart] : []));
-  return { open, form: open.form!, io, press, sent };
+  const sent = (method: string) =>
+    app.calls.flatMap(call => (call.method === method ? [call.args.kart] : []));
+  return { open, form: open.form!, io: app, press, sent };
 }
 /** A network that brings nothing back any more once this was done. */
 function deafAfter(method: string) {
@@ -440,13 +442,13 @@ test.each([
   'the guest of 105 gives %s: the last question says what is to be given back',
   async (_, tutar, paid, said, closes = false, odemeturu = 'E') => {
     posts('0', { turu: 'K', alacak: paid, odemeturu });
-    const io = testIo({ server: there.send });
+    const app = testIo({ server: there.send });
     const texts: string[] = [];
-    io.ask = answering(async (title, text, choices) => {
+    app.askUser = answering(async (title, text, choices) => {
       if (title === 'Aktarılacak!') texts.push(text);
       return choices[0];
     });
-    const { open, form, press } = await desk(io);
+    const { open, form, press } = await desk(app);
     const values = { tutar, yereltutar: tutar, _key_scf_odeme_plani: '3840' };
     form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
     form.touch('m_odemeler');
@@ -486,13 +488,13 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
 ])(
   'a guest owes 880 and his agency 500. The desk is given %s: neither pays for the other, and a card has no change',
   async (_, payments, left, change, booked) => {
-    const { form, io, open, sent } = await desk();
+    const { form, io: app, open, sent } = await desk();
     for (const payment of payments) {
       const edits = { _key_scf_odeme_plani: CARD, ...payment };
       const around = { server: there.send, my: { currency: data.anadovizkey } };
-      io.open = (_screen, opening) =>
+      app.openScreen = (_screen, opening) =>
         lineScreen(Ote1000CoutOdeme.line, edits, around)(opening as LineOpening);
-      await editLine(io, form, 'm_odemeler');
+      await editLine(app, form, 'm_odemeler');
     }
     expect([remaining(form), changeOf(form)].map(Number)).toEqual([left, change]);
     await open.save();
@@ -508,12 +510,12 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
 );
 
 test('who has paid his extras reads that only the rest of his agency’s balance is closed', async () => {
-  const io = testIo({ server: there.send });
-  const { form, press } = await desk(io);
+  const app = testIo({ server: there.send });
+  const { form, press } = await desk(app);
   for (const values of [{ yereltutar: '1000' }, { yereltutar: '125', odemeturu: 'A' }])
     form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
   let said = '';
-  io.ask = answering(async (_title, text) => {
+  app.askUser = answering(async (_title, text) => {
     said = text;
     return 'Vazgeç';
   });
@@ -534,13 +536,13 @@ test.each([
   const charge = { turu: 'F', odemeturu: 'A', borc: '90', dovizkuru: '1', tarih: data.gelistarihi };
   const kart = { ...charge, fisno: `AC-${rezno}`, _key_ote_rezervasyonkarti: data._key };
   there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
-  const io = testIo({ server: there.send });
+  const app = testIo({ server: there.send });
   let said = '';
-  io.ask = answering(async (_title, text) => {
+  app.askUser = answering(async (_title, text) => {
     said = text;
     return 'Hayır';
   });
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   await open.save();
   expect(said).toContain('Acenta Bakiye Kapatma');
@@ -549,16 +551,17 @@ test.each([
 
 test('who closes a guest’s own balance reads that nobody has paid it, and what he has left at the desk', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
-  const io = testIo({ server: there.send });
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
+  const app = testIo({ server: there.send });
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
-  const odd = async () => (await open.facts()).flatMap(({ is, text }) => (is === 'unusual' ? text : []));
+  const odd = async () =>
+    (await open.confirmationLines()).flatMap(({ is, text }) => (is === 'unusual' ? text : []));
   const deposit = 'Bekleyen depozito: Kasa Anahtarı 2 · toplam 150,00 TL';
   expect(await odd()).toEqual(['Kalan bakiye: 640,00 TL', deposit]);
-  open.form!.fire('press:kapat');
+  open.form!.emit('press:kapat');
   await open.form!.settle();
   const unpaid = 'Misafir 640,00 TL ödemedi: kasaya girmiş sayılacak';
-  expect(io.questions[0]).toContain(unpaid);
+  expect(app.questions[0]).toContain(unpaid);
   expect(await odd()).toEqual([unpaid, deposit]);
 });
 
@@ -608,9 +611,9 @@ test.each<[string, Fault['kind'] | undefined]>([
 });
 
 test('what is posted while the last question stands is asked about, and closed with the rest', async () => {
-  const io = testIo({ server: there.send });
+  const app = testIo({ server: there.send });
   const sums: string[] = [];
-  io.ask = answering(async (title, text, choices) => {
+  app.askUser = answering(async (title, text, choices) => {
     if (title !== 'Aktarılacak!') return choices[0];
     const closed = /Ekstra Bakiye Kapatma[^:]*: ([\d ]+)/.exec(text)?.[1];
     // Asked again with what is open now: the desk goes back and closes it.
@@ -618,7 +621,7 @@ test('what is posted while the last question stands is asked about, and closed w
     if (sums.push(closed) === 1) posts('250');
     return choices[0];
   });
-  const { open, form, press, sent } = await desk(io);
+  const { open, form, press, sent } = await desk(app);
   await press();
   await open.save();
   expect([remaining(form).toFixed(), sent('ote_bakiye_kapat')]).toEqual(['1630', []]);
@@ -629,7 +632,7 @@ test('what is posted while the last question stands is asked about, and closed w
 
 test('what is posted in the moment in which an account is closed: the desk hears that nobody has paid for it', async () => {
   let isLate = true;
-  const io = testIo({
+  const app = testIo({
     server(method, args) {
       if (method === 'ote_bakiye_kapat' && isLate) posts('250');
       if (method === 'ote_bakiye_kapat') isLate = false;
@@ -637,11 +640,11 @@ test('what is posted in the moment in which an account is closed: the desk hears
     },
   });
   const told: string[] = [];
-  io.ask = answering(async (title, text, choices) => {
+  app.askUser = answering(async (title, text, choices) => {
     if (title === 'Check Out') told.push(text);
     return choices[0];
   });
-  const { open, press } = await desk(io);
+  const { open, press } = await desk(app);
   await press();
   await open.save();
   await new Promise(setImmediate);
@@ -654,13 +657,13 @@ test('a room to which others have posted since a closing without an answer: the 
   await first.open.save();
   posts('250');
   const offered: (readonly string[])[] = [];
-  const io = testIo({ server: there.send });
-  io.ask = answering(async (title, _, choices) => {
+  const app = testIo({ server: there.send });
+  app.askUser = answering(async (title, _, choices) => {
     if (title !== 'Toplam Bakiye') return choices[0];
     offered.push(choices);
     return choices.at(-1);
   });
-  const { form } = await desk(io);
+  const { form } = await desk(app);
   expect([offered, remaining(form).toFixed()]).toEqual([[['750,00 TL', '1 630,00 TL']], '1630']);
   // It is asked once.
   expect(remaining((await desk()).form).toFixed()).toBe('1630');
@@ -689,24 +692,31 @@ test('an agency’s pounds are named, and worth what they were when they were cl
   const opened = { mod: 'Modify', data: { _key: 5 } } as const;
   const desk = testIo({ replies: replies(refused), rates: { 77: '48' } });
   const texts: string[] = [];
-  desk.ask = answering(async (_, text, choices) => {
+  desk.askUser = answering(async (_, text, choices) => {
     texts.push(text);
     return choices[0];
   });
   const first = new OpenForm(Ote1000Cout.def, opened, desk, () => {});
   await first.load();
-  first.form!.fire('press:kapat');
+  first.form!.emit('press:kapat');
   await first.save();
   expect(texts.at(-1)).toContain('10,00 GBP (480,00 TL)');
   await first.leave();
-  const { io } = await saveInTest(Ote1000Cout.def, opened, { replies: replies(done()), rates: { 77: '50' } });
-  const { kart } = io.calls.find(({ method }) => method === 'ote_cout_yap')!.args;
+  const { app } = await saveInTest(Ote1000Cout.def, opened, {
+    replies: replies(done()),
+    rates: { 77: '50' },
+  });
+  const { kart } = app.calls.find(({ method }) => method === 'ote_cout_yap')!.args;
   expect(kart.__hareketler[0]).toMatchObject({ tutar: '10', _key_sis_doviz: '77', yereltutar: '480' });
 });
 
 test('another desk checks a guest out in the same second: whoever has taken his money here hears of it', async () => {
   const { _key } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
-  const { io, open, press } = await desk(
+  const {
+    io: app,
+    open,
+    press,
+  } = await desk(
     testIo({
       server(method, args) {
         if (method === 'ote_cout_yap') there.colleague(method, { kart: { _key, __hareketler: [] } }, 'demo');
@@ -716,7 +726,7 @@ test('another desk checks a guest out in the same second: whoever has taken his 
   );
   await press();
   await open.save();
-  expect(io.asked).toContain('Check Out');
+  expect(app.asked).toContain('Check Out');
 });
 
 test('another desk checks out a guest whose balances were closed here: the next one hears of it once', async () => {
@@ -725,12 +735,12 @@ test('another desk checks out a guest whose balances were closed here: the next 
   there.fault({ kind: 'refused', method: 'ote_cout_yap' });
   await open.save();
   const { _key } = open.form!.record;
-  const io = testIo({ server: there.send });
-  await tellUnbooked(io);
+  const app = testIo({ server: there.send });
+  await tellUnbooked(app);
   there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo');
-  await tellUnbooked(io);
-  await tellUnbooked(io);
-  expect(io.asked).toEqual(['Check Out']);
+  await tellUnbooked(app);
+  await tellUnbooked(app);
+  expect(app.asked).toEqual(['Check Out']);
 });
 
 test.each([

@@ -4,9 +4,9 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { launch } from '@/framework/list/open';
-import type { Action, Ctx, Params, Row } from '@/framework/list/types';
+import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { openedAs, whose } from './states';
 
@@ -49,26 +49,26 @@ function isNews(card: Row, room: Row, begun: number): boolean {
   return true;
 }
 
-async function chooseGuest(c: Ctx): Promise<Row | undefined> {
+async function chooseGuest(list: ListContext): Promise<Row | undefined> {
   infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');
   return navigation.open<Row>('Ote1000', {
     screenName: 'Ote1000',
-    title: openedAs(c).title,
+    title: openedAs(list).title,
     isLookup: true,
   });
 }
 
 /** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
-async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
+async function changeRoom(list: ListContext, guest?: Row): Promise<void> {
   const begun = ++clock;
-  const card = guest ?? (await chooseGuest(c));
+  const card = guest ?? (await chooseGuest(list));
   if (!card) return;
   if (!MOVABLE.includes(card.durum))
     return infoPanel.updatePanel('Bu rezervasyonun odası değiştirilemez.', 'Warning');
   const living = card.durum === 'K';
   const room = await navigation.open<Row>('Ote9000', { screenName: 'Ote9000', ...roomsFor(card) });
   if (!room || !(await agreesTo(room))) return;
-  const programtarihi = (await hotelDay(outside.call)) || undefined;
+  const programtarihi = (await hotelDay(appServices.callServer)) || undefined;
   const kart = {
     _key: card._key,
     _key_ote_oda_eski: card._key_ote_oda,
@@ -80,7 +80,8 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
   };
   const livesThere = (now: Row | null) => sameKey(now?._key_ote_oda, room._key);
   const told = `${whose(card)}: ${translate._('yeni oda')} ${room.odano}`;
-  if (!(await c.send(card, 'ote_rezervasyonkarti_guncelle_basit', { kart }, livesThere, told))) return;
+  if (!(await list.sendRowChange(card, 'ote_rezervasyonkarti_guncelle_basit', { kart }, livesThere, told)))
+    return;
   if (!isNews(card, room, begun)) return;
   const compares = Number(parameter('ote.rezkart.odatipikontrol')) === 2;
   if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');
@@ -90,17 +91,17 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
     eskiOdaNo: { _key: card._key_ote_oda, odano: card.odano },
     yeniOdaNo: { _key: room._key, odano: room.odano },
   };
-  launch('Ote1601', { title: 'Oda Değişim Kartı', mod: 'New', parameters }, c);
+  launch('Ote1601', { title: 'Oda Değişim Kartı', mod: 'New', parameters }, list);
 }
 
 const entry = { key: 'oda_degistir', text: 'Oda Değiştir', right: 'add' } as const;
 
 /** Beside the list, where the guest is still to be found. */
-export const roomChange = (c: Ctx): Action<void>[] =>
-  c.opening.mode === 'list' && MOVABLE.includes(openedAs(c).state ?? '')
-    ? [{ ...entry, icon: 'shuffle', run: () => changeRoom(c) }]
+export const roomChange = (list: ListContext): ListAction<void>[] =>
+  list.screenParams.mode === 'list' && MOVABLE.includes(openedAs(list).state ?? '')
+    ? [{ ...entry, icon: 'shuffle', run: () => changeRoom(list) }]
     : [];
 
 /** In the guest's own menu. */
-export const roomChangeOf = (row: Row): Action[] =>
-  MOVABLE.includes(row.durum) ? [{ ...entry, run: (card, c) => changeRoom(c, card) }] : [];
+export const roomChangeOf = (row: Row): ListAction[] =>
+  MOVABLE.includes(row.durum) ? [{ ...entry, run: (card, list) => changeRoom(list, card) }] : [];

@@ -1,4 +1,4 @@
-import type { Cond, Ctx, Row } from '@/framework/list/types';
+import type { Condition, ListContext, Row } from '@/framework/list/types';
 import { choose } from '@/ui/dialogs/dialogs';
 
 /** What state a reservation is in, by its `durum`. */
@@ -14,7 +14,7 @@ export const stateNames: Record<string, string> = {
 interface Kind {
   title: string;
   text?: string;
-  only: Cond;
+  only: Condition;
   /** The state of all its rows; none where it mixes several: nothing can be done to them there. */
   state?: string;
 }
@@ -40,9 +40,10 @@ const STAYS = kinds[2]!;
 
 const named = (title: unknown): Kind => kinds.find(kind => kind.title === title) ?? STAYS;
 /** The kind that the list was opened as, by its title. */
-export const openedAs = (c: Ctx): Kind => named(c.opening.props.title);
+export const openedAs = (list: ListContext): Kind => named(list.screenParams.props.title);
 /** The kind that it shows now. */
-export const shownKind = (c: Ctx): Kind => (c.chosen.gosterim ? named(c.chosen.gosterim) : openedAs(c));
+export const shownKind = (list: ListContext): Kind =>
+  list.optionValues.gosterim ? named(list.optionValues.gosterim) : openedAs(list);
 
 /** The states in which a new reservation can begin. */
 export const beginnings: [state: string, text: string, icon: string][] = [

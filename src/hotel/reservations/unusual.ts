@@ -3,7 +3,7 @@ import { ownMoney } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, listArgs } from '@/core/webservice';
 import type { Form, Values } from '@/framework/form/types';
-import { type Rule, type Said, unusual } from '@/framework/question/rules';
+import { type ConfirmationRule, type RuleAnswer, warning } from '@/framework/question/rules';
 import { inOtherBox } from '@/framework/records/cashBox';
 import { paidFor } from '../folio/deposits';
 import { balances, isClosed, openOf, PAYMENTS } from './checkOut';
@@ -24,22 +24,22 @@ export async function depositsOf(key: unknown, send: Call): Promise<Values[] | u
 }
 
 /** Closing his account books as cash what a guest owes himself, though nobody has given it. */
-export function unpaid(f: Form): Said {
-  const open = openOf('E', f.lines(PAYMENTS), balances(f));
+export function unpaid(form: Form): RuleAnswer {
+  const open = openOf('E', form.lines(PAYMENTS), balances(form));
   const text = 'Misafir %s ödemedi: kasaya girmiş sayılacak';
-  return open.gt(0) && unusual(translate._(text, { r: [ownMoney(open.toFixed())] }));
+  return open.gt(0) && warning(translate._(text, { r: [ownMoney(open.toFixed())] }));
 }
 
 /** What the last question before a check-out says beside what is booked. */
-export const oddities: readonly Rule<Form>[] = [
-  f => isClosed(f) && unpaid(f),
+export const oddities: readonly ConfirmationRule<Form>[] = [
+  form => isClosed(form) && unpaid(form),
   ({ record: { deposits } }) =>
     deposits
-      ? deposits.map((row: Values) => unusual(`${translate._('Bekleyen depozito')}: ${paidFor(row)}`))
-      : unusual('Bekleyen depozito olup olmadığı okunamadı'),
-  f =>
-    f
+      ? deposits.map((row: Values) => warning(`${translate._('Bekleyen depozito')}: ${paidFor(row)}`))
+      : warning('Bekleyen depozito olup olmadığı okunamadı'),
+  form =>
+    form
       .lines(PAYMENTS)
-      .filter(paid => isCash(f, paid._key_scf_odeme_plani))
+      .filter(paid => isCash(form, paid._key_scf_odeme_plani))
       .map(paid => inOtherBox(keyOf(paid._key_sis_doviz), paid.kasadovizi, paid._key_scf_kasa?.adi)),
 ];

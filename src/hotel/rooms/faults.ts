@@ -1,12 +1,12 @@
 import { data } from '@/core/data';
 import { defineForm } from '@/framework/form/define';
 import { valueName } from '@/framework/form/template';
-import type { FormDef } from '@/framework/form/types';
+import type { FormDefinition } from '@/framework/form/types';
 import { closed } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
-import { add, five, form, report } from '@/framework/list/entries';
+import { newRecordAction, recordForm, reportAction, standardRights } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
-import { ALL, type Choice, type Ctx, type Row } from '@/framework/list/types';
+import { type Choice, type ListContext, NO_RESTRICTION, type Row } from '@/framework/list/types';
 import { grid } from '../grid';
 import { openedRoom, reportedAnew, reportedNow } from './room';
 
@@ -23,65 +23,69 @@ export const Ote3200 = defineList<Row>({
   code: 'Ote3200',
   title: 'Arıza Bakım Formu Listesi',
   method: 'ote_arizaformu_listele',
-  rights: five('ote.ote3200'),
-  base: ({ opening: { props } }) =>
+  rights: standardRights('ote.ote3200'),
+  baseRequest: ({ screenParams: { props } }) =>
     props.filterOdaNo ? { filters: [['odano', '=', props.filterOdaNo]] } : {},
-  search: ['fisno'],
+  searchFields: ['fisno'],
   options: [
     {
       key: 'durum',
       title: 'Bekliyor/Çözüldü/Çözülemiyor',
-      choices: (c: Ctx): Choice[] => [
-        ...(c.opening.props.filterOdaNo ? ([[ALL, 'Hepsi']] as Choice[]) : []),
+      choices: (list: ListContext): Choice[] => [
+        ...(list.screenParams.props.filterOdaNo ? ([[NO_RESTRICTION, 'Hepsi']] as Choice[]) : []),
         ...STATES,
       ],
-      start: (c: Ctx) => (c.opening.props.filterOdaNo ? ALL : 'B'),
-      part: (state: unknown) =>
-        state === ALL ? {} : { filters: [['durum', state === 'Ç' ? '' : '=', state]] },
-      untilFiltered: true,
+      initialValue: (list: ListContext) => (list.screenParams.props.filterOdaNo ? NO_RESTRICTION : 'B'),
+      requestPart: (state: unknown) =>
+        state === NO_RESTRICTION ? {} : { filters: [['durum', state === 'Ç' ? '' : '=', state]] },
+      ignoredWhenFiltered: true,
     },
   ],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: grid(['fisno', '', 'odano'], [], ['arizaaciklama', '', 'durum']),
-    words: { durum: Object.fromEntries(STATES) },
+    valueTexts: { durum: Object.fromEntries(STATES) },
   },
-  record: form('Ote3201', title),
-  add: [
-    add('ariza', title, {}),
+  record: recordForm('Ote3201', title),
+  addMenu: [
+    newRecordAction('ariza', title, {}),
     {
       key: 'toplu',
       text: 'Toplu Arıza Formu',
       right: 'add',
       screen: 'Ote3201Toplu',
-      run: (_, c) =>
+      run: (_, list) =>
         launch(
           'Ote3201Toplu',
-          { mod: 'New', title: 'Toplu Arıza Formu', parameters: c.opening.newParameters },
-          c,
+          { mod: 'New', title: 'Toplu Arıza Formu', parameters: list.screenParams.newParameters },
+          list,
         ),
     },
   ],
   remove: { method: 'ote_arizaformu_sil', entity: 'Arıza Bakım Formu' },
   reports: [
-    report('ote3201a', 'Arıza Formu', ofFault, 'ote.ote3200.01'),
-    report('ote3200a', 'Arıza Formları Listesi', ofFault, 'ote.ote3200.01'),
+    reportAction('ote3201a', 'Arıza Formu', ofFault, 'ote.ote3200.01'),
+    reportAction('ote3200a', 'Arıza Formları Listesi', ofFault, 'ote.ote3200.01'),
   ],
 });
 
 const fault = {
   title,
   template: ['ote3201', 'SHS'],
-} satisfies Partial<FormDef>;
+} satisfies Partial<FormDefinition>;
 
 export const Ote3201 = defineForm({
   ...fault,
   code: 'Ote3201',
-  lead: ['_key_ote_oda', 'arizaaciklama'],
+  leadingFields: ['_key_ote_oda', 'arizaaciklama'],
   api: 'ote_arizaformu',
-  clears: ['fisno', 'cozumtarihi', 'cozumsaati', 'cozenpersonel'],
-  first: f => ({ bildiren: data.user_name, ...reportedNow(f, 'tarih', 'saat'), ...openedRoom(f) }),
-  look: ({ v }) => closed('cozumtarihi cozumsaati cozenpersonel', v.durum !== 'Ç'),
+  emptiedInCopy: ['fisno', 'cozumtarihi', 'cozumsaati', 'cozenpersonel'],
+  initialValues: form => ({
+    bildiren: data.user_name,
+    ...reportedNow(form, 'tarih', 'saat'),
+    ...openedRoom(form),
+  }),
+  fieldStates: ({ values }) => closed('cozumtarihi cozumsaati cozenpersonel', values.durum !== 'Ç'),
   // What broke again waits to be mended again.
   rules: [reportedAnew('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
 });
@@ -90,22 +94,22 @@ export const Ote3201 = defineForm({
 export const Ote3201Toplu = defineForm({
   ...fault,
   code: 'Ote3201Toplu',
-  list: 'Ote3200',
+  listScreen: 'Ote3200',
   api: {
-    get: 'ote_arizaformu_getir',
+    read: 'ote_arizaformu_getir',
     add: (body, _, send) =>
       send('ote_toplu_arizaformu_ekle', { kart: { ...body, odakeys: body._key_ote_oda } }),
     change: 'ote_arizaformu_guncelle',
     copy: 'ote_arizaformu_ekle',
   },
-  pages(pages, f) {
+  adaptPages(pages, form) {
     // A stored form is about one room.
-    if (f.mode === 'New')
+    if (form.mode === 'New')
       for (const field of pages[0]?.alanlar ?? [])
         if (valueName(field.fieldname) === '_key_ote_oda') field.widgettype = 'mlookup';
   },
-  first: f => {
-    const { _key_ote_oda: room } = openedRoom(f);
-    return { ...reportedNow(f, 'tarih', 'saat'), ...(room && { _key_ote_oda: [room] }) };
+  initialValues: form => {
+    const { _key_ote_oda: room } = openedRoom(form);
+    return { ...reportedNow(form, 'tarih', 'saat'), ...(room && { _key_ote_oda: [room] }) };
   },
 });

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { report, rowDesign } from '@/framework/list/entries';
+import { designAction, reportAction } from '@/framework/list/entries';
 import { grid } from '../grid';
 
 /** What state a room was in, and since when. A room opens it for itself. */
@@ -8,18 +8,18 @@ export const Ote3010 = defineList({
   title: 'Oda Durum Listesi',
   method: 'ote_oda_durumtarihcesi_listele',
   rights: { list: 'ote.ote3200.00' },
-  base: ({ opening: { props } }) =>
+  baseRequest: ({ screenParams: { props } }) =>
     props.filterOdaNo ? { filters: [['_key_ote_oda', '=', props.odaKey]] } : {},
-  search: ['fisno', '_key_ote_oda'],
+  searchFields: ['fisno', '_key_ote_oda'],
   row: {
-    name: 'odano',
+    nameField: 'odano',
     design: grid(['odadurum+peryodikislemturu', '', 'odano'], [], ['tarih', 'saat', 'ekleyenkullaniciadi']),
-    words: {
+    valueTexts: {
       odadurum: { K: 'KİRLİ', T: 'TEMİZ', M: 'KONTROLE HAZIR', R: 'RAHATSIZ ETMEYİN', A: 'ARIZALI' },
     },
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Ote3020 = defineList({
@@ -27,15 +27,15 @@ export const Ote3020 = defineList({
   title: 'Housekeeper Kontrol Formları',
   method: 'ote_hk_kontrolfisi_listele',
   rights: { list: 'ote.ote3020.00' },
-  search: ['hazirlayan'],
+  searchFields: ['hazirlayan'],
   row: {
-    name: 'hazirlayan',
+    nameField: 'hazirlayan',
     design: grid(['hazirlayan', '', 'onaylayan'], ['saat'], ['tarih', '', 'ekleyenkullaniciadi']),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
   reports: [
-    report(
+    reportAction(
       'ote3021a',
       'Housekeeper Kontrol Formu',
       ({ _key, tarih }) => ({ tarih: { _key, tarih } }),

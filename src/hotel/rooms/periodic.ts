@@ -1,6 +1,6 @@
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
-import { five, form } from '@/framework/list/entries';
+import { recordForm, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { grid } from '../grid';
 
@@ -11,14 +11,14 @@ export const Ote3400 = defineList({
   code: 'Ote3400',
   title,
   method: 'ote_oda_periyodikislemler_listele',
-  rights: five('ote.ote3400'),
-  search: ['kodu'],
-  options: [{ ...status('Aktif-Pasif'), start: undefined }],
+  rights: standardRights('ote.ote3400'),
+  searchFields: ['kodu'],
+  options: [{ ...status('Aktif-Pasif'), initialValue: undefined }],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: grid(['kodu', 'aciklama', 'odatipleri+odalar'], [], ['peryod', '', 'ekleyenkullaniciadi']),
   },
-  record: form('Ote3401', title),
+  record: recordForm('Ote3401', title),
   remove: { method: 'ote_oda_periyodikislemler_sil', entity: title },
 });
 
@@ -27,5 +27,5 @@ export const Ote3401 = defineForm({
   title,
   template: ['ote3401', 'SHS'],
   api: 'ote_oda_periyodikislemler',
-  clears: ['kodu'],
+  emptiedInCopy: ['kodu'],
 });

@@ -1,7 +1,7 @@
 import { defineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
 import { defineList } from '@/framework/list/define';
-import { five, form } from '@/framework/list/entries';
+import { recordForm, standardRights } from '@/framework/list/entries';
 import { grid } from '../grid';
 
 const title = 'Acente Satış Durdurma Kartı';
@@ -11,33 +11,33 @@ export const Ote2200 = defineList({
   code: 'Ote2200',
   title: 'Satış Durdurma Listesi',
   method: 'ote_acente_kontrat_satisdurdurma_listele',
-  rights: five('ote.ote2200'),
-  search: ['kodu'],
+  rights: standardRights('ote.ote2200'),
+  searchFields: ['kodu'],
   row: {
-    name: 'kontratno',
+    nameField: 'kontratno',
     design: grid(
       ['kontratno', '', 'odatipleri+odalar'],
       [],
       ['konaklamabaslangic+"/"+konaklamabitis', '', 'acenteadi'],
     ),
   },
-  record: form('Ote2201', title),
+  record: recordForm('Ote2201', title),
   remove: { method: 'ote_acente_kontrat_satisdurdurma_sil', entity: title },
 });
 
 export const Ote2201 = defineForm({
   code: 'Ote2201',
   // A new one lets the sales go on until somebody chooses otherwise.
-  lead: ['islem', '_key_ote_acenta', 'konaklamabaslangic', 'konaklamabitis'],
+  leadingFields: ['islem', '_key_ote_acenta', 'konaklamabaslangic', 'konaklamabitis'],
   title,
   template: ['ote2201', 'SHS'],
   api: 'ote_acente_kontrat_satisdurdurma',
-  clears: ['kodu'],
-  first: () => ({ islem: 'D' }),
+  emptiedInCopy: ['kodu'],
+  initialValues: () => ({ islem: 'D' }),
   // The contract of the agency before would be stopped in place of this one's.
-  whole: ['_key_ote_acenta _key_ote_acenta_kontrat'],
+  mergeTogether: ['_key_ote_acenta _key_ote_acenta_kontrat'],
   rules: [emptiedBy('_key_ote_acenta', '_key_ote_acenta_kontrat')],
-  look: () => ({
+  fieldStates: () => ({
     islem: {
       choices: [
         ['D', 'Devam Et'],

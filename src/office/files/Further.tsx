@@ -16,19 +16,19 @@ const begun = new WeakSet<Form>();
 
 /** The photos that a new record gets, and the way to the next one: whoever photographs papers has several. */
 export function Further({ form }: { form: LiveForm }) {
-  const [type, data] = useForm(form, f => [f.v.datatipi, f.mode === 'New' ? f.v.data : undefined]);
-  const photos = useForm(form, f => furtherOf(f.v));
+  const [type, data] = useForm(form, f => [f.values.datatipi, f.mode === 'New' ? f.values.data : undefined]);
+  const photos = useForm(form, f => furtherOf(f.values));
   useEffect(() => {
     if (begun.has(form)) return;
     begun.add(form);
-    form.fire('press:basla');
+    form.emit('press:basla');
   }, [form]);
   if (!data) return null;
   const all = [{ type, base64: data }, ...photos];
   return (
     <ScrollView horizontal style={styles.bar} contentContainerStyle={styles.content}>
       {all.map((photo, at) => (
-        <Pressable key={at} role="button" onPress={() => form.fire('press:foto', at)}>
+        <Pressable key={at} role="button" onPress={() => form.emit('press:foto', at)}>
           <Image
             source={{ uri: `data:${photo.type};base64,${photo.base64}` }}
             accessibilityLabel={`${translate._('Fotoğraf')} ${at + 1}`}
@@ -40,7 +40,7 @@ export function Further({ form }: { form: LiveForm }) {
         icon="camera-plus-outline"
         label={translate._('Bir Fotoğraf Daha Çek')}
         color={colors.BUTTONDARK}
-        onPress={() => form.fire('press:kamera')}
+        onPress={() => form.emit('press:kamera')}
         style={styles.photo}
       />
     </ScrollView>

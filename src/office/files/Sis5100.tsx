@@ -2,8 +2,15 @@ import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
-import { add, form, remove, rowDesign, rowMenu, view } from '@/framework/list/entries';
-import type { Action, Ctx, Part } from '@/framework/list/types';
+import {
+  designAction,
+  newRecordAction,
+  openMenuOnTap,
+  recordForm,
+  removeAction,
+  viewAction,
+} from '@/framework/list/entries';
+import type { ListAction, ListContext, RequestPart } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { during } from '@/ui/dialogs/during';
 import { type Attachment, attachment } from '@/ui/files/attachment';
@@ -32,7 +39,7 @@ const use = (
   text: string,
   icon: string,
   step: (file: Attachment) => Promise<void>,
-): Action<FileRow> => ({
+): ListAction<FileRow> => ({
   key,
   text,
   icon,
@@ -43,12 +50,12 @@ const use = (
 });
 
 /** Opened for a record, the list never shows another one's files, whatever else is searched for. */
-function ofRecord({ opening: { parameters, part } }: Ctx): Part {
-  const isOpeners = part.filters?.some(([field, , value]) => field === '_key_list' && hasKey(value));
+function ofRecord({ screenParams: { parameters, requestPart } }: ListContext): RequestPart {
+  const isOpeners = requestPart.filters?.some(([field, , value]) => field === '_key_list' && hasKey(value));
   // The menu names no record: there it is the list of all.
   if (isOpeners || !Object.hasOwn(Object(parameters), '_key_list')) return {};
   const { _key_list } = parameters;
-  return hasKey(_key_list) ? { filters: [['_key_list', '=', _key_list]] } : { none: true };
+  return hasKey(_key_list) ? { filters: [['_key_list', '=', _key_list]] } : { matchesNothing: true };
 }
 
 export const Sis5100 = defineList<FileRow>({
@@ -62,33 +69,34 @@ export const Sis5100 = defineList<FileRow>({
     change: 'gen.sis.sis5100.02',
     remove: 'gen.sis.sis5100.04',
   },
-  base: ofRecord,
-  search: ['dosyaadi', 'aciklama'],
+  baseRequest: ofRecord,
+  searchFields: ['dosyaadi', 'aciklama'],
   row: {
-    name: 'dosyaadi',
-    thumb: Thumb,
+    nameField: 'dosyaadi',
+    thumbnail: Thumb,
     design: design(
       ['dosyaadi black 13 left 1', 'datatipi black 13 right 1'],
       ['"boyut "+dosyaboyutu+"KB" black 13 left 1 miktar', 'baglantilistesi black 13 right 1'],
       ['"Açıklama: "+aciklama black 13 left 3', 'yok'],
     ),
   },
-  record: form('Sis5101', 'Dosya Bilgileri', {
-    parameters: (_, { opening }) => ({
-      _key_list: opening.parameters?._key_list,
-      m_kayittipi: opening.parameters?.m_kayittipi,
+  record: recordForm('Sis5101', 'Dosya Bilgileri', {
+    parameters: (_, { screenParams }) => ({
+      _key_list: screenParams.parameters?._key_list,
+      m_kayittipi: screenParams.parameters?.m_kayittipi,
     }),
   }),
-  tap: rowMenu,
+  tapAction: openMenuOnTap,
   // A file that belongs to nothing would never be found again.
-  add: (_, { opening }) => (hasKey(opening.parameters?._key_list) ? [add('ekle', 'Dosya Ekle', {})] : []),
-  menu: [
-    view,
-    remove,
+  addMenu: (_, { screenParams }) =>
+    hasKey(screenParams.parameters?._key_list) ? [newRecordAction('ekle', 'Dosya Ekle', {})] : [],
+  rowMenu: [
+    viewAction,
+    removeAction,
     use('preview', 'Önizleme', 'eye', attachment.open),
     use('kaydet', 'Dosya Kaydet', 'download', attachment.keep),
     use('paylas', 'Paylaş', 'share', attachment.share),
-    rowDesign,
+    designAction,
   ],
   remove: { method: 'sis_dosya_sil', entity: 'Dosya' },
 });

@@ -18,14 +18,14 @@ test('photos taken together are stored once with their record, whichever answers
   const { open, form } = await openSlowly(Sis5101.def, props, { server: there.send });
   const { name, type, base64 } = photo('1.jpg');
   for (const [field, value] of Object.entries({ dosyaadi: name, datatipi: type, data: base64 }))
-    form.choose(field, value);
-  form.choose(FURTHER, [photo('2.jpg'), photo('3.jpg')]);
+    form.setAsUser(field, value);
+  form.setAsUser(FURTHER, [photo('2.jpg'), photo('3.jpg')]);
 
   // Nobody can tell whether the first one is there, and then more is said of it.
   there.fault({ method: 'sis_dosya_ekle', kind: 'cut' });
   there.fault({ method: 'sis_sistem_zamani_getir', kind: 'silent' });
   await open.save();
-  form.choose('aciklama', 'Kira sözleşmesi');
+  form.setAsUser('aciklama', 'Kira sözleşmesi');
   there.fault({ method: 'sis_dosya_ekle', kind: 'cut' });
   await open.save();
   expect(names().slice(before.length)).toEqual(['1.jpg', '2.jpg', '3.jpg']);

@@ -3,8 +3,8 @@ import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
 import { field } from '@/framework/form/template';
-import type { Form, FormDef, Patch, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { Form, FormDefinition, FormPatch, Values } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import type { PickedFile } from '@/platform/files';
 import { choose } from '@/ui/dialogs/dialogs';
 import { attachment } from '@/ui/files/attachment';
@@ -15,7 +15,7 @@ const button = (message: string, title: string, icon: string, views = false) =>
   field(`__private.${message}`, title, 'callbackwidget', { icon, callbackMessage: message, views });
 
 /** What was picked last, or what is stored. */
-const contentOf = ({ v, record }: Form): string | undefined => v.data ?? record.data;
+const contentOf = ({ values, record }: Form): string | undefined => values.data ?? record.data;
 
 const valuesOf = (file: PickedFile) => ({
   dosyaadi: safeFileName(file.name),
@@ -36,22 +36,22 @@ const inForm = ([first, ...others]: readonly PickedFile[]): Values => ({
 const STORED = '$stored';
 
 /** A new file takes photos one after the other, each for a file of its own; a stored one has room for one. */
-async function pick(f: Form, source: PhotoSource | undefined): Promise<Patch | undefined> {
-  const isNew = f.mode === 'New';
+async function pick(form: Form, source: PhotoSource | undefined): Promise<FormPatch | undefined> {
+  const isNew = form.mode === 'New';
   const picked = source ? await photoFiles(source, isNew) : [];
   if (!picked.length) return undefined;
-  if (isNew && f.v.data) return { set: { [FURTHER]: [...furtherOf(f.v), ...picked] } };
+  if (isNew && form.values.data) return { set: { [FURTHER]: [...furtherOf(form.values), ...picked] } };
   return { set: isNew ? inForm(picked) : valuesOf(picked[0]!) };
 }
 
 /** A new file begins with its photo. */
-const begin = async (f: Form): Promise<Patch | undefined> =>
-  f.mode === 'New' && !contentOf(f) ? pick(f, await askPhotoSource()) : undefined;
+const begin = async (form: Form): Promise<FormPatch | undefined> =>
+  form.mode === 'New' && !contentOf(form) ? pick(form, await askPhotoSource()) : undefined;
 
 /** One of the photos that a new record gets: blurred ones needn't be stored to be got rid of. */
-async function look(f: Form, at: number): Promise<Patch | undefined> {
-  const { dosyaadi, datatipi, data } = f.v;
-  const others = furtherOf(f.v);
+async function look(form: Form, at: number): Promise<FormPatch | undefined> {
+  const { dosyaadi, datatipi, data } = form.values;
+  const others = furtherOf(form.values);
   const photo = at ? others[at - 1]! : { name: dosyaadi ?? '', type: datatipi, base64: data };
   const options = [
     ['view', 'Görüntüle'],
@@ -64,27 +64,27 @@ async function look(f: Form, at: number): Promise<Patch | undefined> {
 }
 
 /** What was said of the first photo holds for all that were taken with it. */
-const nextPhoto: FormDef['after'] = async (_, f, io) => {
-  const stored = Number(f.v[STORED] ?? 0) + 1;
-  const left = furtherOf(f.v);
+const nextPhoto: FormDefinition['afterSave'] = async (_, form, app) => {
+  const stored = Number(form.values[STORED] ?? 0) + 1;
+  const left = furtherOf(form.values);
   if (left.length) {
-    io.say(`${translate._('Fotoğraf')} ${stored + 1} / ${stored + left.length}`, 'Info');
+    app.showMessage(`${translate._('Fotoğraf')} ${stored + 1} / ${stored + left.length}`, 'Info');
     return { ...inForm(left), [STORED]: stored };
   }
-  if (stored > 1) io.say(`${stored} ${translate._('fotoğraf eklendi.')}`, 'Success');
+  if (stored > 1) app.showMessage(`${stored} ${translate._('fotoğraf eklendi.')}`, 'Success');
   return undefined;
 };
 
 /** A file's name, kind and content; the content is a photo, taken now or before. */
 export const Sis5101 = defineForm({
   code: 'Sis5101',
-  lead: ['dosyaadi'],
+  leadingFields: ['dosyaadi'],
   title: 'Dosya Bilgileri',
   template: ['sis5101', 'SHS'],
   api: 'sis_dosya',
-  listProps: ({ opener: { _key_list, m_kayittipi } }) =>
+  listProps: ({ screenParams: { _key_list, m_kayittipi } }) =>
     hasKey(_key_list) ? { parameters: { _key_list, m_kayittipi } } : undefined,
-  pages: ([first]) => {
+  adaptPages: ([first]) => {
     for (const one of first?.alanlar ?? [])
       if (one.fieldname.endsWith('.datatipi')) one.autoCapitalize = 'none';
     first?.alanlar.push(
@@ -92,30 +92,33 @@ export const Sis5101 = defineForm({
       button('preview', 'Görüntüle', 'ico_preview_light', true),
     );
   },
-  parts: { bar: Further },
-  left: values => {
+  components: { bar: Further },
+  describeUnfinished: values => {
     const { length } = furtherOf(values);
     return length ? `${length} ${translate._('fotoğraf gönderilmedi, yeniden ekleyin.')}` : undefined;
   },
   rules: [
     { on: 'press:basla', run: begin },
-    { on: 'press:dosyasec', run: async f => pick(f, await askPhotoSource()) },
-    { on: 'press:kamera', run: f => pick(f, 'camera') },
-    { on: 'press:foto', run: (f, _, { value }) => look(f, value) },
+    { on: 'press:dosyasec', run: async form => pick(form, await askPhotoSource()) },
+    { on: 'press:kamera', run: form => pick(form, 'camera') },
+    { on: 'press:foto', run: (form, _, { value }) => look(form, value) },
     {
       on: 'press:preview',
-      async run(f: Form, io: Io) {
-        const content = contentOf(f);
-        if (!content) return io.say('Hata oluştu', 'Error');
-        await attachment.open({ name: f.v.dosyaadi, type: f.v.datatipi ?? '', content });
+      async run(form: Form, app: AppServices) {
+        const content = contentOf(form);
+        if (!content) return app.showMessage('Hata oluştu', 'Error');
+        await attachment.open({ name: form.values.dosyaadi, type: form.values.datatipi ?? '', content });
       },
     },
   ],
-  checks: ['must', f => (contentOf(f) ? undefined : 'Dosya seçilmedi.')],
-  send: (body, f) => ({
+  saveChecks: ['must', form => (contentOf(form) ? undefined : 'Dosya seçilmedi.')],
+  prepareBody: (body, form) => ({
     ...body,
-    data: contentOf(f),
-    ...(f.mode === 'New' && { m_key_kayit: f.opener._key_list, m_kayittipi: f.opener.m_kayittipi }),
+    data: contentOf(form),
+    ...(form.mode === 'New' && {
+      m_key_kayit: form.screenParams._key_list,
+      m_kayittipi: form.screenParams.m_kayittipi,
+    }),
   }),
-  after: nextPhoto,
+  afterSave: nextPhoto,
 });

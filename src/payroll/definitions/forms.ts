@@ -1,14 +1,14 @@
 import { defineForm } from '@/framework/form/define';
-import type { FormDef } from '@/framework/form/types';
+import type { FormDefinition } from '@/framework/form/types';
 import { numberFollows } from '@/framework/records/person';
 
-const definition = (code: string, title: string, api: string, more: Partial<FormDef> = {}) =>
+const definition = (code: string, title: string, api: string, more: Partial<FormDefinition> = {}) =>
   defineForm({
     code,
     title,
     template: [code.toLowerCase(), 'SHS'],
     api,
-    clears: ['kodu'],
+    emptiedInCopy: ['kodu'],
     rules: [numberFollows],
     ...more,
   });

@@ -1,8 +1,15 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  recordForm,
+  removeAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
-import type { ListDef } from '@/framework/list/types';
+import type { ListDefinition } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 const { TEXTORANGE: ORANGE, TEXTDARK: DARK, PERSONELPURPLE: PURPLE, BUTTONDARK: BLUE } = colors;
@@ -14,32 +21,32 @@ const definition = (
   title: string,
   table: string,
   [screen, formTitle, entity = formTitle]: [screen: string, title: string, one?: string],
-  more: Partial<ListDef> = {},
+  more: Partial<ListDefinition> = {},
 ) =>
   defineList({
     code,
     title,
     method: `${table}_listele`,
-    rights: five(`per.${code.toLowerCase()}`),
+    rights: standardRights(`per.${code.toLowerCase()}`),
     options: [branches('_key_sis_sube', { none: true })],
-    search: ['kodu', 'aciklama'],
+    searchFields: ['kodu', 'aciklama'],
     row: {
-      name: 'aciklama',
+      nameField: 'aciklama',
       design: design([`kodu ${ORANGE} 14 left 1`, `aciklama ${DARK} 14 left 3`]),
     },
-    record: form(screen, formTitle),
+    record: recordForm(screen, formTitle),
     // A copy is offered to whoever may change.
-    menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
+    rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
     // A copy has its source's name.
     remove: { method: `${table}_sil`, entity, holds: ({ kodu }) => kodu },
     ...more,
   }).functional;
 
 /** What is paid or kept back: how, how much, and what is taken from it. */
-const payRow: ListDef['row'] = {
-  name: 'aciklama',
-  types: { tutar: 'numeric' },
-  words: { vergiden: YES_NO, sigortadan: YES_NO, damgadan: YES_NO, primikramiye: YES_NO },
+const payRow: ListDefinition['row'] = {
+  nameField: 'aciklama',
+  fieldTypes: { tutar: 'numeric' },
+  valueTexts: { vergiden: YES_NO, sigortadan: YES_NO, damgadan: YES_NO, primikramiye: YES_NO },
   design: design(
     [`kodu ${DARK} 14 bold left 2`, `aciklama ${DARK} 14 bold left 2`],
     [`odemeturu ${ORANGE} 14 left 2`, `birim ${ORANGE} 14 left 2`],
@@ -69,9 +76,11 @@ export const Per3500 = definition(
       remove: 'per.per3500.04',
     },
     // Opened for an employee it shows his own; otherwise the server wants the question without an answer.
-    base: c =>
-      c.opening.part.filters?.length ? {} : { filters: [['_key_per_personel', '=', c.opening.props._key]] },
-    search: ['yil', 'sicilno'],
+    baseRequest: list =>
+      list.screenParams.requestPart.filters?.length
+        ? {}
+        : { filters: [['_key_per_personel', '=', list.screenParams.props._key]] },
+    searchFields: ['yil', 'sicilno'],
     row: payRow,
   },
 );
@@ -100,17 +109,17 @@ export const Per3600 = definition(
   ['Per3601', 'Eksik Gün Tanımı'],
   {
     rights: { list: true, view: true, remove: true },
-    base: c => (c.opening.part.filters?.length ? {} : { filters: [['', '=', '']] }),
+    baseRequest: list => (list.screenParams.requestPart.filters?.length ? {} : { filters: [['', '=', '']] }),
     options: [],
     row: {
-      name: 'aciklama',
+      nameField: 'aciklama',
       design: design([
         `kodu ${ORANGE} 14 left 2`,
         `aciklama ${PURPLE} 14 left 2`,
         `ekleyenkullaniciadi ${DARK} 14 left 2`,
       ]),
     },
-    record: form('Per3601', 'Eksik Gün Tanımı', { rights: { view: true, change: true } }),
+    record: recordForm('Per3601', 'Eksik Gün Tanımı', { rights: { view: true, change: true } }),
   },
 );
 
@@ -135,15 +144,15 @@ export const Per9120 = defineList({
   title: 'İşkur Meslek Kodları',
   method: 'per_iskur_meslekkodu_listele',
   rights: { list: 'per.per1000.00', view: 'per.per1000.00' },
-  search: ['meslekadi', 'meslekkodu'],
+  searchFields: ['meslekadi', 'meslekkodu'],
   row: {
-    name: 'meslekadi',
+    nameField: 'meslekadi',
     design: design([
       `meslekadi ${BLUE} 14 left 3`,
       `yok ${BLUE} 14 left 1`,
       `meslekkodu ${ORANGE} 14 left 2`,
     ]),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 }).functional;

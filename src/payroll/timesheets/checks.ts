@@ -4,8 +4,8 @@ import { keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big, toBig, whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import type { Check, Form, Stop, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { Form, SaveBlocker, SaveCheck, Values } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import { CARDS } from '@/framework/records/amounts';
 import { hasPerson } from '@/framework/records/person';
 import { constantsOf } from './constants';
@@ -15,30 +15,31 @@ const plain = (value: Big): string => String(Number(value));
 
 /** A check that compares with the company's constants; without them nothing can be saved. */
 const against =
-  (check: (f: Form, io: Io, set: Values) => Stop | Promise<Stop>): Check =>
-  async (f, io) => {
-    const set = await constantsOf(f, io);
-    return typeof set === 'string' ? set : check(f, io, set);
+  (check: (form: Form, app: AppServices, set: Values) => SaveBlocker | Promise<SaveBlocker>): SaveCheck =>
+  async (form, app) => {
+    const set = await constantsOf(form, app);
+    return typeof set === 'string' ? set : check(form, app, set);
   };
 
-const insuredDays = against((f, _, { aygunsayisi }) =>
-  whole(f.v.toplamsigortagun).gt(whole(aygunsayisi))
+const insuredDays = against((form, _, { aygunsayisi }) =>
+  whole(form.values.toplamsigortagun).gt(whole(aygunsayisi))
     ? translate._('per00052').replace('<b>%d</b>', plain(amount(aygunsayisi)))
     : undefined,
 );
 
 /** Said, but the timesheet is saved: only a form that doesn't ask for the reason has none at all. */
-function missingDays(f: Form, io: Io): Stop {
-  if (isSet(f.par('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in f.v) return;
+function missingDays(form: Form, app: AppServices): SaveBlocker {
+  if (isSet(form.parameter('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in form.values)
+    return;
   const text = 'Eksik gün bilgisi girilmesi gerekebilir,kontrol ediniz.';
-  io.say(text);
-  void io.ask('Uyarı!', `[${data.user_name}] ${translate._(text)}`, ['Tamam'], 'Warning');
+  app.showMessage(text);
+  void app.askUser('Uyarı!', `[${data.user_name}] ${translate._(text)}`, ['Tamam'], 'Warning');
 }
 
 const atMost =
-  (name: string, limit: number, text: string): Check =>
-  f =>
-    amount(totalOf(f, name)).gt(limit) ? text : undefined;
+  (name: string, limit: number, text: string): SaveCheck =>
+  form =>
+    amount(totalOf(form, name)).gt(limit) ? text : undefined;
 
 /** Whoever earns less than the minimum is insured for the minimum: said, where the wage may be seen. */
 export function insuredFor(v: Values, set: Values, day?: string): string | undefined {
@@ -55,28 +56,28 @@ export function insuredFor(v: Values, set: Values, day?: string): string | undef
   return `Personel puantajında sigorta matrahı SGK Tabanından hesaplanacaktır. (Taban: ${plain(least)}, Hesaplanan: ${isMonthly ? v.maas : plain(own)})`;
 }
 
-const insuranceBase = against((f, io, set) => {
+const insuranceBase = against((form, app, set) => {
   // The month counts only where it is chosen.
-  const day = f.mode === 'New' ? f.v.duzenlemetarihi : undefined;
-  const text = f.may(CARDS) && insuredFor(f.v, set, day);
-  if (text) io.say(text);
+  const day = form.mode === 'New' ? form.values.duzenlemetarihi : undefined;
+  const text = form.hasRight(CARDS) && insuredFor(form.values, set, day);
+  if (text) app.showMessage(text);
 });
 
 /** All months of the sheet's year but the one that the server lists first: the limit is one for a year. */
-const overtime = against(async (f, io, { maxfazlamesai }) => {
-  const person = keyOf(f.v._key_per_personel);
+const overtime = against(async (form, app, { maxfazlamesai }) => {
+  const person = keyOf(form.values._key_per_personel);
   const yearOf = (row: Values) => String(row.duzenlemetarihi).slice(0, 4);
-  const rows = resultOf(await io.call('per_personel_puantaj_listele', { key: keyText(person) }));
+  const rows = resultOf(await app.callServer('per_personel_puantaj_listele', { key: keyText(person) }));
   if (!Array.isArray(rows)) return 'Personelin fazla mesaisi okunamadı. Tekrar deneyin.';
   const hours = rows
     .slice(1)
-    .filter(row => sameKey(row._key_per_personel, person) && yearOf(row) === yearOf(f.v))
+    .filter(row => sameKey(row._key_per_personel, person) && yearOf(row) === yearOf(form.values))
     .reduce<Big>((all, row) => all.plus(whole(row.toplamfazlamesaisaat)), new Big(0));
   if (hours.lte(whole(maxfazlamesai))) return;
   return translate._('per00054').replace('<b>%.2f</b>', plain(amount(maxfazlamesai)));
 });
 
-export const checks: Check[] = [
+export const checks: SaveCheck[] = [
   hasPerson,
   insuredDays,
   missingDays,

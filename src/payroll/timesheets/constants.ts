@@ -1,13 +1,13 @@
 import { keyOf, keyText } from '@/core/keys';
 import type { Form, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 
 const NONE = 'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const UNREAD = 'Personel parametreleri okunamadı. Tekrar deneyin.';
 
-async function read(f: Form, io: Io, _key_sis_sube: unknown): Promise<Values | string> {
-  const outcome = await io.call<Values>('per_personel_parametre_getir', {
-    key: f.opener.dataScreen?.params,
+async function read(form: Form, app: AppServices, _key_sis_sube: unknown): Promise<Values | string> {
+  const outcome = await app.callServer<Values>('per_personel_parametre_getir', {
+    key: form.screenParams.dataScreen?.params,
     params: { _key_sis_sube },
   });
   if (outcome.state !== 'done') return UNREAD;
@@ -22,13 +22,13 @@ const known = new WeakMap<Form, Map<string, Promise<Values | string>>>();
  * opened timesheet.
  */
 export async function constantsOf(
-  f: Form,
-  io: Io,
-  branch = keyOf(f.v._key_sis_sube),
+  form: Form,
+  app: AppServices,
+  branch = keyOf(form.values._key_sis_sube),
 ): Promise<Values | string> {
-  const sets = known.get(f) ?? new Map<string, Promise<Values | string>>();
-  known.set(f, sets);
-  const asked = sets.get(keyText(branch)) ?? read(f, io, branch);
+  const sets = known.get(form) ?? new Map<string, Promise<Values | string>>();
+  known.set(form, sets);
+  const asked = sets.get(keyText(branch)) ?? read(form, app, branch);
   sets.set(keyText(branch), asked);
   const set = await asked;
   if (typeof set === 'string') sets.delete(keyText(branch));

@@ -2,7 +2,7 @@ import { type Day, nextMonth, showDay } from '@/core/days';
 import { showNumber } from '@/core/numbers';
 import { type Call, listArgs, resultOf } from '@/core/webservice';
 import type { Form, Values } from '@/framework/form/types';
-import { type Said, unusual } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/rules';
 import { isUnpaid } from '@/framework/records/leaves';
 
 /** Somebody's unpaid leaves in a month; null where no answer came. Who may not see leaves is told of none. */
@@ -23,10 +23,10 @@ export async function unpaidLeaves(person: unknown, month: Day, call: Call): Pro
 }
 
 /** Their days aren't paid for, nor reported to the insurance. */
-export const unpaidDays = ({ v: { $izinler: leaves = [] } }: Form): Said =>
+export const unpaidDays = ({ values: { $izinler: leaves = [] } }: Form): RuleAnswer =>
   leaves
     ? leaves.map(({ baslangictarihi, bitistarihi, izinligunsayisi }: Values) => {
         const days = [baslangictarihi, bitistarihi].map(showDay).join(' - ');
-        return unusual(`Ücretsiz izin: ${days}, ${showNumber(izinligunsayisi)} gün`);
+        return warning(`Ücretsiz izin: ${days}, ${showNumber(izinligunsayisi)} gün`);
       })
-    : unusual('Ücretsiz izinleri okunamadı, kontrol edin');
+    : warning('Ücretsiz izinleri okunamadı, kontrol edin');

@@ -6,9 +6,9 @@ import { payrollReports } from '@/core/methods';
 import { parameter } from '@/core/parameters';
 import { type Books, booksOf } from '@/core/period';
 import { defineList } from '@/framework/list/define';
-import { five, form, report, usual } from '@/framework/list/entries';
+import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
-import type { Choice, ListDef, Lock, Option } from '@/framework/list/types';
+import type { Choice, ListDefinition, ListOption, Lock } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 import { ofRow } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
@@ -45,18 +45,18 @@ export function monthChoices({ baslangictarihi, bitistarihi }: Books): Choice[] 
 }
 
 const ofPeriod = () => monthChoices(booksOf());
-const month: Option = {
+const month: ListOption = {
   key: 'duzenlemetarihi',
   title: 'Aylar',
   choices: ofPeriod,
-  start: () => ofPeriod()[0]![0],
+  initialValue: () => ofPeriod()[0]![0],
 };
 
 /** Whose it is and of when, in the two lists that other screens choose from. */
-const personRow: ListDef['row'] = {
-  name: 'personeladisoyadi',
-  types: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
-  hidden: { [CARDS]: ['maas', 'sigortamatrahi'] },
+const personRow: ListDefinition['row'] = {
+  nameField: 'personeladisoyadi',
+  fieldTypes: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
+  hiddenWithoutRight: { [CARDS]: ['maas', 'sigortamatrahi'] },
   design: design(
     [`personelsicilno ${ORANGE} 14 left 1`, `personeladisoyadi ${ORANGE} 14 left 1`],
     [`sube black 14 bold left 1`, `isebaslamatarihi ${GREEN} 14 right 1`],
@@ -70,25 +70,25 @@ export const Per2000 = defineList({
   code: 'Per2000',
   title: 'Personel Puantaj Listesi',
   method: 'per_personel_puantaj_listele',
-  rights: { ...five('per.per2000'), add: undefined },
-  search: ['duzenlemetarihi', 'personelsicilno', 'personeladisoyadi'],
+  rights: { ...standardRights('per.per2000'), add: undefined },
+  searchFields: ['duzenlemetarihi', 'personelsicilno', 'personeladisoyadi'],
   row: personRow,
-  record: form('Per2001', 'Puantaj Kartı', {
+  record: recordForm('Per2001', 'Puantaj Kartı', {
     locks: [settled],
-    parameters: (row, { chosen: { duzenlemetarihi: shown = '' }, choose }) => ({
+    parameters: (row, { optionValues: { duzenlemetarihi: shown = '' }, setOptions }) => ({
       ...(!row && { ay: shown }),
       // What was saved into another month would seem to be lost.
       onSaved(month: string) {
         const isOffered = ofPeriod().some(([key]) => key === month);
-        if (isOffered && !shown.split(',').includes(month)) choose({ duzenlemetarihi: month });
+        if (isOffered && !shown.split(',').includes(month)) setOptions({ duzenlemetarihi: month });
       },
     }),
   }),
-  menu: [],
+  rowMenu: [],
   functional: {
-    rights: five('per.per2000'),
+    rights: standardRights('per.per2000'),
     options: [branches('_key_sis_sube', { none: true }), month],
-    search: ['personelsicilno', 'personeladisoyadi'],
+    searchFields: ['personelsicilno', 'personeladisoyadi'],
     row: {
       ...personRow,
       design: design(
@@ -97,13 +97,13 @@ export const Per2000 = defineList({
         [`"Fazla Mesai: "+toplamfazlamesaisaat ${PURPLE} 14 left 3`, `sube ${DARK} 14 right 2`],
       ),
     },
-    menu: usual(
+    rowMenu: defaultMenu(
       ofRow('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
       ofRow('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
     ),
     // The reports tell everybody's wages, so they need the right to employees' cards.
     reports: Object.entries(payrollReports).map(([code, title]) =>
-      report(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), CARDS),
+      reportAction(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), CARDS),
     ),
     remove: {
       method: 'per_personel_puantaj_sil',
@@ -117,9 +117,9 @@ export const Per3000 = defineList({
   code: 'Per3000',
   title: 'Personel Parametre Listesi',
   method: 'per_personel_parametre_listele',
-  rights: five('per.per3000'),
-  search: ['duzenlemetarihi'],
+  rights: standardRights('per.per3000'),
+  searchFields: ['duzenlemetarihi'],
   row: personRow,
-  tap: null,
-  menu: [],
+  tapAction: null,
+  rowMenu: [],
 });

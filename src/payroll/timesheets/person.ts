@@ -3,9 +3,9 @@ import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
-import type { Change, Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
-import { type Said, unusual } from '@/framework/question/rules';
+import type { FieldChange, FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
+import { type RuleAnswer, warning } from '@/framework/question/rules';
 import { CARDS } from '@/framework/records/amounts';
 import { constantsOf } from './constants';
 import { insuredDays } from './days';
@@ -49,12 +49,12 @@ function ofMonth(line: Values, tag: Tag): Values {
 export const TIME = ['gun', 'saat'];
 const isPaidByTime = (line: Values) => TIME.some(name => !amount(line[name]).eq(0));
 /** Days and hours that were worked in the month of a copy's source aren't worked in another one. */
-const isOfThen = (f: Form, tag: Tag, line: Values): boolean =>
-  f.copy &&
-  f.v.duzenlemetarihi !== f.record.duzenlemetarihi &&
+const isOfThen = (form: Form, tag: Tag, line: Values): boolean =>
+  form.isCopy &&
+  form.values.duzenlemetarihi !== form.record.duzenlemetarihi &&
   tag === EARNINGS &&
   isPaidByTime(line) &&
-  (f.record[tag] ?? []).some(
+  (form.record[tag] ?? []).some(
     (one: Values) =>
       sameKey(one._key, line._key) && TIME.every(name => amount(one[name]).eq(amount(line[name]))),
   );
@@ -64,10 +64,12 @@ const isOfThen = (f: Form, tag: Tag, line: Values): boolean =>
  * else they stay if he has them in this month, too. Lines of a copied timesheet don't say that they were taken over: they were
  * if its employee `had` the same.
  */
-function linesFor(f: Form, isWanted: boolean, present: Values = {}, had: Values = {}) {
+function linesFor(form: Form, isWanted: boolean, present: Values = {}, had: Values = {}) {
   // What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it.
   const isUnpaid =
-    f.copy && !f.may(CARDS) && !sameKey(keyOf(f.v._key_per_personel), keyOf(f.record._key_per_personel));
+    form.isCopy &&
+    !form.hasRight(CARDS) &&
+    !sameKey(keyOf(form.values._key_per_personel), keyOf(form.record._key_per_personel));
   const linesOf = (tag: Tag): Values[] => {
     const { own, card } = KINDS[tag];
     const now: Values[] = present[own] ?? [];
@@ -75,12 +77,12 @@ function linesFor(f: Form, isWanted: boolean, present: Values = {}, had: Values 
     const isSame = (a: Values, b: Values) =>
       sameKey(keyOf(a[card]), keyOf(b[card])) && amount(a.tutar).eq(amount(b.tutar));
     const stays = (line: Values) => {
-      if (isOfThen(f, tag, line)) return false;
+      if (isOfThen(form, tag, line)) return false;
       const of = hasKey(line._key) ? then.find(one => isSame(one, line))?._key : line.$of;
       return of === undefined || (!isWanted && now.some(one => sameKey(one._key, of)));
     };
     return [
-      ...f
+      ...form
         .lines(tag)
         .filter(stays)
         .map(line => (isUnpaid && hasKey(line._key) ? { ...line, tutar: null } : line)),
@@ -91,15 +93,15 @@ function linesFor(f: Form, isWanted: boolean, present: Values = {}, had: Values 
 }
 
 /** What somebody was paid, or has worked, once more. What he gets each month stands on his card, and is taken from there. */
-export function copied(f: Form): Said {
+export function copied(form: Form): RuleAnswer {
   const names = TAGS.flatMap(tag =>
-    f.lines(tag).flatMap(line => {
+    form.lines(tag).flatMap(line => {
       const name = hasKey(line._key) && line[KINDS[tag].card]?.aciklama;
       const hours = tag === EARNINGS && amount(line.saat).gt(0) && ` ${showNumber(line.saat)} saat`;
       return name ? `${name}${hours || ''}` : [];
     }),
   );
-  return f.copy && names.length > 0 && unusual(`Kopyalandı: ${names.join(', ')}`);
+  return form.isCopy && names.length > 0 && warning(`Kopyalandı: ${names.join(', ')}`);
 }
 
 const NOT_READ =
@@ -107,26 +109,34 @@ const NOT_READ =
 
 const NOT_COPIED = 'Başka ayda çalışılan gün ve saatler kopyalanmadı.';
 
-async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<boolean> {
+async function wanted(fixed: Values | undefined, name: string, app: AppServices): Promise<boolean> {
   if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return false;
   const text = `Personele ${name} işlenmiş sabit/hareketli ek kazanç, kesinti, sosyal yardımlar bulunmuştur. Puantaja eklensin mi?`;
-  return (await io.ask('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet';
+  return (await app.askUser('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet';
 }
 
-async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Change): Promise<Maybe<Patch>> {
-  const [person, month] = [keyOf(f.v._key_per_personel), f.v.duzenlemetarihi];
-  const [isNew, isMonth, seesCard] = [f.mode === 'New' || f.copy, field === 'duzenlemetarihi', f.may(CARDS)];
+async function ofPerson(
+  form: Form,
+  app: AppServices,
+  { field, by, value, row = value }: FieldChange,
+): Promise<Maybe<FormPatch>> {
+  const [person, month] = [keyOf(form.values._key_per_personel), form.values.duzenlemetarihi];
+  const [isNew, isMonth, seesCard] = [
+    form.mode === 'New' || form.isCopy,
+    field === 'duzenlemetarihi',
+    form.hasRight(CARDS),
+  ];
   // The card is the same for every month; a copy begins with the wage of its source.
-  const hasCard = isMonth && sameKey(f.v.$card, person);
+  const hasCard = isMonth && sameKey(form.values.$card, person);
   if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
   const readCard = async () => {
-    if (hasCard || (isMonth && !seesCard)) return f.v;
-    const card = seesCard ? resultOf(await io.call('per_personel_getir', { key: person })) : row;
+    if (hasCard || (isMonth && !seesCard)) return form.values;
+    const card = seesCard ? resultOf(await app.callServer('per_personel_getir', { key: person })) : row;
     return card && asEmployed(card);
   };
   const readOwn = (whose: unknown, ay: unknown) =>
-    io.call(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
-  const { _key_per_personel: first, duzenlemetarihi: then } = f.record;
+    app.callServer(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
+  const { _key_per_personel: first, duzenlemetarihi: then } = form.record;
   // A new timesheet is one of his branch, if the user may work there.
   const branchOf = (card?: Values) =>
     !hasCard && isNew
@@ -134,28 +144,30 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       : undefined;
   const reading = readCard();
   const [set, card, present, had, leaves] = await Promise.all([
-    reading.then(card => constantsOf(f, io, branchOf(card))),
+    reading.then(card => constantsOf(form, app, branchOf(card))),
     reading,
     isNew ? readOwn(person, month) : undefined,
-    f.copy ? readOwn(keyOf(first), then) : {},
-    isNew ? unpaidLeaves(person, String(month ?? ''), io.call) : [],
+    form.isCopy ? readOwn(keyOf(first), then) : {},
+    isNew ? unpaidLeaves(person, String(month ?? ''), app.callServer) : [],
   ]);
-  const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
+  const isOld =
+    !sameKey(keyOf(form.values._key_per_personel), person) || form.values.duzenlemetarihi !== month;
   if (isOld) return undefined;
   if (!card) {
-    io.say('Personel bilgileri okunamadı. Personeli yeniden seçin.');
+    app.showMessage('Personel bilgileri okunamadı. Personeli yeniden seçin.');
     return { set: { _key_per_personel: null } };
   }
   const hasSet = typeof set !== 'string';
-  if (!hasSet) await io.ask('Uyarı!', set, ['Tamam']);
+  if (!hasSet) await app.askUser('Uyarı!', set, ['Tamam']);
   const own = had && present;
-  if (isNew && !own) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
-  if (TAGS.some(tag => f.lines(tag).some(line => isOfThen(f, tag, line)))) io.say(NOT_COPIED);
-  const isWanted = await wanted(own, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
+  if (isNew && !own) await app.askUser('Uyarı!', NOT_READ, ['Tamam']);
+  if (TAGS.some(tag => form.lines(tag).some(line => isOfThen(form, tag, line)))) app.showMessage(NOT_COPIED);
+  const isWanted = await wanted(own, form.values._key_per_personel?.adisoyadi ?? card.adisoyadi, app);
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
   // What was typed for him stays.
-  const isOpen = (...names: string[]) => !names.includes(f.typed('_key_per_personel', ...names) ?? '');
+  const isOpen = (...names: string[]) =>
+    !names.includes(form.lastSetByUser('_key_per_personel', ...names) ?? '');
   const taken = (seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card)).filter(name =>
     isOpen(name),
   );
@@ -165,12 +177,14 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
       ...(branch && { _key_sis_sube: branch }),
       ...(isOpen('toplamsigortagun', 'toplamsigortasaat') && { toplamsigortagun: days.toFixed(2) }),
-      ...Object.fromEntries(OF_ONE_MONTH.filter(name => f.v[name] && isOpen(name)).map(name => [name, null])),
+      ...Object.fromEntries(
+        OF_ONE_MONTH.filter(name => form.values[name] && isOpen(name)).map(name => [name, null]),
+      ),
       $card: person,
       // For the question before the save.
       $izinler: leaves,
     },
-    ...(isNew && { lines: linesFor(f, isWanted, own, had) }),
+    ...(isNew && { lines: linesFor(form, isWanted, own, had) }),
   };
 }
 
@@ -178,12 +192,12 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
  * What a timesheet takes from its employee: wage and dates from his card, the days of the month, and his fixed lines,
  * which a new timesheet asks for again with each month.
  */
-export const personStep: Rule = {
+export const personStep: FieldRule = {
   on: ['_key_per_personel', 'duzenlemetarihi'],
-  by: 'form',
-  run: (f, io, change) => ({
+  runsFor: 'form',
+  run: (form, app, change) => ({
     // Until his card is there, what stands here is another's.
     ...(change.field === '_key_per_personel' && { set: { $card: null } }),
-    later: ofPerson(f, io, change),
+    later: ofPerson(form, app, change),
   }),
 };

@@ -12,15 +12,15 @@ const COUNTED: Record<string, (sheet: Values) => Big> = {
 };
 
 /** The stored total, and what has changed here: whatever others have added meanwhile stands in it too. */
-export function totalOf(f: Form, name: string): string {
-  const { [name]: stored = 'NaN' } = f.record;
+export function totalOf(form: Form, name: string): string {
+  const { [name]: stored = 'NaN' } = form.record;
   const counted = COUNTED[name]!;
-  const moved = counted({ ...f.v, [EARNINGS]: f.lines(EARNINGS) }).minus(counted(f.record));
+  const moved = counted({ ...form.values, [EARNINGS]: form.lines(EARNINGS) }).minus(counted(form.record));
   return moved.eq(0) && stored !== 'NaN' ? stored : amount(stored).plus(moved).toFixed(2);
 }
 
-export const totals = (f: Form): Values =>
-  Object.fromEntries(Object.keys(COUNTED).map(name => [name, totalOf(f, name)]));
+export const totals = (form: Form): Values =>
+  Object.fromEntries(Object.keys(COUNTED).map(name => [name, totalOf(form, name)]));
 
 /** Nobody types them: each is shown as it comes to. */
 export const totalControls = Object.fromEntries(
@@ -28,7 +28,7 @@ export const totalControls = Object.fromEntries(
     name,
     function Total(p: ControlProps) {
       const Control = controlOf(p.field);
-      return <Control {...p} value={useForm(p.form, f => totalOf(f, name))} />;
+      return <Control {...p} value={useForm(p.form, form => totalOf(form, name))} />;
     },
   ]),
 );

@@ -1,6 +1,13 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  recordForm,
+  removeAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { ACTIVE, branches, status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -11,13 +18,13 @@ export const Per1090 = defineList({
   code: 'Per1090',
   title: 'İcra/Nafaka Dosyaları',
   method: 'per_icra_nafaka_listele',
-  rights: five('per.per1090'),
+  rights: standardRights('per.per1090'),
   options: [branches('_key_sis_sube', { none: true }), status()],
-  search: ['personelsicilno', 'personeladisoyadi', 'dosyano'],
+  searchFields: ['personelsicilno', 'personeladisoyadi', 'dosyano'],
   row: {
-    name: 'dosyano',
-    types: { islemtarihi: 'date' },
-    words: { durum: ACTIVE },
+    nameField: 'dosyano',
+    fieldTypes: { islemtarihi: 'date' },
+    valueTexts: { durum: ACTIVE },
     design: design(
       [
         `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
@@ -36,8 +43,8 @@ export const Per1090 = defineList({
       ],
     ),
   },
-  record: form('Per1091', 'İcra/Nafaka Dosyası'),
+  record: recordForm('Per1091', 'İcra/Nafaka Dosyası'),
   // A copy is offered to whoever may change.
-  menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
+  rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
   remove: { method: 'per_icra_nafaka_sil', entity: 'İcra Dosyası' },
 }).functional;

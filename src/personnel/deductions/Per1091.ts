@@ -3,35 +3,35 @@ import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { hasPerson, numberFollows } from '@/framework/records/person';
 
-const isGarnishment = (f: Form) => f.v.turu === 'I';
+const isGarnishment = (form: Form) => form.values.turu === 'I';
 
 export const Per1091 = defineForm({
   code: 'Per1091',
-  lead: ['_key_per_personel', 'toplamtutar', 'aylikkesintitutari'],
+  leadingFields: ['_key_per_personel', 'toplamtutar', 'aylikkesintitutari'],
   title: 'İcra/Nafaka Dosyası',
   template: ['per1091', 'SHS'],
   api: 'per_icra_nafaka',
-  clears: ['sicilno', 'tahsiledilentutar'],
-  first: f => ({ _key_sis_sube: 0, turu: f.opener.dataScreen?.dosya_tipi }),
-  look: f => ({
-    nafakabitistarihi: { show: f.v.durum !== 'A', title: 'Bitiş Tarihi' },
+  emptiedInCopy: ['sicilno', 'tahsiledilentutar'],
+  initialValues: form => ({ _key_sis_sube: 0, turu: form.screenParams.dataScreen?.dosya_tipi }),
+  fieldStates: form => ({
+    nafakabitistarihi: { shown: form.values.durum !== 'A', title: 'Bitiş Tarihi' },
     // Alimony has no total, so none can be missing.
-    toplamtutar: { show: isGarnishment(f), must: isGarnishment(f) && 'amount' },
-    tahsiledilentutar: { show: isGarnishment(f) },
-    ...(isGarnishment(f) && { aylikkesintitutari: { show: true } }),
+    toplamtutar: { shown: isGarnishment(form), required: isGarnishment(form) && 'amount' },
+    tahsiledilentutar: { shown: isGarnishment(form) },
+    ...(isGarnishment(form) && { aylikkesintitutari: { shown: true } }),
   }),
   rules: [numberFollows],
-  checks: [
+  saveChecks: [
     hasPerson,
-    f =>
-      isGarnishment(f) && amount(f.v.toplamtutar).eq(0)
+    form =>
+      isGarnishment(form) && amount(form.values.toplamtutar).eq(0)
         ? { text: 'İcra tutarı girilmelidir.', field: 'toplamtutar' }
         : undefined,
     'must',
   ],
   // What was typed for a garnishment is hidden by now, and would end the alimony one day.
-  send: (body, f) =>
-    isGarnishment(f) || f.v.turu === f.record.turu
+  prepareBody: (body, form) =>
+    isGarnishment(form) || form.values.turu === form.record.turu
       ? body
       : { ...body, toplamtutar: null, tahsiledilentutar: null },
 });

@@ -1,9 +1,16 @@
 import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { isPlanned } from '@/framework/form/vouchers';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  recordForm,
+  removeAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { hasPerson, kindFollows, numberFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
@@ -18,15 +25,16 @@ export const Per1300 = defineList({
   code: 'Per1300',
   title: 'Ek Ödeme-Kesinti Fişleri',
   method: 'per_ekodemekesinti_fisleri_listele',
-  rights: five('per.per1300'),
+  rights: standardRights('per.per1300'),
   // The server wants to be told whose slips are asked for; nobody's name stands for everybody.
-  base: c => (c.opening.part.filters?.length ? {} : { filters: [['_key_per_personel', '=', '']] }),
+  baseRequest: list =>
+    list.screenParams.requestPart.filters?.length ? {} : { filters: [['_key_per_personel', '=', '']] },
   options: [branches('_key_sis_sube', { none: true })],
-  search: ['yil'],
+  searchFields: ['yil'],
   row: {
-    name: 'personeladisoyadi',
-    picture: () => undefined,
-    types: { tarih: 'date' },
+    nameField: 'personeladisoyadi',
+    photoKind: () => undefined,
+    fieldTypes: { tarih: 'date' },
     design: design(
       [
         `personelsicilno ${DARK} 14 bold left 2`,
@@ -41,37 +49,40 @@ export const Per1300 = defineList({
       [`tarih ${GREEN} 14 left 2`, `islemaciklamasi ${DARK} 14 left 2`, `netbrutack ${DARK} 14 left 2`],
     ),
   },
-  record: form('Per1301', 'Ödeme-Kesinti-Yardım Fişi'),
+  record: recordForm('Per1301', 'Ödeme-Kesinti-Yardım Fişi'),
   // A copy is offered to whoever may change.
-  menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
+  rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
   remove: {
     method: 'per_ekodemekesinti_fisleri_sil',
     entity: 'Ödeme-Kesinti-Yardım Fişi',
-    holds: row => timesheetsOf([row], outside.call),
+    holds: row => timesheetsOf([row], appServices.callServer),
   },
 }).functional;
 
 export const Per1301 = defineForm({
   code: 'Per1301',
-  lead: ['_key_per_personel', ...ITEM_FIELDS, 'tutar'],
+  leadingFields: ['_key_per_personel', ...ITEM_FIELDS, 'tutar'],
   title: 'Ödeme-Kesinti-Yardım Fişi',
   template: ['per1301', 'SHS'],
   api: 'per_ekodemekesinti_fisleri',
-  pages: retitle('per_ekodemekesinti', {
+  adaptPages: retitle('per_ekodemekesinti', {
     'Ödeme kesinti': 'Ek Kazanç',
     'Sosyal Yardım': 'Türü',
     'Sosyal yardım': 'Sosyal Yardım',
   }),
   // Last month's bonus is paid once more with the next wage, not with the one that it was paid with.
-  first: f => ({ _key_sis_sube: 0, ...(f.copy && !isPlanned(f) && { tarih: f.my.day }) }),
-  look: itemLooks,
-  whole: [PAID],
+  initialValues: form => ({
+    _key_sis_sube: 0,
+    ...(form.isCopy && !isPlanned(form) && { tarih: form.defaults.bookingDay }),
+  }),
+  fieldStates: itemLooks,
+  mergeTogether: [PAID],
   rules: [numberFollows, kindFollows(...ITEM_FIELDS)],
-  checks: [hasPerson, hasItem, 'must'],
-  send: onlyItsItem,
-  async after(_, f, io) {
-    const isChange = f.mode === 'Modify' && !f.copy;
-    if (isChange && !f.typed('_key_per_personel', 'tarih', ...PAID.split(' '))) return;
-    tellTimesheets(isChange ? [f.record, f.v] : [f.v], io);
+  saveChecks: [hasPerson, hasItem, 'must'],
+  prepareBody: onlyItsItem,
+  async afterSave(_, form, app) {
+    const isChange = form.mode === 'Modify' && !form.isCopy;
+    if (isChange && !form.lastSetByUser('_key_per_personel', 'tarih', ...PAID.split(' '))) return;
+    tellTimesheets(isChange ? [form.record, form.values] : [form.values], app);
   },
 });

@@ -11,82 +11,83 @@ const NO_DAYS =
 
 const setting = (name: string) => `per.personelizin.${name}`;
 /** A leave that is only asked for. */
-const asked = (f: Form) => ({
-  izindurumu: f.par(setting('ontanimliizindurumu')),
-  onaydurumu: f.par(setting('ontanimlionaydurumu')),
+const asked = (form: Form) => ({
+  izindurumu: form.parameter(setting('ontanimliizindurumu')),
+  onaydurumu: form.parameter(setting('ontanimlionaydurumu')),
 });
 
 const LEAVE = '_key_per_personel _key_per_izinkarti baslangictarihi bitistarihi izinligunsayisi onaydurumu';
 
 export const Per1061 = defineForm({
   code: 'Per1061',
-  lead: ['_key_per_personel', 'baslangictarihi', 'izinligunsayisi', 'onaydurumu'],
+  leadingFields: ['_key_per_personel', 'baslangictarihi', 'izinligunsayisi', 'onaydurumu'],
   title: 'Personel İzni',
   template: ['per1061', ''],
   api: 'per_izinler',
-  clears: ['izinturu'],
-  first: f => ({
-    ...asked(f),
-    izineklecikar: f.par(setting('ontanimliyillikizneetkisi')),
-    bodroyaaktar: f.par(setting('yillikizinhaketmedenkullanma')),
+  emptiedInCopy: ['izinturu'],
+  initialValues: form => ({
+    ...asked(form),
+    izineklecikar: form.parameter(setting('ontanimliyillikizneetkisi')),
+    bodroyaaktar: form.parameter(setting('yillikizinhaketmedenkullanma')),
   }),
   // Only annual leave can count against what was earned, or not.
-  look: f => ({
-    izineklecikar: { lock: String(f.v.$izinkarti?.izinturu) !== '1' },
+  fieldStates: form => ({
+    izineklecikar: { locked: String(form.values.$izinkarti?.izinturu) !== '1' },
     bitistarihi: { title: 'Bitiş Tarihi (işe dönüş günü)' },
-    izinligunsayisi: { must: 'amount' },
+    izinligunsayisi: { required: 'amount' },
   }),
   // Whoever agrees has seen whose leave it is, of which kind, and from when to when.
-  whole: [LEAVE],
+  mergeTogether: [LEAVE],
   rules: [
     numberFollows,
     {
       // Nobody has agreed to a copy yet, or gone on it.
       on: 'open',
-      run(f) {
-        const { izindurumu = null, onaydurumu = null } = asked(f);
-        return f.copy ? { set: { izindurumu, onaydurumu } } : undefined;
+      run(form) {
+        const { izindurumu = null, onaydurumu = null } = asked(form);
+        return form.isCopy ? { set: { izindurumu, onaydurumu } } : undefined;
       },
     },
     {
       on: '_key_per_izinkarti',
-      by: 'load',
+      runsFor: 'load',
       run: (_, __, { value, row = value }) => ({ set: { $izinkarti: row } }),
     },
     {
       on: ['baslangictarihi', 'bitistarihi'],
-      run({ v, record }, io) {
-        const days = daysAway(v.baslangictarihi, v.bitistarihi);
+      run({ values, record }, app) {
+        const days = daysAway(values.baslangictarihi, values.bitistarihi);
         if (days === undefined) return undefined;
         const stored = daysAway(record.baslangictarihi, record.bitistarihi);
         const approved = amount(record.izinligunsayisi);
         // Weekends and holidays were taken out by hand, and are in again: a shorter leave can count for more days.
         if (stored !== undefined && !approved.eq(stored))
-          io.say(
+          app.showMessage(
             `Takvimden yeniden sayıldı: ${showNumber(approved)} yerine ${days} gün. Hafta sonu ve tatilleri çıkarın.`,
             'Warning',
           );
         else if (stored === undefined && days > 1)
-          io.say(`Takvimden sayıldı: ${days} gün. Hafta sonu ya da tatil varsa çıkarın.`, 'Warning');
+          app.showMessage(`Takvimden sayıldı: ${days} gün. Hafta sonu ya da tatil varsa çıkarın.`, 'Warning');
         return { set: { izinligunsayisi: `${days}.0000` } };
       },
     },
   ],
-  checks: [
+  saveChecks: [
     hasPerson,
-    f => (hasKey(keyOf(f.v._key_per_izinkarti)) ? undefined : 'İzin türü belirtilmelidir.'),
-    f =>
-      f.v.bitistarihi && String(f.v.bitistarihi).slice(0, 10) < String(f.v.baslangictarihi ?? '').slice(0, 10)
+    form => (hasKey(keyOf(form.values._key_per_izinkarti)) ? undefined : 'İzin türü belirtilmelidir.'),
+    form =>
+      form.values.bitistarihi &&
+      String(form.values.bitistarihi).slice(0, 10) < String(form.values.baslangictarihi ?? '').slice(0, 10)
         ? 'Bitiş tarihi başlangıç tarihinden önce olamaz.'
         : undefined,
-    f => (amount(f.v.izinligunsayisi).eq(0) ? NO_DAYS : undefined),
+    form => (amount(form.values.izinligunsayisi).eq(0) ? NO_DAYS : undefined),
     'must',
   ],
-  send: namedPerson,
-  async after(_, f, io) {
-    const isChange = f.mode === 'Modify' && !f.copy;
-    if (isChange && !f.typed(...LEAVE.split(' '))) return;
-    const leave = { ...f.v, _key_per_izinkarti: f.v.$izinkarti };
-    tellTimesheets((isChange ? [f.record, leave] : [leave]).flatMap(unpaidIn), io);
+  prepareBody: namedPerson,
+  async afterSave(_, form, app) {
+    const isChange = form.mode === 'Modify' && !form.isCopy;
+    if (isChange && !form.lastSetByUser(...LEAVE.split(' '))) return;
+    const leave = { ...form.values, _key_per_izinkarti: form.values.$izinkarti };
+    tellTimesheets((isChange ? [form.record, leave] : [leave]).flatMap(unpaidIn), app);
   },
 });

@@ -2,9 +2,16 @@ import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { leaveDays } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  recordForm,
+  removeAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { ofRow, personal, personOf, withPerson } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
@@ -17,9 +24,9 @@ const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
 /** Leaves are seen by a right of their own, and kept by whoever keeps the cards. */
 const LEAVES = 'per.per1060';
-const rights = { ...five('per.per1000'), list: LEAVES, view: LEAVES };
+const rights = { ...standardRights('per.per1000'), list: LEAVES, view: LEAVES };
 const ownBranches = branches('_key_sis_sube', { none: true });
-const leave = form('Per1061', 'Personel İzni', withPerson);
+const leave = recordForm('Per1061', 'Personel İzni', withPerson);
 
 /** What somebody has earned in each year, and what is left of it. */
 const years = ofRow(
@@ -51,10 +58,15 @@ export const Per1060 = defineList({
   rights,
   ...personal(),
   options: [ownBranches],
-  search: ['personelsicilno', 'personeladisoyadi'],
+  searchFields: ['personelsicilno', 'personeladisoyadi'],
   row: {
-    name: 'personeladisoyadi',
-    types: { baslangictarihi: 'date', bitistarihi: 'date', onaytarihi: 'date', izinligunsayisi: 'numeric' },
+    nameField: 'personeladisoyadi',
+    fieldTypes: {
+      baslangictarihi: 'date',
+      bitistarihi: 'date',
+      onaytarihi: 'date',
+      izinligunsayisi: 'numeric',
+    },
     design: design(
       [
         `personelsicilno ${DARK} 14 bold left 2`,
@@ -67,15 +79,19 @@ export const Per1060 = defineList({
   },
   record: leave,
   // A copy is offered to whoever may change.
-  menu: [remove, { ...copy, right: 'change' }, view, years, rowDesign],
+  rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, years, designAction],
   reports: leaveRequests,
   remove: {
     method: 'per_izinler_sil',
     entity: 'İzin',
     async holds({ _key, baslangictarihi, bitistarihi }) {
-      const read = await outside.call('per_izinler_getir', { key: _key }, { silent: true, ms: 5000 });
+      const read = await appServices.callServer(
+        'per_izinler_getir',
+        { key: _key },
+        { silent: true, ms: 5000 },
+      );
       const days = [baslangictarihi, bitistarihi].map(showDay).join(' - ');
-      return [days, await timesheetsOf(unpaidIn(resultOf(read) ?? {}), outside.call)]
+      return [days, await timesheetsOf(unpaidIn(resultOf(read) ?? {}), appServices.callServer)]
         .filter(Boolean)
         .join('\n');
     },
@@ -91,10 +107,10 @@ export const Per1070 = defineList({
   ...personal('_key'),
   options: [ownBranches],
   row: {
-    name: 'personeladisoyadi',
+    nameField: 'personeladisoyadi',
     // Rows name the person, not themselves.
-    same: row => Object.values(row).join(),
-    types: { onaytarihi: 'date', izinligunsayisi: 'numeric' },
+    identityOf: row => Object.values(row).join(),
+    fieldTypes: { onaytarihi: 'date', izinligunsayisi: 'numeric' },
     design: design(
       [
         `personeladisoyadi ${DARK} 14 bold left 2`,
@@ -110,8 +126,8 @@ export const Per1070 = defineList({
   },
   // Its rows are no leaves, but a new one can be entered here.
   record: row => (row ? undefined : leave),
-  tap: years,
-  menu: [years, rowDesign],
+  tapAction: years,
+  rowMenu: [years, designAction],
   reports: leaveRequests,
   tabs: [{ label: 'İzin Çizelgesi' }, { label: 'İzin Hakedişleri' }],
 }).functional;
@@ -120,14 +136,14 @@ export const Per1070Hakedisler = defineList({
   code: 'Per1070Hakedisler',
   title: 'Personel Yıllık İzin Hak Edişleri Listele',
   method: 'per_yillikizin_hakedisleri_listele',
-  rights: five('per.per1000'),
-  base(c) {
-    const person = personOf(c);
-    return person ? { params: { _key: person._key } } : { none: true };
+  rights: standardRights('per.per1000'),
+  baseRequest(list) {
+    const person = personOf(list);
+    return person ? { params: { _key: person._key } } : { matchesNothing: true };
   },
-  top: personal().top,
+  headers: personal().headers,
   row: {
-    name: 'yil',
+    nameField: 'yil',
     design: design([
       `yil ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 14 bold left 1`,
       `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 gün`,
@@ -135,7 +151,7 @@ export const Per1070Hakedisler = defineList({
       `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold right 2 gün`,
     ]),
   },
-  tap: null,
-  menu: [],
-  add: [],
+  tapAction: null,
+  rowMenu: [],
+  addMenu: [],
 });

@@ -2,7 +2,7 @@ import { data, ownBranch } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import type { Form, Looks } from '@/framework/form/types';
+import type { FieldStates, Form } from '@/framework/form/types';
 import { closed, each } from '@/framework/form/vouchers';
 import { kindFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
@@ -28,29 +28,29 @@ const cardTitles = retitle('per_personel', {
 
 const branchChoices = () => data.subeler.map((row): [string, string] => [keyText(row._key), row.subeadi]);
 
-function look(f: Form): Looks {
-  const works = f.v.durum === 'A';
+function fieldStates(form: Form): FieldStates {
+  const works = form.values.durum === 'A';
   return {
     _key_sis_sube: { choices: branchChoices() },
     ...closed(LEAVING.join(' '), works),
-    ...closed('maas', isSet(f.v.asgariucretli)),
-    gvmatrahmuafiyetibaslangic: { clear: false },
-    ...each('_key_sis_resim _key_prj_proje', { show: false }),
-    ...(f.mode === 'New' && { _key_sis_proje: { show: false } }),
+    ...closed('maas', isSet(form.values.asgariucretli)),
+    gvmatrahmuafiyetibaslangic: { clearable: false },
+    ...each('_key_sis_resim _key_prj_proje', { shown: false }),
+    ...(form.mode === 'New' && { _key_sis_proje: { shown: false } }),
   };
 }
 
 export const Per1001 = defineForm({
   code: 'Per1001',
-  lead: ['adisoyadi'],
+  leadingFields: ['adisoyadi'],
   title: 'Personel Kart Bilgileri',
   template: ['per1001', 'SHS'],
   api: 'per_personel',
   // Whoever is entered as a copy has just come, and is somebody else: severance and leave don't count another's years, and
   // nobody is insured under another's identity.
-  clears: ['sicilno', 'tckimlikno', 'isebaslamatarihi', 'kidemtarihi', ...LEAVING],
-  pages: cardTitles,
-  first: () => ({
+  emptiedInCopy: ['sicilno', 'tckimlikno', 'isebaslamatarihi', 'kidemtarihi', ...LEAVING],
+  adaptPages: cardTitles,
+  initialValues: () => ({
     _key_sis_sube: keyText(ownBranch()),
     sozlesmebitistarihi: OPEN_END,
     gvmatrahmuafiyetibaslangic: null,
@@ -58,28 +58,30 @@ export const Per1001 = defineForm({
     mezuniyettarihi: null,
     verilistarihi: null,
   }),
-  look,
+  fieldStates,
   // A gross wage isn't a net one, nor a month's a day's.
-  whole: ['maas ucretturu odemeturu asgariucretli'],
+  mergeTogether: ['maas ucretturu odemeturu asgariucretli'],
   rules: [
     // Who takes the place of somebody who has left works here.
-    { on: 'open', run: f => (f.copy ? { set: { durum: 'A' } } : undefined) },
+    { on: 'open', run: form => (form.isCopy ? { set: { durum: 'A' } } : undefined) },
     {
       // Whoever works here hasn't left: a day that was typed meanwhile goes, a stored one stays.
       on: 'durum',
-      by: 'form',
-      run(f, _, { by }) {
-        const goes = LEAVING.filter(name => f.mode === 'New' || (by === 'user' && f.typed(name)));
+      runsFor: 'form',
+      run(form, _, { by }) {
+        const goes = LEAVING.filter(
+          name => form.mode === 'New' || (by === 'user' && form.lastSetByUser(name)),
+        );
         return { set: Object.fromEntries(goes.map(name => [name, null])) };
       },
     },
   ],
   tabs: [
     {
-      tag: 'm_sabit_odemekesintiler',
-      form: 'Per1001SabitOdemeKesintiler',
-      removed: 'm_silinen_sabitodemekesintiler',
-      gone: 'Altlar silindi.',
+      linesField: 'm_sabit_odemekesintiler',
+      lineForm: 'Per1001SabitOdemeKesintiler',
+      removedKeysField: 'm_silinen_sabitodemekesintiler',
+      removedMessage: 'Altlar silindi.',
       card: design(
         ['baslangictarihi #FF6D00 16', 'bitistarihi #666666 14'],
         ['tutar black 14 5 para', 'netbrut #FF6D00 14'],
@@ -88,21 +90,24 @@ export const Per1001 = defineForm({
     },
   ],
   // An empty branch of activity has a code of its own.
-  send: (body, f) =>
-    f.mode === 'Modify' && !f.copy && 'csgbiskolu' in body
+  prepareBody: (body, form) =>
+    form.mode === 'Modify' && !form.isCopy && 'csgbiskolu' in body
       ? { ...body, csgbiskolu: body.csgbiskolu || '00' }
       : body,
 });
 
 export const Per1001SabitOdemeKesintiler = defineLineForm({
   code: 'Per1001SabitOdemeKesintiler',
-  first: f => ({ baslangictarihi: `${f.my.today.slice(0, 7)}-01`, bitistarihi: OPEN_END }),
-  pages: retitle('per_sabit_odemekesinti', {
+  initialValues: form => ({
+    baslangictarihi: `${form.defaults.today.slice(0, 7)}-01`,
+    bitistarihi: OPEN_END,
+  }),
+  adaptPages: retitle('per_sabit_odemekesinti', {
     'Ödeme kesinti': 'Ek Kazanç',
     'Sosyal yardım': 'Sosyal Yardım',
   }),
-  look: f => ({ ...itemLooks(f), tutar: { must: 'amount' } }),
-  whole: [PAID],
+  fieldStates: form => ({ ...itemLooks(form), tutar: { required: 'amount' } }),
+  mergeTogether: [PAID],
   rules: [kindFollows(...ITEM_FIELDS)],
-  send: onlyItsItem,
+  prepareBody: onlyItsItem,
 });

@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { five, form } from '@/framework/list/entries';
+import { recordForm, standardRights } from '@/framework/list/entries';
 import { personal, withPerson } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 
@@ -8,13 +8,13 @@ export const Per1100 = defineList({
   code: 'Per1100',
   title: 'Personel Yakınları',
   method: 'per_personel_yakini_listele',
-  rights: five('per.per1100'),
+  rights: standardRights('per.per1100'),
   ...personal(),
-  search: ['adisoyadi', 'personeladisoyadi', 'personelsicilno'],
+  searchFields: ['adisoyadi', 'personeladisoyadi', 'personelsicilno'],
   row: {
-    name: 'sicilno',
-    called: 'adisoyadi',
-    types: { dogumtarihi: 'date' },
+    nameField: 'sicilno',
+    titleField: 'adisoyadi',
+    fieldTypes: { dogumtarihi: 'date' },
     design: design(
       [
         `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
@@ -29,6 +29,6 @@ export const Per1100 = defineList({
       ['yok', 'yok', `dogumtarihi ${colors.PERSONELGREEN} 14 right 2`],
     ),
   },
-  record: form('Per1101', 'Personel Yakını', withPerson),
+  record: recordForm('Per1101', 'Personel Yakını', withPerson),
   remove: { method: 'per_personel_yakini_sil', entity: 'Personel Yakını' },
 }).functional;

@@ -10,16 +10,16 @@ export const Per1101 = defineForm({
   title: 'Personel Yakını',
   template: ['per1101', 'SHS'],
   api: 'per_personel_yakini',
-  clears: ['sicilno'],
-  first: f => ({
+  emptiedInCopy: ['sicilno'],
+  initialValues: form => ({
     _key_sis_sube: 0,
-    agibitistarihi: `${f.my.today.slice(0, 4)}-12-31`,
+    agibitistarihi: `${form.defaults.today.slice(0, 4)}-12-31`,
   }),
-  look(f) {
-    const isChild = String(f.v.yakinlikderecesi) === CHILD;
+  fieldStates(form) {
+    const isChild = String(form.values.yakinlikderecesi) === CHILD;
     return {
       ...closed('cocukdurumu agiuygulansin', !isChild),
-      ...closed('agibaslangictarihi agibitistarihi', !isSet(f.v.agiuygulansin)),
+      ...closed('agibaslangictarihi agibitistarihi', !isSet(form.values.agiuygulansin)),
     };
   },
   rules: [
@@ -31,5 +31,5 @@ export const Per1101 = defineForm({
         String(value) === CHILD ? undefined : { set: { agiuygulansin: 'H', cocukdurumu: null } },
     },
   ],
-  checks: [hasPerson, 'must'],
+  saveChecks: [hasPerson, 'must'],
 });

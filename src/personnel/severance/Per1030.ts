@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { five, form } from '@/framework/list/entries';
+import { recordForm, standardRights } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 import { severancePaper } from '../papers';
@@ -9,12 +9,12 @@ export const Per1030 = defineList({
   code: 'Per1030',
   title: 'Kıdem-İhbar Listesi',
   method: 'per_kidem_ihbar_listele',
-  rights: five('per.per1030'),
+  rights: standardRights('per.per1030'),
   options: [branches('_key_sis_sube', { none: true })],
-  search: ['personelsicilno', 'personeladisoyadi'],
+  searchFields: ['personelsicilno', 'personeladisoyadi'],
   row: {
-    name: 'personeladisoyadi',
-    types: { isebaslamatarihi: 'date', istenayrilmatarihi: 'date' },
+    nameField: 'personeladisoyadi',
+    fieldTypes: { isebaslamatarihi: 'date', istenayrilmatarihi: 'date' },
     design: design(
       [
         `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
@@ -28,7 +28,7 @@ export const Per1030 = defineList({
       ],
     ),
   },
-  record: form('Per1031', 'Kıdem-İhbar Hesapla'),
+  record: recordForm('Per1031', 'Kıdem-İhbar Hesapla'),
   reports: [severancePaper('Kıdem-İhbar Tazminatı Bordrosu', 'per.per1030.00')],
   remove: { method: 'per_kidem_ihbar_sil', entity: 'Kıdem-İhbar' },
 }).functional;

@@ -4,8 +4,8 @@ import { hasKey, keyOf } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { Form, Looks, Rule, Values } from '@/framework/form/types';
-import { unusual } from '@/framework/question/rules';
+import type { FieldRule, FieldStates, Form, Values } from '@/framework/form/types';
+import { warning } from '@/framework/question/rules';
 import { hasPerson } from '@/framework/records/person';
 
 /** What the server's computation fills; the rates only where it says them. */
@@ -41,19 +41,19 @@ const PAY = {
     'ihbartazminattutari ihbargelirvergisiorani ihbardamgavergisiorani ihbardamgavergisi ihbargelirvergisi ' +
     'netodenenihbartazminattutari',
 };
-const amounts = (f: Form): [name: string, isPaid: boolean][] =>
+const amounts = (form: Form): [name: string, isPaid: boolean][] =>
   Object.entries(PAY).flatMap(([by, names]) =>
-    names.split(' ').map((name): [string, boolean] => [name, isSet(f.v[by])]),
+    names.split(' ').map((name): [string, boolean] => [name, isSet(form.values[by])]),
   );
 
 /** Pay that wasn't wanted is stored empty, or as nothing: once it is, it has to be computed. */
 const paidAfterAll = Object.entries(PAY).map(
-  ([on, names]): Rule => ({
+  ([on, names]): FieldRule => ({
     on,
-    async run({ v }, io, { value }) {
-      const [key, all] = [keyOf(v._key_per_personel), names.split(' ')];
-      if (!isSet(value) || !hasKey(key) || !amount(v[all[0]!]).eq(0)) return;
-      const computed = resultOf(await io.call(COMPUTE, { key }));
+    async run({ values }, app, { value }) {
+      const [key, all] = [keyOf(values._key_per_personel), names.split(' ')];
+      if (!isSet(value) || !hasKey(key) || !amount(values[all[0]!]).eq(0)) return;
+      const computed = resultOf(await app.callServer(COMPUTE, { key }));
       // Chosen once more, it is asked for once more.
       if (!computed) return { set: { [on]: 'H' } };
       const $computed = filledFrom(computed);
@@ -76,46 +76,51 @@ const BASIS: [name: string, title: string, show: (value: string) => string][] = 
  * The server computes for what is on the employee's card, whatever is typed here, and the amounts don't follow: says for what they
  * were computed instead.
  */
-const basisOf = (f: Form): [name: string, text: string][] =>
+const basisOf = (form: Form): [name: string, text: string][] =>
   BASIS.flatMap(([name, title, show]) => {
-    const { $computed = f.record } = f.v;
-    const [computed, now] = [$computed, f.v].map(values => show(values[name] ?? ''));
+    const { $computed = form.record } = form.values;
+    const [computed, now] = [$computed, form.values].map(values => show(values[name] ?? ''));
     return computed && computed !== now ? [[name, `${title} (tutarlar ${computed} içindir)`]] : [];
   });
 
 export const Per1031 = defineForm({
   code: 'Per1031',
-  lead: ['_key_per_personel', 'netodenenkidemtazminattutari', 'netodenenihbartazminattutari'],
+  leadingFields: ['_key_per_personel', 'netodenenkidemtazminattutari', 'netodenenihbartazminattutari'],
   title: 'Kıdem-İhbar Hesapla',
   template: ['per1031', 'SHS'],
   // The computing call also reads a stored record, by its key.
-  api: { get: COMPUTE, latest: COMPUTE, add: 'per_kidem_ihbar_ekle', change: 'per_kidem_ihbar_guncelle' },
-  clears: ['_key_per_personel'],
-  first: () => ({ _key_sis_sube: 0 }),
-  look(f) {
-    const looks: Looks = Object.fromEntries(basisOf(f).map(([name, title]) => [name, { title }]));
+  api: {
+    read: COMPUTE,
+    readLatest: COMPUTE,
+    add: 'per_kidem_ihbar_ekle',
+    change: 'per_kidem_ihbar_guncelle',
+  },
+  emptiedInCopy: ['_key_per_personel'],
+  initialValues: () => ({ _key_sis_sube: 0 }),
+  fieldStates(form) {
+    const looks: FieldStates = Object.fromEntries(basisOf(form).map(([name, title]) => [name, { title }]));
     return {
       ...looks,
-      ...Object.fromEntries(amounts(f).map(([name, show]) => [name, { ...looks[name], show }])),
+      ...Object.fromEntries(amounts(form).map(([name, show]) => [name, { ...looks[name], show }])),
     };
   },
   rules: [
     {
       on: '_key_per_personel',
-      by: 'form',
-      async run(_, io, { value }) {
+      runsFor: 'form',
+      async run(_, app, { value }) {
         const key = keyOf(value);
-        const set = filledFrom(hasKey(key) ? resultOf(await io.call(COMPUTE, { key })) : undefined);
+        const set = filledFrom(hasKey(key) ? resultOf(await app.callServer(COMPUTE, { key })) : undefined);
         return { set: { ...set, $computed: set } };
       },
     },
     ...paidAfterAll,
   ],
-  checks: [hasPerson, 'must'],
-  facts: [f => basisOf(f).map(([, text]) => unusual(text))],
+  saveChecks: [hasPerson, 'must'],
+  confirmationRules: [form => basisOf(form).map(([, text]) => warning(text))],
   // What isn't paid is hidden by now, and would be printed as payable.
-  send: (body, f) => ({
+  prepareBody: (body, form) => ({
     ...body,
-    ...Object.fromEntries(amounts(f).flatMap(([name, isPaid]) => (isPaid ? [] : [[name, null]]))),
+    ...Object.fromEntries(amounts(form).flatMap(([name, isPaid]) => (isPaid ? [] : [[name, null]]))),
   }),
 });

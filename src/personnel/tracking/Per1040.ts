@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
-import { five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { designAction, recordForm, removeAction, standardRights, viewAction } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { namedPerson, numberFollows, personal, withPerson } from '@/framework/records/person';
@@ -29,13 +29,13 @@ export const Per1040 = defineList({
   code: 'Per1040',
   title: 'Personel İzleme Kayıtları',
   method: 'per_izlemekayitlari_listele',
-  rights: five('per.per1040'),
+  rights: standardRights('per.per1040'),
   ...personal(),
   options: [branches('_key_sis_sube', { none: true })],
-  search: ['personelsicilno', 'personeladisoyadi'],
+  searchFields: ['personelsicilno', 'personeladisoyadi'],
   row: {
-    name: 'personeladisoyadi',
-    types: { islemtarihi: 'date' },
+    nameField: 'personeladisoyadi',
+    fieldTypes: { islemtarihi: 'date' },
     design: design(
       [
         `personelsicilno ${DARK} 14 bold left 2`,
@@ -46,8 +46,8 @@ export const Per1040 = defineList({
       [`gorevi ${GREEN} 14 left 2`, `sube ${DARK} 14 left 2`, `departmanadi ${PURPLE} 14 left 2`],
     ),
   },
-  record: form('Per1041', 'Personel İzleme Kayıtları', withPerson),
-  menu: [{ ...remove, run: refuse }, view, rowDesign],
+  record: recordForm('Per1041', 'Personel İzleme Kayıtları', withPerson),
+  rowMenu: [{ ...removeAction, run: refuse }, viewAction, designAction],
 }).functional;
 
 export const Per1041 = defineForm({
@@ -56,5 +56,5 @@ export const Per1041 = defineForm({
   template: ['per1041', ''],
   api: 'per_izlemekayitlari',
   rules: [numberFollows],
-  send: namedPerson,
+  prepareBody: namedPerson,
 });

@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { entryOf } from '@/framework/form/offered';
 import type { Saved } from '@/framework/form/open';
-import { mayRemove, outside } from '@/framework/io';
+import { appServices, confirmRemoval } from '@/framework/io';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { FieldChain } from '@/ui/fields/FieldChain';
@@ -32,7 +32,7 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
 
   async function edit(line?: OrderLine) {
     const first = open.lines.get()[0]?.values;
-    const answer: Saved | undefined = await open.io.open('Ure3201KalemiDetay', {
+    const answer: Saved | undefined = await open.app.openScreen('Ure3201KalemiDetay', {
       mod: 'Modify',
       title: `${group.label} Kalemi`,
       data: line?.values ?? {},
@@ -49,7 +49,7 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
   }
 
   async function remove(line: OrderLine) {
-    if (await mayRemove(outside, nameOf(line))) open.remove(line.id);
+    if (await confirmRemoval(appServices, nameOf(line))) open.remove(line.id);
   }
 
   const menu = (line: OrderLine) =>

@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { EntryHandle } from '@/framework/barcode/CodeEntry';
 import type { Mode } from '@/framework/barcode/modes';
-import { type NotTaken, ScanQueue, unread } from '@/framework/barcode/queue';
+import { lookupFailure, type ScanFailure, ScanQueue } from '@/framework/barcode/queue';
 import type { Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
@@ -39,15 +39,19 @@ const readOf = (lines: readonly Values[], serials: readonly SerialEntry[]) =>
   });
 
 /** Finds what a number stands for and puts it to the others; or says why not. */
-async function take(open: OpenCompletion, no: string, said?: string): Promise<boolean | string | NotTaken> {
-  const { io } = open;
-  const outcome = await io.call('etk_barkod_okut', { turu: 'SL', barkod: no, miktar: said ?? '1' });
-  const missed = unread(outcome);
+async function take(
+  open: OpenCompletion,
+  no: string,
+  said?: string,
+): Promise<boolean | string | ScanFailure> {
+  const { app } = open;
+  const outcome = await app.callServer('etk_barkod_okut', { turu: 'SL', barkod: no, miktar: said ?? '1' });
+  const missed = lookupFailure(outcome);
   if (missed.unsent || missed.dropped) return missed;
   const result = outcome.state === 'done' ? (outcome.reply.result as Values | undefined) : undefined;
   const one: Values | undefined = result?.gStokKartBySeriLotResult;
   if (!result?.barkod || !one) return no + translate._('ure00058');
-  const { par } = io.session();
+  const { parameter } = app.userSettings();
   const read = open.serials.get();
   if (one.turu === 'S' && read.some(({ _key }) => sameKey(_key, one._key))) {
     infoPanel.updatePanel(`${no}: ${translate._('zaten okutuldu.')}`, 'Warning');
@@ -60,9 +64,9 @@ async function take(open: OpenCompletion, no: string, said?: string): Promise<bo
     sameKey(line._key_scf_stokkart, one._key_scf_stokkart),
   )?.left;
   const miktar = said ?? (left?.gt(0) ? left.toFixed() : '1');
-  const control = par('ure.ure.lot.tarihkontrolu');
+  const control = parameter('ure.ure.lot.tarihkontrolu');
   const dated = ['2', '3'].includes(String(control)) && one.turu === 'L';
-  const column = dated && par('ure.lot.tarih');
+  const column = dated && parameter('ure.lot.tarih');
   if (control === undefined || (dated && !column)) infoPanel.updatePanel('ure00059', 'Warning');
   open.serials.set([
     ...read,
@@ -90,19 +94,19 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
   );
   // Who gives it up reads them again the next time.
   useEffect(() => {
-    queue.start();
-    return () => queue.stop();
+    queue.resume();
+    return () => queue.pause();
   }, [queue]);
   const front = useFrontScreen();
   const entry = useRef<EntryHandle>(null);
-  const scans = useCell(queue.scans);
+  const scans = useCell(queue.codes);
   const [wantsToEnd, setWantsToEnd] = useState(false);
   const entries = useCell(open.serials);
   const order = useCell(open.order);
 
   async function finish() {
     entry.current?.finish();
-    await queue.settled();
+    await queue.waitUntilSent();
     // A number that wasn't found stays in view: it is mended or taken away first.
     if (queue.failed.length) setWantsToEnd(true);
     else close(true);

@@ -9,7 +9,7 @@ import { shownDay } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
 import { mayForget } from '@/framework/form/formSteps';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -44,7 +44,8 @@ interface Props {
 export function Ure3201({ componentId, title, turu, _key }: Props) {
   const open = useOpened(
     componentId,
-    () => new OpenCompletion(turu, _key, outside, askSerials, done => navigation.answer(componentId, done)),
+    () =>
+      new OpenCompletion(turu, _key, appServices, askSerials, done => navigation.answer(componentId, done)),
     order => void order.load(),
   );
   const stage = useCell(open.stage);
@@ -59,7 +60,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
 
   const leave = useWayOut(async () => {
     if (open.busy.get()) return;
-    if (open.isTouched && !(await mayForget(outside))) return;
+    if (open.isTouched && !(await mayForget(appServices))) return;
     void open.forget();
     navigation.pop(componentId);
   });

@@ -2,10 +2,10 @@ import { createElement } from 'react';
 import { data, fullName, ownWarehouse } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
-import { chosenOf, offeredBy, optionsOf, sameNamed, withChosen } from '@/framework/form/offered';
+import { optionsIn, optionsOf, sameNamed, selectedKey, withChosen } from '@/framework/form/offered';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import type { FormDef, Rule, Values } from '@/framework/form/types';
+import type { FieldRule, FormDefinition, Values } from '@/framework/form/types';
 import { YES_NO } from '@/framework/list/options';
 import { PRODUCT } from '../movements/kinds';
 import { inMainUnits, unitChoices } from '../units';
@@ -42,21 +42,21 @@ const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
 });
 
 /** A stock's units come with it. Quantities stay, each in a unit of the same name; the main one where there is none. */
-const stock: Rule = {
+const stock: FieldRule = {
   on: '_key_scf_stokkart',
-  async run(f, io, { value, row }) {
+  async run(form, app, { value, row }) {
     const card = row ?? (typeof value === 'object' ? value : undefined);
     if (!hasKey(keyOf(value)))
       return {
         set: { stokkodu: '', stokaciklama: '', takip: '', $plan: [], $gercek: [], [PLANNED]: 0, [MADE]: 0 },
       };
-    const units = await unitChoices(keyOf(value), io, card?.birim_listesi);
+    const units = await unitChoices(keyOf(value), app, card?.birim_listesi);
     const usual = card?.anabirimkey ?? units[0]?.[0];
     const unitOf = (field: string, choices: string) =>
-      sameNamed(f.v[field], optionsOf(f.v[choices] ?? f.record[choices]), units, usual);
-    const isOwn = sameKey(keyOf(value), keyOf(f.record._key_scf_stokkart));
+      sameNamed(form.values[field], optionsOf(form.values[choices] ?? form.record[choices]), units, usual);
+    const isOwn = sameKey(keyOf(value), keyOf(form.record._key_scf_stokkart));
     return {
-      anew: true,
+      overridesUser: true,
       set: {
         stokkodu: card?.stokkartkodu,
         stokaciklama: card?.aciklama,
@@ -64,7 +64,7 @@ const stock: Rule = {
         ozelalanf: card?.ozelalanf ?? '',
         // A lot is of one stock: that of the material before isn't booked for another.
         ...Object.fromEntries(
-          LOT.filter(name => name in f.record).map(name => [name, isOwn ? f.record[name] : 0]),
+          LOT.filter(name => name in form.record).map(name => [name, isOwn ? form.record[name] : 0]),
         ),
         $plan: units,
         $gercek: units,
@@ -79,11 +79,11 @@ const stock: Rule = {
  * One material of an order that is being completed. It is handed back, and stored with the others.
  * @param own the kind of its line, where the opener doesn't name one
  */
-const detail = (code: string, title: string, own?: string): FormDef => ({
+const detail = (code: string, title: string, own?: string): FormDefinition => ({
   code,
   title,
-  question: false,
-  async template({ opener }) {
+  saveQuestion: false,
+  async template({ screenParams }) {
     const one = (name: string, title: string, type: string, more = {}) =>
       field(`ure_is_emri_kalemi.${name}`, title, type, more);
     const lookup = (name: string, title: string, list: string, code: string) =>
@@ -103,13 +103,13 @@ const detail = (code: string, title: string, own?: string): FormDef => ({
         lookup('_key_ure_is_emri', own ? 'İş Emri Bilgi' : 'İş Emri', 'ure3100', 'isemrikodu'),
         one('_key_sis_depo', 'Depo', 'combo', { widgetinit: depots as any }),
         ...(own ? [] : [lookup('_key_muh_masrafmerkezi', 'Masraf Merkezi', 'muh1100', 'kodu')]),
-        ...((opener.kalemturu ?? own) === PRODUCT
+        ...((screenParams.kalemturu ?? own) === PRODUCT
           ? [
               one(UPDATES[0]!, 'Sipariş Stok Güncelle', 'combo', yesNo),
               one(UPDATES[1]!, 'Sipariş Lot Güncelle', 'combo', yesNo),
             ]
           : []),
-        ...((opener.dimensions ?? []) as [number, string][]).flatMap(([n, label]) => [
+        ...((screenParams.dimensions ?? []) as [number, string][]).flatMap(([n, label]) => [
           one(`ozelalan${n}_plan`, `${label} (Plan)`, 'text', fixed),
           one(`ozelalan${n}_kismi`, `${label} (Kısmi)`, 'text', fixed),
           one(`ozelalan${n}_gercek`, `${label} (Gerçek)`, 'text', fixed),
@@ -118,37 +118,37 @@ const detail = (code: string, title: string, own?: string): FormDef => ({
     ];
   },
   api: {
-    async get({ row, opener }) {
-      const kind = opener.kalemturu ?? own;
-      const given: Values = opener.kalemInfo ?? row;
-      const line = hasKey(given._key_scf_stokkart) ? given : newLine({ ...opener, kalemturu: kind });
+    async read({ row, screenParams }) {
+      const kind = screenParams.kalemturu ?? own;
+      const given: Values = screenParams.kalemInfo ?? row;
+      const line = hasKey(given._key_scf_stokkart) ? given : newLine({ ...screenParams, kalemturu: kind });
       const { _key_scf_stokkart: _key, stokkodu: stokkartkodu, stokaciklama: aciklama } = line;
       return done({
         ...line,
         _key_scf_stokkart: hasKey(_key) ? { _key, stokkartkodu, aciklama } : 0,
         $plan: line[PLANNED],
         $gercek: line[MADE],
-        [PLANNED]: chosenOf(line[PLANNED]),
-        [MADE]: chosenOf(line[MADE]),
+        [PLANNED]: selectedKey(line[PLANNED]),
+        [MADE]: selectedKey(line[MADE]),
         ...(kind === PRODUCT && Object.fromEntries(UPDATES.map(name => [name, (!own && line[name]) || 'H']))),
       });
     },
     add: async () => done(),
   },
-  look(f) {
+  fieldStates(form) {
     return {
-      [PLANNED]: { choices: offeredBy(f.v.$plan ?? f.record.$plan) },
-      [MADE]: { choices: offeredBy(f.v.$gercek ?? f.record.$gercek) },
+      [PLANNED]: { choices: optionsIn(form.values.$plan ?? form.record.$plan) },
+      [MADE]: { choices: optionsIn(form.values.$gercek ?? form.record.$gercek) },
     };
   },
   rules: [stock],
-  checks: [f => (hasKey(keyOf(f.v._key_scf_stokkart)) ? undefined : 'Stok seçilmelidir')],
-  send(_, f) {
-    const line: Values = { ...f.record, ...f.v };
+  saveChecks: [form => (hasKey(keyOf(form.values._key_scf_stokkart)) ? undefined : 'Stok seçilmelidir')],
+  prepareBody(_, form) {
+    const line: Values = { ...form.record, ...form.values };
     const made = withChosen(line.$gercek, line[MADE]);
     const planned = withChosen(line.$plan, line[PLANNED]);
     // What was planned counts in the units of the stock that it was planned for.
-    const isOther = '$plan' in f.v;
+    const isOther = '$plan' in form.values;
     const { $plan, $gercek, ...rest } = line;
     return {
       ...rest,

@@ -145,12 +145,12 @@ describe('an order is completed with what was saved', () => {
   ) {
     const { send, work } = company();
     const find = () => work(code);
-    const io = testIo({
+    const app = testIo({
       server: (method, args) => spoil(method, () => send(method, args)) ?? send(method, args),
     });
     const closed = jest.fn();
-    const open = new OpenCompletion('ISEMRI', find()._key, io, read, closed);
-    return { open, io, closed, find, send };
+    const open = new OpenCompletion('ISEMRI', find()._key, app, read, closed);
+    return { open, io: app, closed, find, send };
   }
   /** This call does its work, and then the connection is gone: neither its answer comes nor can the order be read. */
   const inTheDark = (spoiled: string) => {
@@ -162,12 +162,16 @@ describe('an order is completed with what was saved', () => {
       return { state: 'unknown' };
     };
   };
-  const methodsOf = (io: ReturnType<typeof testIo>) =>
-    (io as any).calls.map(({ method }: { method: string }) => method) as string[];
+  const methodsOf = (app: ReturnType<typeof testIo>) =>
+    (app as any).calls.map(({ method }: { method: string }) => method) as string[];
   const added = (open: OpenCompletion): Values => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
 
   test('a refused save completes nothing and keeps what was typed', async () => {
-    const { open, io, find } = setup('IE-003', method =>
+    const {
+      open,
+      io: app,
+      find,
+    } = setup('IE-003', method =>
       method === 'ure_uretim_is_emri_tamamla'
         ? { state: 'refused', reply: { code: 202 }, reasons: ['Dönem kapalı.'] }
         : undefined,
@@ -176,13 +180,13 @@ describe('an order is completed with what was saved', () => {
     open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
     await open.complete();
     expect(open.problem.get()).toBe('Dönem kapalı.');
-    expect(methodsOf(io)).not.toContain('ure_is_emri_durum_degistir');
+    expect(methodsOf(app)).not.toContain('ure_is_emri_durum_degistir');
     expect(open.values[0]!.miktar_gercek).toBe('47');
     expect(find().durum).toBe('2');
   });
 
   test('goods of which nobody has noted any material are named before they are completed, and filled by what was made', async () => {
-    const { open, io, find, send } = setup('IE-003', () => undefined);
+    const { open, io: app, find, send } = setup('IE-003', () => undefined);
     await open.load();
     const none = { miktar_gercek: '0', anamiktar_gercek: '0' };
     const unnoted = open.values.map(one => (one.kalemturu === '1' ? one : { ...one, ...none }));
@@ -190,7 +194,7 @@ describe('an order is completed with what was saved', () => {
     expect(send('ure_uretim_is_emri_tamamla', { kart }).state).toBe('done');
     await open.load();
     const answers = ['Üretilene göre doldur', 'Tamam'];
-    const ask = jest.spyOn(io, 'ask').mockImplementation(async () => answers.shift());
+    const ask = jest.spyOn(app, 'askUser').mockImplementation(async () => answers.shift());
     await open.complete();
     const [first, then] = ask.mock.calls.map(([, text]) => text.split('\n').slice(1));
     const names = open.values.slice(1).map(one => one.stokaciklama);
@@ -208,7 +212,7 @@ describe('an order is completed with what was saved', () => {
   });
 
   test('materials that stand for less than was made are named, but not what somebody has saved of them', async () => {
-    const { open, io, send } = setup('IE-003', () => undefined);
+    const { open, io: app, send } = setup('IE-003', () => undefined);
     const type = (at: number, many: string) => open.change(open.lines.get()[at]!.id, 'miktar_gercek', many);
     const make = async (hareketkodu: string) => {
       const kart = { _key_ure_is_emri: open.order.get()._key, turu: '1', miktar: '10', hareketkodu };
@@ -223,7 +227,7 @@ describe('an order is completed with what was saved', () => {
     open.scale();
     await open.save();
     await make('OH2');
-    const ask = jest.spyOn(io, 'ask').mockResolvedValue('Vazgeç');
+    const ask = jest.spyOn(app, 'askUser').mockResolvedValue('Vazgeç');
     await open.complete();
     const named = ask.mock.calls.flatMap(([, text]) => text.match(/\S+ Adet kaydedilecek, .*Adet/g));
     expect(named).toEqual([
@@ -347,17 +351,17 @@ describe('an order is completed with what was saved', () => {
   });
 
   test('quantities and lots that were entered outlive the app', async () => {
-    const { open, io, find } = setup('IE-003', () => undefined);
+    const { open, io: app, find } = setup('IE-003', () => undefined);
     await open.load();
     const { draft } = open as any;
     const lots = [{ _key: '1', _key_scf_stokkart: '2', numarasi: 'PEY-3', miktar: '4' }];
     open.serials.set(lots);
-    await draft.settled();
+    await draft.waitUntilWritten();
     expect(await storage.keys()).not.toEqual([]);
     open.change(open.lines.get()[0]!.id, 'miktar_gercek', '48');
-    await draft.settled();
+    await draft.waitUntilWritten();
     open.vanish('');
-    const again = new OpenCompletion('ISEMRI', find()._key, io, async () => true, jest.fn());
+    const again = new OpenCompletion('ISEMRI', find()._key, app, async () => true, jest.fn());
     await again.load();
     expect([again.values[0]!.miktar_gercek, again.serials.get()]).toEqual(['48', lots]);
     await again.save();
@@ -372,30 +376,30 @@ describe('an order is completed with what was saved', () => {
     'what was entered in the evening and is completed in the morning is booked on %s',
     async (_, day, booked) => {
       followClock('2031-03-05 21:50:00');
-      const { open, io, find } = setup('IE-003', () => undefined);
+      const { open, io: app, find } = setup('IE-003', () => undefined);
       await open.load();
       open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
       if (day) open.usage.set({ ...open.usage.get(), at: { ...open.usedAt, tarih: day } });
-      await (open as any).draft.settled();
+      await (open as any).draft.waitUntilWritten();
       open.vanish('');
       followClock('2031-03-06 06:10:00');
-      const again = new OpenCompletion('ISEMRI', find()._key, io, async () => true, jest.fn());
+      const again = new OpenCompletion('ISEMRI', find()._key, app, async () => true, jest.fn());
       expect(open.usedAt.tarih).toBe(booked);
       await again.load();
       await again.complete();
       followClock(undefined);
-      const { args } = (io as any).calls.find(({ method }: any) => method === 'ure_is_emri_durum_degistir');
+      const { args } = (app as any).calls.find(({ method }: any) => method === 'ure_is_emri_durum_degistir');
       expect(args.kart.tarih_sarf).toBe(booked);
     },
   );
 
   test('asked for again it opens with the newest answer; one that was left asks nothing', async () => {
-    const { open, io } = setup('IE-003', () => undefined);
+    const { open, io: app } = setup('IE-003', () => undefined);
     const late: (() => void)[] = [];
-    const { call } = io;
-    io.call = async (method, args) => {
+    const { callServer } = app;
+    app.callServer = async (method, args) => {
       if (method === methods.tamamlamaGetir) await new Promise<void>(comes => late.push(comes));
-      return call(method, args);
+      return callServer(method, args);
     };
     const [first, second] = [open.load(), open.load()];
     late[1]!();
@@ -404,19 +408,24 @@ describe('an order is completed with what was saved', () => {
     late[0]!();
     await first;
     expect(open.values[0]!.miktar_gercek).toBe('47');
-    await (open as any).draft.settled();
+    await (open as any).draft.waitUntilWritten();
     open.vanish('');
 
-    const left = new OpenCompletion('ISEMRI', open.order.get()._key, io, async () => true, jest.fn());
+    const left = new OpenCompletion('ISEMRI', open.order.get()._key, app, async () => true, jest.fn());
     const third = left.load();
     left.vanish('');
     late[2]!();
     await third;
-    expect((io as any).asked).toEqual([]);
+    expect((app as any).asked).toEqual([]);
   });
 
   test('new lines that the network has doubled are told of before anything is completed', async () => {
-    const { open, io, closed, find } = setup('IE-003', (method, answer) => {
+    const {
+      open,
+      io: app,
+      closed,
+      find,
+    } = setup('IE-003', (method, answer) => {
       if (method === 'ure_uretim_is_emri_tamamla') answer();
       return undefined;
     });
@@ -424,23 +433,27 @@ describe('an order is completed with what was saved', () => {
     const before = open.values.length;
     open.add(added(open));
     await open.complete();
-    expect((io as any).asked).toEqual(['Uyarı!']);
+    expect((app as any).asked).toEqual(['Uyarı!']);
     expect([find().durum, open.values.length]).toEqual(['2', before + 2]);
     open.remove(open.lines.get().at(-1)!.id);
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);
-    expect((io as any).asked).toEqual(['Uyarı!']);
+    expect((app as any).asked).toEqual(['Uyarı!']);
   });
 
   test('who wanted its work priced anew hears when that didn’t get through: the screen is gone by then', async () => {
-    const { open, io, closed } = setup('IE-003', method =>
+    const {
+      open,
+      io: app,
+      closed,
+    } = setup('IE-003', method =>
       method === 'ure_is_emri_yeniden_fiyatlandir' ? { state: 'unknown', unsent: true } : undefined,
     );
     await open.load();
     open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);
-    expect((io as any).said).toContainEqual(
+    expect((app as any).said).toContainEqual(
       expect.stringMatching(/^IE-003: yeniden fiyatlandırılmamış olabilir/),
     );
   });
@@ -453,14 +466,14 @@ describe('an order is completed with what was saved', () => {
       1,
     ],
   ])('a completion that got no answer is not done twice%s', async (_, types, told) => {
-    const { open, closed, io } = setup('IE-003', inTheDark('ure_is_emri_durum_degistir'));
+    const { open, closed, io: app } = setup('IE-003', inTheDark('ure_is_emri_durum_degistir'));
     await open.load();
     await open.complete();
     expect(closed).not.toHaveBeenCalled();
     types(open);
     await open.complete();
-    expect((io as any).asked.filter((title: string) => title === 'Uyarı!')).toHaveLength(told);
-    expect(methodsOf(io).filter(method => method === 'ure_is_emri_durum_degistir')).toHaveLength(1);
+    expect((app as any).asked.filter((title: string) => title === 'Uyarı!')).toHaveLength(told);
+    expect(methodsOf(app).filter(method => method === 'ure_is_emri_durum_degistir')).toHaveLength(1);
     expect(closed).toHaveBeenCalledWith(true);
   });
 });

@@ -2,7 +2,7 @@ import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
 import type { OpenCompletion } from './openCompletion';
 
@@ -84,14 +84,14 @@ async function walk(seed: number, where: number): Promise<void> {
   // ---- the app, until it is killed
   let isClosed = false;
   function launch() {
-    const { call, session, alive, type } = phone.launch(chosen);
+    const { call, session: userSettings, alive, type } = phone.launch(chosen);
     const { OpenCompletion } = jest.requireActual<typeof import('./openCompletion')>('./openCompletion');
-    const io: Io = {
+    const io: AppServices = {
       ...testIo(),
-      session,
-      call: (method, args, options) => call(method, args, options?.ms),
-      say: text => phone.tell(`  ! ${text}`),
-      ask: answering(async (title, question, choices) => {
+      userSettings,
+      callServer: (method, args, options) => call(method, args, options?.ms),
+      showMessage: text => phone.tell(`  ! ${text}`),
+      askUser: answering(async (title, question, choices) => {
         phone.tell(`  ? ${title}: ${question} [${choices}]`);
         if (/iki kez|kaydedilmedi/.test(question)) isTold = true;
         // What he reads and types counts, whatever the main quantity is.

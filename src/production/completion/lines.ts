@@ -1,8 +1,8 @@
 import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { amount, Big, over, total } from '@/core/numbers';
-import { same } from '@/framework/delivery/same';
-import { chosenOf, withChosen } from '@/framework/form/offered';
+import { isSameValue } from '@/framework/delivery/same';
+import { selectedKey, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { leadingNumber, type QuantityKind, quantityOf } from '../formula';
 import { byTime, type Moment } from '../movements/beginning';
@@ -23,7 +23,7 @@ export interface OrderLine {
 }
 
 const BESIDES = '4';
-export const lineKind = ({ kalemturu }: Values): string => String(chosenOf(kalemturu) ?? '');
+export const lineKind = ({ kalemturu }: Values): string => String(selectedKey(kalemturu) ?? '');
 
 /** How the lines are grouped, and the kind of a line that is added to a group. */
 export const groups = [
@@ -168,7 +168,7 @@ function sentLine(line: Values): Values {
   const serves = [PRODUCT, BESIDES].includes(lineKind(line));
   return {
     ...each(KEYS, name => exact(line[name])),
-    ...each([unitOf('gercek'), unitOf('plan')], name => exact(chosenOf(line[name]))),
+    ...each([unitOf('gercek'), unitOf('plan')], name => exact(selectedKey(line[name]))),
     _key_sis_depo: exact(line._key_sis_depo),
     _key_ure_is_emri: hasKey(line._key_ure_is_emri) ? line._key_ure_is_emri : 0,
     kalemturu: lineKind(line),
@@ -297,13 +297,13 @@ const MADE = [
 
 /** A stored line with what was changed of it here. What was made is one: three boxes are no three pieces. */
 function withOwn(values: Values, read: Values, now: Values): Values {
-  const own = Object.keys(values).filter(name => !same(values[name], read[name]));
+  const own = Object.keys(values).filter(name => !isSameValue(values[name], read[name]));
   const kept = own.some(name => MADE.includes(name)) ? [...own, ...MADE] : own;
   const unit = unitOf('gercek');
   return {
     ...now,
     // Only here it is known how much each unit is.
-    [unit]: withChosen(read[unit], chosenOf(now[unit])),
+    [unit]: withChosen(read[unit], selectedKey(now[unit])),
     ...Object.fromEntries(kept.map(name => [name, values[name]])),
   };
 }

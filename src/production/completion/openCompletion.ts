@@ -8,14 +8,14 @@ import { amount, showNumber } from '@/core/numbers';
 import { bookingDay } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf } from '@/core/webservice';
-import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
+import { failureText, type PendingRequest, sendOnce } from '@/framework/delivery/deliver';
 import { entryOf, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
-import { type About, leaveBehind, offerKept, tellRoom } from '@/framework/kept/offer';
-import { Consent } from '@/framework/question/consent';
-import { factsBy, large, type Rule, unusual } from '@/framework/question/rules';
+import { type DraftInfo, offerDrafts, settleDraftOnClose, showStorageState } from '@/framework/kept/offer';
+import { SaveConfirmation } from '@/framework/question/consent';
+import { type ConfirmationRule, collectConfirmationLines, large, warning } from '@/framework/question/rules';
 import { PRODUCT } from '../movements/kinds';
 import { movesOf } from '../movements/read';
 import { DONE, stateChange } from '../states';
@@ -86,7 +86,7 @@ interface Usage {
 }
 
 /** What was typed and isn't stored yet. */
-interface KeptOrder extends About {
+interface KeptOrder extends DraftInfo {
   lines: readonly OrderLine[];
   gone: unknown[];
   usage: Usage;
@@ -122,7 +122,7 @@ export class OpenCompletion {
   constructor(
     readonly turu: OrderKind,
     private readonly key: unknown,
-    readonly io: Io,
+    readonly app: AppServices,
     private readonly askSerials: AskSerials,
     private readonly close: (completed: true) => void,
   ) {
@@ -141,7 +141,7 @@ export class OpenCompletion {
   }
 
   private keep = (): void =>
-    this.draft?.keep(() => {
+    this.draft?.save(() => {
       if (!this.isTouched) return undefined;
       const [lines, usage, serials] = [this.lines.get(), this.usage.get(), this.serials.get()];
       return { head: { about: this.code, lines, gone: this.gone, usage, serials } };
@@ -150,9 +150,9 @@ export class OpenCompletion {
   /** Goes on with what an earlier visit has left. */
   private async bringBack(): Promise<boolean> {
     const kind = `order ${this.turu} ${keyText(this.key)}`;
-    const left = await offerKept<KeptOrder>(this.io, kind, {});
+    const left = await offerDrafts<KeptOrder>(this.app, kind, {});
     this.draft = left && left !== 'left' ? left.draft : Draft.start(kind);
-    this.draft.onState = isKept => tellRoom(this.io, isKept);
+    this.draft.onState = isKept => showStorageState(this.app, isKept);
     if (!left || left === 'left') return false;
     const { lines, gone, usage, serials } = left.head;
     this.lastId = Math.max(0, ...lines.map(line => line.id));
@@ -167,23 +167,23 @@ export class OpenCompletion {
 
   /** The user has given it up. */
   async forget(): Promise<void> {
-    await this.draft?.forget();
+    await this.draft?.delete();
   }
   /** Its screen is no longer drawn. */
   vanish(componentId: string): void {
     if (!navigation.isOpen(componentId)) this.newest++;
-    if (this.draft) leaveBehind(this.draft, componentId, this.unsure);
+    if (this.draft) settleDraftOnClose(this.draft, componentId, this.unsure);
   }
 
   private async call(method: string, args: Values): Promise<Outcome> {
     this.sending.set(true);
     try {
-      return await this.io.call(method, args);
+      return await this.app.callServer(method, args);
     } finally {
       this.sending.set(false);
     }
   }
-  private par = (name: string) => this.io.session().par(name);
+  private par = (name: string) => this.app.userSettings().parameter(name);
   get values(): Values[] {
     return this.lines.get().map(line => line.values);
   }
@@ -219,7 +219,7 @@ export class OpenCompletion {
       return { id: ++this.lastId, values, read: values, isPlanned };
     });
   }
-  private movesOf = (work: unknown) => movesOf(this.io, work, { silent: true });
+  private movesOf = (work: unknown) => movesOf(this.app, work, { silent: true });
 
   /** False when something newer has come meanwhile. */
   private async show({ __kalemler, ...order }: Values, mine = this.newest): Promise<boolean> {
@@ -237,7 +237,7 @@ export class OpenCompletion {
   async withFactors(line: Values): Promise<Values> {
     const name = '_key_scf_stokkart_birimleri_gercek';
     if (!hasKey(line._key_scf_stokkart) || entryOf(line[name])?.[2]) return line;
-    const units = await unitChoices(line._key_scf_stokkart, this.io, line[name]);
+    const units = await unitChoices(line._key_scf_stokkart, this.app, line[name]);
     const chosen = entryOf(line[name])?.[0] ?? units[0]?.[0];
     return units.length ? { ...line, [name]: withChosen(units, chosen) } : line;
   }
@@ -253,7 +253,7 @@ export class OpenCompletion {
     this.stage.set('ready');
     if (isBack || !isSet(this.par('ure.ure.uretimemri.gerceklesen.soru'))) return;
     const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
-    if ((await this.io.ask('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
+    if ((await this.app.askUser('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
   }
 
   // ---- what the user does -------------------------------------------------------------------------
@@ -307,19 +307,19 @@ export class OpenCompletion {
 
   /** `times`: how often the order, as it is afterwards, has what was sent. False: it wasn't done, and the user sees why. */
   private async deliver(method: string, kart: Values, times: (now: Values) => number): Promise<boolean> {
-    const fate = await deliver<Sent>({
-      now: () => ({}),
-      mark: async () => this.draft?.settled(),
+    const fate = await sendOnce<PendingRequest>({
+      prepare: () => ({}),
+      notePending: async () => this.draft?.waitUntilWritten(),
       send: () => this.call(method, { kart }),
       find: async () => {
         const now = await this.read();
-        return now && { own: Array(times(now)).fill(now) };
+        return now && { matches: Array(times(now)).fill(now) };
       },
-      ask: async () => undefined,
+      askWhichRecord: async () => undefined,
     });
     this.unsure ||= fate.state === 'unknown';
-    if (fate.state === 'stored') changes.note();
-    else this.problem.set(fate.state === 'unknown' ? translate._(NO_ANSWER) : whyNot(fate));
+    if (fate.state === 'stored') changes.reloadLists();
+    else this.problem.set(fate.state === 'unknown' ? translate._(NO_ANSWER) : failureText(fate));
     return fate.state === 'stored';
   }
 
@@ -336,7 +336,7 @@ export class OpenCompletion {
     if (this.unsure && String(read.durum) === DONE) {
       // A completed order takes no more changes.
       const text = [translate._(LATE), ...read.__kalemler.map(quantityText)].join('\n');
-      if (!this.timesIn(read)) await this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+      if (!this.timesIn(read)) await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       return 'completed';
     }
     const stored = (read.__kalemler as Values[]).filter(
@@ -374,7 +374,10 @@ export class OpenCompletion {
     const kart = saveRecord(this.order.get(), this.turu, this.values, this.gone);
     if (!(await this.deliver('ure_uretim_is_emri_tamamla', kart, this.timesIn))) return false;
     const { made } = WORDS[this.turu];
-    this.io.say(`${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
+    this.app.showMessage(
+      `${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`,
+      'Success',
+    );
     this.isChanged = false;
     const read = await this.read();
     // What the network has doubled must not be completed before somebody has seen it.
@@ -388,13 +391,13 @@ export class OpenCompletion {
       this.unsure = true;
       this.problem.set(translate._(NOT_READ));
     }
-    if (isTwice) await this.io.ask('Uyarı!', TWICE, ['Tamam'], 'Warning');
+    if (isTwice) await this.app.askUser('Uyarı!', TWICE, ['Tamam'], 'Warning');
     if (isMore) this.problem.set(translate._(OTHERS));
     return !!read && !isTwice && !isMore;
   }
 
   /** What is asked before an order is completed. Windows without any glass stay in the books as windows, and as glass. */
-  private readonly facts: readonly Rule<readonly OrderLine[]>[] = [
+  private readonly facts: readonly ConfirmationRule<readonly OrderLine[]>[] = [
     lines =>
       lines.map(({ values }) =>
         lineKind(values) === PRODUCT
@@ -403,19 +406,19 @@ export class OpenCompletion {
       ),
     lines =>
       unused(lines, this.order.get().__kalemlerIsEmri).map(([now, planned]) =>
-        unusual(`${quantityText(now)} kaydedilecek, üretilene göre ${quantityOf(planned)}`, {
+        warning(`${quantityText(now)} kaydedilecek, üretilene göre ${quantityOf(planned)}`, {
           text: 'Üretilene göre doldur',
           run: this.scale,
         }),
       ),
   ];
   private isAgreed(): Promise<boolean> {
-    const look = async () => ({ facts: await factsBy(this.facts, this.lines.get()) });
-    return new Consent(
-      () => this.io,
+    const look = async () => ({ lines: await collectConfirmationLines(this.facts, this.lines.get()) });
+    return new SaveConfirmation(
+      () => this.app,
       look,
       () => undefined,
-    ).isGiven(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], true);
+    ).confirm(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], true);
   }
 
   complete = (): Promise<void> =>
@@ -455,16 +458,16 @@ export class OpenCompletion {
     const { name } = WORDS[this.turu];
     this.isChanged = false;
     this.serials.set([]);
-    this.io.say(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
+    this.app.showMessage(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
     if (this.turu === 'ISEMRI' && (await this.isOverruled())) {
       const text = translate._('ure00017') + translate._('ure14000.1');
       const priced =
-        (await this.io.ask('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam' &&
+        (await this.app.askUser('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam' &&
         (await this.call('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: this.order.get()._key } }));
       if (priced && priced.state !== 'done')
-        this.io.say([`${this.code}: ${translate._(UNPRICED)}`, reasonOf(priced)], 'Error');
+        this.app.showMessage([`${this.code}: ${translate._(UNPRICED)}`, reasonOf(priced)], 'Error');
     }
-    await this.draft?.forget();
+    await this.draft?.delete();
     this.close(true);
   }
 }

@@ -10,7 +10,7 @@ export const FormulaButton = ({ form }: { form: LiveForm }) => (
     text={translate._('Formül Bilgi Ekranı')}
     color={colors.BUTTONLIGHT}
     textColor={colors.BUTTONDARK}
-    onPress={() => form.fire('press:formul')}
+    onPress={() => form.emit('press:formul')}
     style={styles.button}
   />
 );

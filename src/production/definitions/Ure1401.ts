@@ -1,5 +1,5 @@
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { chosenOf, offeredBy } from '@/framework/form/offered';
+import { optionsIn, selectedKey } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 
@@ -7,29 +7,33 @@ import { FormulaButton } from './FormulaButton';
 
 const read = 'ure_recete_getir';
 const UNIT = '_key_scf_stokkart_birimleri';
-const fitted = (line: Values): Values => ({ ...line, [UNIT]: chosenOf(line[UNIT]), $birimler: line[UNIT] });
+const fitted = (line: Values): Values => ({
+  ...line,
+  [UNIT]: selectedKey(line[UNIT]),
+  $birimler: line[UNIT],
+});
 
 /** What something is made of. Recipes are written in the office and read at the machine. */
 export const Ure1401 = defineForm({
   code: 'Ure1401',
   title: 'Reçete Bilgileri',
   template: ['ure1401', ''],
-  api: { get: read, add: read },
+  api: { read: read, add: read },
   viewOnly: true,
-  fit: record => ({ ...record, m_kalemler: (record.m_kalemler ?? []).map(fitted) }),
-  parts: { bar: FormulaButton },
+  convertRecord: record => ({ ...record, m_kalemler: (record.m_kalemler ?? []).map(fitted) }),
+  components: { bar: FormulaButton },
   rules: [
     {
       on: 'press:formul',
-      async run(_, io) {
-        await io.open('Ure1401FormulBilgi', { title: 'Formül Bilgi Ekranı' });
+      async run(_, app) {
+        await app.openScreen('Ure1401FormulBilgi', { title: 'Formül Bilgi Ekranı' });
       },
     },
   ],
   tabs: [
     {
-      tag: 'm_kalemler',
-      form: 'Ure1401Kalemler',
+      linesField: 'm_kalemler',
+      lineForm: 'Ure1401Kalemler',
       card: design(
         ['_key_scf_stokkart.stokkartkodu #FF6D00 16 left 2', 'kalemturu #666666 14 right 1'],
         ['_key_scf_stokkart.aciklama black 14 left 6', 'miktar #FF6D00 14 right 2 miktar'],
@@ -41,7 +45,7 @@ export const Ure1401 = defineForm({
 
 export const Ure1401Kalemler = defineLineForm({
   code: 'Ure1401Kalemler',
-  look: f => ({
-    [UNIT]: { choices: offeredBy(f.record.$birimler) },
+  fieldStates: form => ({
+    [UNIT]: { choices: optionsIn(form.record.$birimler) },
   }),
 });

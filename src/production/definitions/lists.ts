@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { form, look, report, rowDesign } from '@/framework/list/entries';
+import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/entries';
 import { ACTIVE, status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -9,11 +9,11 @@ export const Ure1000 = defineList({
   title: 'Operatör Kart Listesi',
   method: 'ure_operator_listele',
   rights: { list: 'ure.ure1000.00', view: 'ure.ure1000.01' },
-  search: ['operatorkodu', 'adi'],
+  searchFields: ['operatorkodu', 'adi'],
   options: [status('Aktif-Pasif')],
   row: {
-    name: 'operatorkodu',
-    words: { durum: ACTIVE },
+    nameField: 'operatorkodu',
+    valueTexts: { durum: ACTIVE },
     design: design(
       ['operatorkodu 16 left 3', '"Adı:"+adi #1E8CCC 12 center 4', 'durum 12 bold right 2'],
       [
@@ -23,8 +23,8 @@ export const Ure1000 = defineList({
       ],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 /** A recipe and a machine look alike: what it is, whose it is, and the line that it stands on. */
@@ -40,11 +40,11 @@ export const Ure1100 = defineList({
   title: 'İş İstasyonu Listesi',
   method: 'ure_is_istasyonu_listele',
   rights: { list: 'ure.ure1100.00', view: 'ure.ure1100.01' },
-  search: ['kullaniciadi', 'firmaadi'],
+  searchFields: ['kullaniciadi', 'firmaadi'],
   options: [status('Aktif-Pasif')],
-  row: { name: 'istasyonkodu', words: { durum: ACTIVE }, design: onRoute('istasyonkodu') },
-  tap: null,
-  menu: [rowDesign],
+  row: { nameField: 'istasyonkodu', valueTexts: { durum: ACTIVE }, design: onRoute('istasyonkodu') },
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Ure1400 = defineList({
@@ -52,14 +52,14 @@ export const Ure1400 = defineList({
   title: 'Reçete Listesi',
   method: 'ure_recete_listele',
   rights: { list: 'ure.ure1400.00', view: 'ure.ure1400.01' },
-  search: ['kullaniciadi', 'firmaadi'],
+  searchFields: ['kullaniciadi', 'firmaadi'],
   options: [status('Aktif-Pasif')],
-  row: { name: 'recetekodu', words: { durum: ACTIVE }, design: onRoute('recetekodu') },
-  record: form('Ure1401', 'Reçete Bilgileri'),
-  tap: look,
-  menu: [look, rowDesign],
+  row: { nameField: 'recetekodu', valueTexts: { durum: ACTIVE }, design: onRoute('recetekodu') },
+  record: recordForm('Ure1401', 'Reçete Bilgileri'),
+  tapAction: viewOnTap,
+  rowMenu: [viewOnTap, designAction],
   reports: [
-    report(
+    reportAction(
       'ure1401a',
       'Reçete',
       ({ _key, recetekodu }) => ({ recetekodu: { _key, recetekodu } }),

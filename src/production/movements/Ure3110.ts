@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
-import { five, form, look, report, rowDesign } from '@/framework/list/entries';
+import { designAction, recordForm, reportAction, standardRights, viewOnTap } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 import { movements } from './kinds';
 import { recorded, withWords } from './recorded';
@@ -13,23 +13,23 @@ export const Ure3110 = defineList({
   title: 'Operatör Hareketleri',
   method: 'ure_is_emri_operator_hareket_listele',
   rights: { list: 'ure.ure3110.00', view: 'ure.ure3110.01' },
-  search: ['hareketkodu'],
+  searchFields: ['hareketkodu'],
   row: {
-    name: 'hareketkodu',
+    nameField: 'hareketkodu',
     design: design(
       ['hareketkodu #FF6D00 14 left 3', 'operatoradi #1E8CCC 14 center 4', 'tarih+saat 14 right 5'],
       ['stokaciklama black 14 left 5', 'turu black 14 center 4', 'miktar+birim black 14 right 4 miktar'],
     ),
-    words: { turu: Object.fromEntries(movements.map(({ turu, text }) => [turu, text])) },
+    valueTexts: { turu: Object.fromEntries(movements.map(({ turu, text }) => [turu, text])) },
   },
-  record: form('Ure3111Dynamic', 'Operatör Hareketleri', {
+  record: recordForm('Ure3111Dynamic', 'Operatör Hareketleri', {
     template: 'ure3111',
-    rights: { view: five('ure.ure3110').view },
+    rights: { view: standardRights('ure.ure3110').view },
   }),
-  tap: look,
-  menu: [look, rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [viewOnTap, designAction],
   reports: [
-    report(
+    reportAction(
       'ure3110a',
       'Operatör Hareketi Çıktısı',
       ({ _key, hareketkodu }) => ({ hareketkodu: { _key, hareketkodu } }),
@@ -44,12 +44,13 @@ export const Ure3111Dynamic = defineForm({
   code: 'Ure3111Dynamic',
   title: 'Operatör Hareketleri',
   template: ['ure3111', ''],
-  api: { get: read, add: read },
+  api: { read: read, add: read },
   viewOnly: true,
-  pages: withWords,
-  async fit(record, io) {
+  adaptPages: withWords,
+  async convertRecord(record, app) {
     const key = keyOf(record._key_ure_is_emri);
-    const order = hasKey(key) && (await io.call('ure_is_emri_getir', { key }, { silent: true, tells: true }));
+    const order =
+      hasKey(key) && (await app.callServer('ure_is_emri_getir', { key }, { silent: true, tells: true }));
     return recorded(record, (order && resultOf(order)?.m_kalemler) || []);
   },
 });

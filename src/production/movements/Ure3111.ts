@@ -6,8 +6,8 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { Form, LiveForm, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
-import type { Io } from '@/framework/io';
-import { large, type Said, unusual } from '@/framework/question/rules';
+import type { AppServices } from '@/framework/io';
+import { large, type RuleAnswer, warning } from '@/framework/question/rules';
 import { clockTime } from '../time';
 import { beginningOf, LONGEST, type Moment, minutesBetween, momentOf } from './beginning';
 import {
@@ -32,11 +32,12 @@ const FAR = 1.5;
 /** In minutes: it takes so long to give a code and note something down. */
 const SHORTEST = 3;
 
-const isOn = (f: Form, parameter: string) => isSet(f.par(parameter));
-const netOf = (f: Form) => netWeight(f.v.miktar_terazi, f.v._key_scf_stokkart_dara, materialsOf(f));
+const isOn = (form: Form, parameter: string) => isSet(form.parameter(parameter));
+const netOf = (form: Form) =>
+  netWeight(form.values.miktar_terazi, form.values._key_scf_stokkart_dara, materialsOf(form));
 
-function materialChosen(f: Form) {
-  const line = chosenLine(f);
+function materialChosen(form: Form) {
+  const line = chosenLine(form);
   const shown = (value: unknown) => [showNumber(value), line?.birim].filter(Boolean).join(' ');
   return { $planlanan: shown(line?.planlananMiktar), $onceki: shown(line?.gerceklesenMiktar) };
 }
@@ -44,42 +45,48 @@ function materialChosen(f: Form) {
 const now = () => momentOf(clock());
 
 /** When the work ended: now, unless somebody says otherwise. */
-const endOf = (f: Form): Moment =>
-  f.typed('tarih', 'saat')
-    ? { tarih: f.v.tarih, saat: f.v.saat }
-    : { tarih: f.opener.bitisTarihi ?? now().tarih, saat: f.opener.bitisSaati ?? now().saat };
+const endOf = (form: Form): Moment =>
+  form.lastSetByUser('tarih', 'saat')
+    ? { tarih: form.values.tarih, saat: form.values.saat }
+    : {
+        tarih: form.screenParams.bitisTarihi ?? now().tarih,
+        saat: form.screenParams.bitisSaati ?? now().saat,
+      };
 
 /** The movement that it follows, if he has chosen one. */
-const stepBefore = ({ v }: Form): (Values & Moment) | undefined =>
-  v.$hareketler?.find((one: Values) => sameKey(one._key, v[BEFORE]));
+const stepBefore = ({ values }: Form): (Values & Moment) | undefined =>
+  values.$hareketler?.find((one: Values) => sameKey(one._key, values[BEFORE]));
 
 /** When it began, as far as his movements and codes tell. */
-function begun(f: Form) {
-  const { own = [], here = [] }: Partial<Signs> = f.v.$vardiya ?? {};
-  const end = endOf(f);
+function begun(form: Form) {
+  const { own = [], here = [] }: Partial<Signs> = form.values.$vardiya ?? {};
+  const end = endOf(form);
   // What is used or lost is noted beside the work, whose hours are its product's.
-  return isProduct(f)
-    ? beginningOf(end, own, [...here, f.v.$acilis ?? end], stepBefore(f))
+  return isProduct(form)
+    ? beginningOf(end, own, [...here, form.values.$acilis ?? end], stepBefore(form))
     : { from: end, or: undefined };
 }
 
 /** The same, but for what he has said of it himself. An hour that is later than the end was the evening before. */
-function beginning(f: Form): Values {
-  const { opener, v } = f;
-  const end = endOf(f);
-  const { from: start } = begun(f);
-  const hour = f.typed('baslangicsaati') ? v.baslangicsaati : opener.baslangicSaati;
+function beginning(form: Form): Values {
+  const { screenParams, values } = form;
+  const end = endOf(form);
+  const { from: start } = begun(form);
+  const hour = form.lastSetByUser('baslangicsaati') ? values.baslangicsaati : screenParams.baslangicSaati;
   const day = hour ? addDays(end.tarih, hour > end.saat ? -1 : 0) : start.tarih;
   return {
-    ...(!f.typed('baslangicsaati') && { baslangicsaati: hour ?? start.saat }),
-    ...(!f.typed('baslangictarihi') && { baslangictarihi: opener.baslangicTarihi ?? day }),
+    ...(!form.lastSetByUser('baslangicsaati') && { baslangicsaati: hour ?? start.saat }),
+    ...(!form.lastSetByUser('baslangictarihi') && { baslangictarihi: screenParams.baslangicTarihi ?? day }),
   };
 }
 
 /** How long he has worked on it, in minutes. What is used or lost takes no time of its own. */
-const workedIn = (f: Form): number | undefined =>
-  isProduct(f)
-    ? minutesBetween({ tarih: f.v.baslangictarihi, saat: f.v.baslangicsaati }, f.v as Moment)
+const workedIn = (form: Form): number | undefined =>
+  isProduct(form)
+    ? minutesBetween(
+        { tarih: form.values.baslangictarihi, saat: form.values.baslangicsaati },
+        form.values as Moment,
+      )
     : undefined;
 
 /** "2 sa 05 dk" */
@@ -90,47 +97,47 @@ function spoken(worked: number): string {
 }
 
 /** What is recorded: as typed, else as weighed. */
-const quantityOf = (f: Form) => f.v.miktar || netOf(f)?.toFixed() || 0;
-const counted = (f: Form, quantity: unknown) =>
-  [showNumber(quantity), chosenLine(f)?.birim].filter(Boolean).join(' ');
+const quantityOf = (form: Form) => form.values.miktar || netOf(form)?.toFixed() || 0;
+const counted = (form: Form, quantity: unknown) =>
+  [showNumber(quantity), chosenLine(form)?.birim].filter(Boolean).join(' ');
 
 /** Fifty typed for five. What is lost or comes out beside the rest isn't planned as exactly. */
-function abovePlan(f: Form): Said {
-  const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenLine(f) ?? {};
-  const all = amount(before).plus(amount(quantityOf(f)));
-  const isFar = [PRODUCT, MATERIAL].includes(goodsKind(f)) && all.gt(amount(planned).times(FAR));
+function abovePlan(form: Form): RuleAnswer {
+  const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenLine(form) ?? {};
+  const all = amount(before).plus(amount(quantityOf(form)));
+  const isFar = [PRODUCT, MATERIAL].includes(goodsKind(form)) && all.gt(amount(planned).times(FAR));
   return (
     isFar &&
     !amount(planned).eq(0) &&
-    unusual(`Toplam ${counted(f, all)} olacak, planlanan ${counted(f, planned)}`)
+    warning(`Toplam ${counted(form, all)} olacak, planlanan ${counted(form, planned)}`)
   );
 }
 
 /** No work to speak of, more than somebody does at a stretch, or nobody knows whether he has been home before it. */
-function hours(f: LiveForm): Said {
-  const { baslangictarihi, baslangicsaati, tarih, saat } = f.v;
-  const minutes = workedIn(f);
-  const { from, or } = begun(f);
+function hours(form: LiveForm): RuleAnswer {
+  const { baslangictarihi, baslangicsaati, tarih, saat } = form.values;
+  const minutes = workedIn(form);
+  const { from, or } = begun(form);
   const other = from.saat === baslangicsaati ? or : undefined;
   if (minutes === undefined || (!other && minutes >= SHORTEST && minutes <= LONGEST)) return undefined;
   const since = [baslangictarihi !== tarih && showDay(baslangictarihi), baslangicsaati].filter(Boolean);
-  return unusual(
+  return warning(
     `Süre: ${spoken(minutes)} (${since.join(' ')} - ${saat})`,
     other && {
       text: `Başlangıç ${other.saat}`,
       run() {
-        f.choose('baslangictarihi', other.tarih);
-        f.choose('baslangicsaati', other.saat);
+        form.setAsUser('baslangictarihi', other.tarih);
+        form.setAsUser('baslangicsaati', other.saat);
       },
     },
   );
 }
 
-async function print(f: Form, io: Io, key: unknown): Promise<void> {
-  const tasarim_key = f.v.$tasarim;
+async function print(form: Form, app: AppServices, key: unknown): Promise<void> {
+  const tasarim_key = form.values.$tasarim;
   const design = hasKey(tasarim_key) && { tasarim_key };
   const text = resultOf(
-    await io.call('rpr_raporsonuc_getir', {
+    await app.callServer('rpr_raporsonuc_getir', {
       report_code: REPORT,
       ...design,
       format_type: 'nuv',
@@ -138,61 +145,67 @@ async function print(f: Form, io: Io, key: unknown): Promise<void> {
     }),
   );
   if (typeof text !== 'string' || !text) return;
-  io.say(' Rapor getirildi.', 'Success');
-  await io.open('Rpr1302', { text, isCharPreview: false });
+  app.showMessage(' Rapor getirildi.', 'Success');
+  await app.openScreen('Rpr1302', { text, isCharPreview: false });
 }
 
 /** What was made, used or lost at the machine: the quantity comes first, all else is filled in already. */
 export const Ure3111 = defineForm({
   code: 'Ure3111',
   title: 'Operatör Hareketleri',
-  list: 'Ure3110',
+  listScreen: 'Ure3110',
   template: pages,
   api: { add: `${TABLE}_ekle` },
-  question: 'unusual',
-  facts: [f => large(counted(f, quantityOf(f)), chosenLine(f)?.aciklama), abovePlan, hours],
-  beside(f) {
-    const minutes = workedIn(f);
+  saveQuestion: 'unusual',
+  confirmationRules: [
+    form => large(counted(form, quantityOf(form)), chosenLine(form)?.aciklama),
+    abovePlan,
+    hours,
+  ],
+  saveBarTotal(form) {
+    const minutes = workedIn(form);
     return minutes === undefined ? undefined : ['Süre', spoken(minutes)];
   },
-  ticks: true,
-  first: f => ({
-    ...endOf(f),
-    ...beginning(f),
-    $acilis: f.v.$acilis ?? now(),
+  followsClock: true,
+  initialValues: form => ({
+    ...endOf(form),
+    ...beginning(form),
+    $acilis: form.values.$acilis ?? now(),
     $an: clockTime(),
-    $malzeme: linesOf(f)[0]?.stokKey,
-    ...materialChosen(f),
+    $malzeme: linesOf(form)[0]?.stokKey,
+    ...materialChosen(form),
   }),
-  look(f) {
-    const weighs = isOn(f, 'mob.uretim.dara');
-    const net = netOf(f);
+  fieldStates(form) {
+    const weighs = isOn(form, 'mob.uretim.dara');
+    const net = netOf(form);
     return {
-      ...each('baslangictarihi baslangicsaati tarih saat', { clear: false }),
+      ...each('baslangictarihi baslangicsaati tarih saat', { clearable: false }),
       // An empty quantity becomes the net weight: whoever weighs sees it before it is saved.
-      miktar_terazi: { show: weighs, title: net && `Terazi (Net: ${showNumber(net)})` },
-      _key_scf_stokkart_dara: { show: weighs },
-      hareketkodu: { lock: !isSet(f.par('mob.uretim.hareketkodu'), true) || undefined },
+      miktar_terazi: { shown: weighs, title: net && `Terazi (Net: ${showNumber(net)})` },
+      _key_scf_stokkart_dara: { shown: weighs },
+      hareketkodu: { locked: !isSet(form.parameter('mob.uretim.hareketkodu'), true) || undefined },
     };
   },
   rules: [
-    { on: '$malzeme', run: f => ({ set: materialChosen(f) }) },
-    { on: ['tarih', 'saat', 'baslangicsaati', BEFORE], run: f => ({ set: beginning(f) }) },
+    { on: '$malzeme', run: form => ({ set: materialChosen(form) }) },
+    { on: ['tarih', 'saat', 'baslangicsaati', BEFORE], run: form => ({ set: beginning(form) }) },
   ],
-  checks: [
-    f =>
-      isOn(f, 'mob.uretim.operatorsecimi') && !hasKey(f.v._key_ure_operator)
+  saveChecks: [
+    form =>
+      isOn(form, 'mob.uretim.operatorsecimi') && !hasKey(form.values._key_ure_operator)
         ? 'Operatör bilgisi girilmelidir'
         : undefined,
-    f => (netOf(f)?.lt(0) ? 'Terazi değeri, Dara (Net Ağırlık) değerinden büyük olmalıdır!' : undefined),
-    f =>
-      isOn(f, 'ure.zorunlu.operatorhareketi.baglihareket') && follows(f) && !hasKey(f.v[BEFORE])
+    form =>
+      netOf(form)?.lt(0) ? 'Terazi değeri, Dara (Net Ağırlık) değerinden büyük olmalıdır!' : undefined,
+    form =>
+      isOn(form, 'ure.zorunlu.operatorhareketi.baglihareket') && follows(form) && !hasKey(form.values[BEFORE])
         ? 'Ön Bağlantı Operatör Hareketi seçmelisiniz!'
         : undefined,
-    f => {
-      const chosen = stepBefore(f);
-      if (!chosen || isSet(f.par('ure.ure.operator.hareket.bagli.miktar.kontrol'), true)) return undefined;
-      const line = chosenLine(f);
+    form => {
+      const chosen = stepBefore(form);
+      if (!chosen || isSet(form.parameter('ure.ure.operator.hareket.bagli.miktar.kontrol'), true))
+        return undefined;
+      const line = chosenLine(form);
       return tooMuch({
         before: chosen.miktar,
         planned: line?.planlananMiktar,
@@ -200,28 +213,29 @@ export const Ure3111 = defineForm({
       });
     },
   ],
-  send(body, f) {
-    const material = chosenLine(f)?.stokKey ?? 0;
-    const own = movements.find(({ line }) => line === goodsKind(f))?.column;
+  prepareBody(body, form) {
+    const material = chosenLine(form)?.stokKey ?? 0;
+    const own = movements.find(({ line }) => line === goodsKind(form))?.column;
     const materials = COLUMNS.map(name => [name, name === own ? material : 0]);
     // An hour that nobody has touched is told to the second.
-    const exact = (time: unknown) => (String(f.v.$an).startsWith(`${time}:`) ? f.v.$an : time);
+    const exact = (time: unknown) =>
+      String(form.values.$an).startsWith(`${time}:`) ? form.values.$an : time;
     return {
       ...body,
       ...Object.fromEntries(materials),
-      baslangicsaati: exact(f.v.baslangicsaati),
-      saat: exact(f.v.saat),
-      _key_ure_is_emri: f.opener._key,
-      _key_ure_operator: f.v._key_ure_operator ?? '',
-      [BEFORE]: hasKey(f.v[BEFORE]) ? f.v[BEFORE] : 0,
-      _key_scf_stokkart_dara: f.v._key_scf_stokkart_dara ?? '',
-      miktar_terazi: f.v.miktar_terazi || 0,
-      miktar: quantityOf(f),
-      turu: String(f.opener.hareketTuru),
+      baslangicsaati: exact(form.values.baslangicsaati),
+      saat: exact(form.values.saat),
+      _key_ure_is_emri: form.screenParams._key,
+      _key_ure_operator: form.values._key_ure_operator ?? '',
+      [BEFORE]: hasKey(form.values[BEFORE]) ? form.values[BEFORE] : 0,
+      _key_scf_stokkart_dara: form.values._key_scf_stokkart_dara ?? '',
+      miktar_terazi: form.values.miktar_terazi || 0,
+      miktar: quantityOf(form),
+      turu: String(form.screenParams.hareketTuru),
     };
   },
-  buttons: PRINTS ? [{ key: 'yazdir', text: 'Kaydet & Yazdır', saves: true }] : [],
-  async after(reply, f, io, pressed) {
-    if (pressed === 'yazdir') await print(f, io, reply.key);
+  buttons: PRINTS ? [{ key: 'yazdir', text: 'Kaydet & Yazdır', savesForm: true }] : [],
+  async afterSave(reply, form, app, pressed) {
+    if (pressed === 'yazdir') await print(form, app, reply.key);
   },
 });

@@ -6,7 +6,7 @@ import { showNumber, whole } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { arrivals } from './arrivals';
 import type { Moment } from './beginning';
 import { COLUMNS, PRODUCT } from './kinds';
@@ -47,15 +47,17 @@ const series = {
   efaturasenaryosu: '',
 };
 
-export const goodsKind = ({ opener }: Pick<Form, 'opener'>): string => String(opener.urunTur);
-export const isProduct = (f: Pick<Form, 'opener'>): boolean => goodsKind(f) === PRODUCT;
+export const goodsKind = ({ screenParams }: Pick<Form, 'screenParams'>): string =>
+  String(screenParams.urunTur);
+export const isProduct = (f: Pick<Form, 'screenParams'>): boolean => goodsKind(f) === PRODUCT;
 /** Only a product that another order's work goes into follows one of its movements. */
-export const follows = (f: Pick<Form, 'opener'>): boolean => isProduct(f) && hasKey(f.opener.isEmriKey);
-export const materialsOf = (f: Pick<Form, 'opener'>): Values[] => f.opener.mKalem ?? [];
-export const linesOf = (f: Pick<Form, 'opener'>) =>
+export const follows = (f: Pick<Form, 'screenParams'>): boolean =>
+  isProduct(f) && hasKey(f.screenParams.isEmriKey);
+export const materialsOf = (f: Pick<Form, 'screenParams'>): Values[] => f.screenParams.mKalem ?? [];
+export const linesOf = (f: Pick<Form, 'screenParams'>) =>
   materialsOf(f).filter(one => String(one.kalemturu) === goodsKind(f));
-export const chosenLine = (f: Form): Values | undefined =>
-  linesOf(f).find(one => sameKey(one.stokKey, f.v.$malzeme)) ?? linesOf(f)[0];
+export const chosenLine = (form: Form): Values | undefined =>
+  linesOf(form).find(one => sameKey(one.stokKey, form.values.$malzeme)) ?? linesOf(form)[0];
 
 /** What is known of an operator's shift, and of the one before. */
 export interface Signs {
@@ -65,10 +67,10 @@ export interface Signs {
   here: Moment[];
 }
 
-async function signsOf(io: Io, operator: Values): Promise<Signs | undefined> {
+async function signsOf(app: AppServices, operator: Values): Promise<Signs | undefined> {
   const since = { field: 'tarih', operator: '>=', value: addDays(today(), -1) };
   const filters = [equals('_key_ure_operator', operator._key), equals('turu', PRODUCT), since];
-  const own = await rows(io, `${TABLE}_listele`, filters, { silent: true });
+  const own = await rows(app, `${TABLE}_listele`, filters, { silent: true });
   // Who came at eight has begun then only if he has recorded nothing since.
   return own && { own: own as Moment[], here: await arrivals.of(String(operator.operatorkodu)) };
 }
@@ -96,8 +98,8 @@ function extraPage(pages: Page[] | undefined): Page[] {
 }
 
 /** The page and all that can be chosen on it: read at once, so that it stands there complete. */
-export async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
-  const of = { opener };
+export async function pages({ screenParams }: { screenParams: Values }, app: AppServices): Promise<Page[]> {
+  const of = { screenParams };
   const kind = goodsKind(of);
   const makes = isProduct(of);
   const own = (name: string, title: string, type = 'text', more: Partial<FieldDefinition> = {}) =>
@@ -107,22 +109,22 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
     own(name, title, 'combo', { widgetinit: choices as any, ...more });
 
   const atWork = rows(
-    io,
+    app,
     'ure_operator_listele',
-    opener.operatorKodu ? [equals('operatorkodu', opener.operatorKodu)] : [],
-  ).then(all => all?.find(one => String(one.operatorkodu) === String(opener.operatorKodu)));
+    screenParams.operatorKodu ? [equals('operatorkodu', screenParams.operatorKodu)] : [],
+  ).then(all => all?.find(one => String(one.operatorkodu) === String(screenParams.operatorKodu)));
   const [template, operator, signs, moves, designs, number] = await Promise.all([
-    io
-      .call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} })
+    app
+      .callServer('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} })
       .then(resultOf),
     atWork,
-    atWork.then(one => (one && makes ? signsOf(io, one) : undefined)),
-    follows(of) ? movesOf(io, opener.isEmriKey) : undefined,
+    atWork.then(one => (one && makes ? signsOf(app, one) : undefined)),
+    follows(of) ? movesOf(app, screenParams.isEmriKey) : undefined,
     PRINTS
-      ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
+      ? rows(app, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
       : undefined,
     // A code that nobody may type is drawn all the same.
-    io.call('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }).then(resultOf),
+    app.callServer('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }).then(resultOf),
   ]);
   const containers = materialsOf(of).filter(
     (one, at, all) => isSet(one.dara) && all.findIndex(other => sameKey(other.stokKey, one.stokKey)) === at,
@@ -132,7 +134,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
     page('Genel', [
       own('$urun', 'Ana Ürün', 'text', {
         ...fixed,
-        default: [opener.stokkartKodu, opener.stokAciklama].filter(Boolean).join(' - '),
+        default: [screenParams.stokkartKodu, screenParams.stokAciklama].filter(Boolean).join(' - '),
       }),
       ...(makes
         ? []
@@ -150,7 +152,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
         ['', 'Yok'],
         ...containers.map(one => [one.stokKey, one.aciklama]),
       ]),
-      own('miktar', NOW[kind] ?? 'Miktar', 'numeric', { default: opener.miktar }),
+      own('miktar', NOW[kind] ?? 'Miktar', 'numeric', { default: screenParams.miktar }),
       ...(moves
         ? [
             combo(BEFORE, 'Ön Bağlantı Operatör Hareketi', [
@@ -166,7 +168,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
         { ...fixed, default: operator?._key },
       ),
       combo('durum', 'Durum', STATES),
-      own('aciklama', 'Açıklama', 'text', { default: opener.aciklama }),
+      own('aciklama', 'Açıklama', 'text', { default: screenParams.aciklama }),
       own('baslangictarihi', 'Hareket Baş.Tarihi', 'date'),
       own('baslangicsaati', 'Hareket Baş.Saati', 'time'),
       own('tarih', 'Hareket Bit.Tarihi', 'date'),

@@ -1,19 +1,23 @@
 import { type CallOptions, resultOf } from '@/core/webservice';
 import type { Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 
 export const TABLE = 'ure_is_emri_operator_hareket';
 
 export const equals = (name: string, value: unknown) => ({ field: name, operator: '=', value });
 
 export const rows = (
-  io: Io,
+  app: AppServices,
   method: string,
   filters: Values[],
   options?: CallOptions,
 ): Promise<Values[] | undefined> =>
-  io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options).then(resultOf);
+  app.callServer(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options).then(resultOf);
 
 /** What operators have recorded of a work order. */
-export const movesOf = (io: Io, workOrder: unknown, options?: CallOptions): Promise<Values[] | undefined> =>
-  rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', workOrder)], options);
+export const movesOf = (
+  app: AppServices,
+  workOrder: unknown,
+  options?: CallOptions,
+): Promise<Values[] | undefined> =>
+  rows(app, `${TABLE}_listele`, [equals('_key_ure_is_emri', workOrder)], options);

@@ -1,6 +1,6 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
-import { chosenOf, entryOf } from '@/framework/form/offered';
+import { entryOf, selectedKey } from '@/framework/form/offered';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { COLUMNS, type Movement, movements } from './kinds';
@@ -8,7 +8,7 @@ import { COLUMNS, type Movement, movements } from './kinds';
 const HOURS = ['saat', 'baslangicsaati'];
 
 const movementKind = (move: Values): Movement | undefined =>
-  movements.find(({ turu }) => String(turu) === String(chosenOf(move.turu)));
+  movements.find(({ turu }) => String(turu) === String(selectedKey(move.turu)));
 
 /** The line of its work order that a movement counts on. */
 export function lineOf(move: Values, lines: readonly Values[]): Values | undefined {
@@ -16,7 +16,7 @@ export function lineOf(move: Values, lines: readonly Values[]): Values | undefin
   const material = kind?.column && keyOf(move[kind.column]);
   return lines.find(
     one =>
-      String(chosenOf(one.kalemturu)) === kind?.line &&
+      String(selectedKey(one.kalemturu)) === kind?.line &&
       (!hasKey(material) || sameKey(keyOf(one._key_scf_stokkart), material)),
   );
 }

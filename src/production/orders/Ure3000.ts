@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
-import { form, look, report, rowDesign } from '@/framework/list/entries';
+import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
-import type { Action, Row } from '@/framework/list/types';
+import type { ListAction, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { ask, choose } from '@/ui/dialogs/dialogs';
 import { DONE, movesFrom, stateChange, stateOption } from '../states';
@@ -11,15 +11,15 @@ const CANCELLED = '4';
 export const CHANGE = 'ure.ure3000.03';
 
 /** An order that is done goes through the screen that knows what was really made. */
-const moveOn: Action = {
+const moveOn: ListAction = {
   key: 'onaydurumu',
   text: 'Durum Değiştir',
   right: CHANGE,
-  async run(row, c) {
+  async run(row, list) {
     const state = await choose({ title: `Durum: ${row.uretimemrikodu}`, options: movesFrom(row.durum) });
     if (!state) return;
     if (state === DONE)
-      return launch('Ure3201', { title: 'Tamamlama Ekranı', turu: 'URETIMEMRI', _key: row._key }, c);
+      return launch('Ure3201', { title: 'Tamamlama Ekranı', turu: 'URETIMEMRI', _key: row._key }, list);
     if (state === CANCELLED) {
       const answer = await ask({
         type: 'Warning',
@@ -30,7 +30,7 @@ const moveOn: Action = {
       if (answer !== 'TAMAM') return;
     }
     const kart = { ...stateChange(row._key, state), kodu: row.uretimemrikodu };
-    await c.send(row, 'ure_uretim_emri_durum_degistir', { kart });
+    await list.sendRowChange(row, 'ure_uretim_emri_durum_degistir', { kart });
   },
 };
 
@@ -42,10 +42,10 @@ export const Ure3000 = defineList({
   title: 'Üretim Emirleri',
   method: 'ure_uretim_emri_listele',
   rights: { list: 'ure.ure3000.00', view: 'ure.ure3000.01' },
-  search: ['carikartkodu', 'projekodu'],
+  searchFields: ['carikartkodu', 'projekodu'],
   options: [stateOption],
   row: {
-    name: 'uretimemrikodu',
+    nameField: 'uretimemrikodu',
     design: design(
       [
         'uretimemrikodu #FF6D00 14 left 2',
@@ -56,13 +56,13 @@ export const Ure3000 = defineList({
       ['cariunvan #1E8CCC 14 italic left 3', 'yok', 'bitissaati_plan+bitistarihi_plan #1B7446 14 right 2'],
     ),
   },
-  record: form('Ure3001', 'Üretim Emri'),
-  tap: look,
-  menu: [look, moveOn, rowDesign],
+  record: recordForm('Ure3001', 'Üretim Emri'),
+  tapAction: viewOnTap,
+  rowMenu: [viewOnTap, moveOn, designAction],
   reports: [
-    report('ure3001a', 'Üretim Emri', ofOrder, 'ure.ure3000.01'),
-    report('ure3001b', 'Üretim Emri - İş Emri Kalemli', ofOrder, 'ure.ure3000.01'),
+    reportAction('ure3001a', 'Üretim Emri', ofOrder, 'ure.ure3000.01'),
+    reportAction('ure3001b', 'Üretim Emri - İş Emri Kalemli', ofOrder, 'ure.ure3000.01'),
     // An order's key names no work order: which one it is about is chosen there.
-    report('ure3101a', 'İş Emri (Ayrı)', undefined, 'ure.ure3100.01'),
+    reportAction('ure3101a', 'İş Emri (Ayrı)', undefined, 'ure.ure3100.01'),
   ],
 });

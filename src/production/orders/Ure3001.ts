@@ -20,28 +20,28 @@ export const Ure3001 = defineForm({
   code: 'Ure3001',
   title: 'Üretim Emri',
   template: ['ure3001', ''],
-  api: { get: read, add: read },
+  api: { read: read, add: read },
   viewOnly: true,
-  fit: record => ({ ...record, m_satislar: (record.m_satislar ?? []).map(linked) }),
+  convertRecord: record => ({ ...record, m_satislar: (record.m_satislar ?? []).map(linked) }),
   // The order itself is changed in the office; how far it is, also here.
-  actions: stateActions.map(({ when, ...action }) => ({
+  menuActions: stateActions.map(({ isShown, ...action }) => ({
     ...action,
-    views: true,
-    when: f => f.may(CHANGE) && when!(f),
+    worksInViewMode: true,
+    isShown: form => form.hasRight(CHANGE) && isShown!(form),
   })),
   rules: [moveRule('ure_uretim_emri_durum_degistir', 'URETIMEMRI')],
   tabs: [
     {
-      tag: 'm_kalemler',
-      form: 'Ure3001IsEmirleri',
+      linesField: 'm_kalemler',
+      lineForm: 'Ure3001IsEmirleri',
       card: design(
         ['isemrikodu #FF6D00 16 left 1', 'durum #666666 14 right 1'],
         ['aciklama black 14 left 5', 'yok'],
       ),
     },
     {
-      tag: 'm_satislar',
-      form: 'Ure3001BagliSiparisler',
+      linesField: 'm_satislar',
+      lineForm: 'Ure3001BagliSiparisler',
       card: design(
         ['fisbilgi #FF6D00 16 left 5', 'fisstokbilgi black 14 left 5'],
         ['siptarih #FF6D00 14 left 1', 'yok'],

@@ -18,7 +18,7 @@ export function MovementBar({ form }: { form: LiveForm }) {
           key={one.line}
           role="button"
           accessibilityLabel={translate._(one.text)}
-          onPress={() => finishEditing(() => form.fire(`press:${keyFor(one)}`))}
+          onPress={() => finishEditing(() => form.emit(`press:${keyFor(one)}`))}
           style={({ pressed }) => [styles.button, pressed && styles.pressed]}
         >
           <Icon name={one.icon} size={26} color={colors.TEXTLIGHT} />

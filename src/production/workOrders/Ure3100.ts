@@ -4,9 +4,22 @@ import { hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
-import { five, report, rowDesign, showPhotos, to } from '@/framework/list/entries';
+import {
+  designAction,
+  reportAction,
+  screenAction,
+  showPhotos,
+  standardRights,
+} from '@/framework/list/entries';
 import { readRows } from '@/framework/list/service';
-import { type Action, ALL, type Choice, type Ctx, type Option, type Row } from '@/framework/list/types';
+import {
+  type Choice,
+  type ListAction,
+  type ListContext,
+  type ListOption,
+  NO_RESTRICTION,
+  type Row,
+} from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -18,16 +31,16 @@ const ownStation = () => keyText(data.ontanimli__key_ure_is_istasyonu);
 /** Who belongs to one station sees the others only with this right. */
 const seesAll = () => !ownStation() || zxcommon.getAuth('ure.ure1100.07');
 
-const station: Option = {
+const station: ListOption = {
   key: '_key_ure_is_istasyonu',
   title: 'İş İstasyonu',
-  scope: true,
-  start: () => ownStation() || ALL,
-  fixed: () => !seesAll(),
-  async read() {
+  limitsAccess: true,
+  initialValue: () => ownStation() || NO_RESTRICTION,
+  isLocked: () => !seesAll(),
+  async readChoices() {
     const rows = await readRows('ure_is_istasyonu_listele', { limit: 500, offset: 0 });
     const stations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
-    return seesAll() ? [[ALL, 'Tüm İstasyonlar'], ...stations] : stations;
+    return seesAll() ? [[NO_RESTRICTION, 'Tüm İstasyonlar'], ...stations] : stations;
   },
 };
 
@@ -35,7 +48,7 @@ const ofWork = (row: Row) => ({
   listFilter: [{ field: '_key_ure_is_emri', value: row._key, operator: '=' }],
 });
 
-const reprice: Action = {
+const reprice: ListAction = {
   key: 'maliyetlendir',
   text: 'Yeniden Fiyatlandır',
   right: 'change',
@@ -47,11 +60,11 @@ const reprice: Action = {
       choices: ['Evet', 'Hayır'],
     } as const;
     if ((await ask(question)) === 'Evet')
-      await c.send(row, 'ure_is_emri_yeniden_fiyatlandir', { kart: { _key: row._key } });
+      await c.sendRowChange(row, 'ure_is_emri_yeniden_fiyatlandir', { kart: { _key: row._key } });
   },
 };
 
-const delivery: Action = {
+const delivery: ListAction = {
   key: 'teslimatTarihi',
   text: 'Teslimat Tarihi',
   right: 'change',
@@ -59,19 +72,20 @@ const delivery: Action = {
     const _key = row.teslimattarihi_baglanti_key;
     if (!hasKey(_key)) return infoPanel.updatePanel('Bu iş emrinin teslimat bağlantısı yok.', 'Warning');
     const teslimattarihi = await pickDay('Teslimat Tarihi', row.teslimattarihi);
-    if (teslimattarihi) await c.send(row, 'ure_teslimat_tarihi_degistir', { kart: { _key, teslimattarihi } });
+    if (teslimattarihi)
+      await c.sendRowChange(row, 'ure_teslimat_tarihi_degistir', { kart: { _key, teslimattarihi } });
   },
 };
 
-const atWork = ({ opening }: Ctx): AtWork => opening.props as unknown as AtWork;
+const atWork = ({ screenParams }: ListContext): AtWork => screenParams.props as unknown as AtWork;
 /** On a device that goes from hand to hand everybody sees whose movements are recorded. */
-const titled = (title: string, c: Ctx) =>
+const titled = (title: string, c: ListContext) =>
   [atWork(c).operatorAdi, translate._(title)].filter(Boolean).join(' · ');
 
 const list = defineList({
   code: 'Ure3100',
   title: c => titled('İş Emirleri', c),
-  bar: [
+  toolbar: [
     {
       key: 'operator',
       text: 'Operatörü Değiştir',
@@ -80,11 +94,11 @@ const list = defineList({
     },
   ],
   method: 'ure_is_emri_listele',
-  rights: { ...five('ure.ure3100'), add: undefined, remove: undefined },
-  search: ['firmaadi', 'aciklama'],
+  rights: { ...standardRights('ure.ure3100'), add: undefined, remove: undefined },
+  searchFields: ['firmaadi', 'aciklama'],
   options: [stateOption, station],
   row: {
-    name: 'isemrikodu',
+    nameField: 'isemrikodu',
     design: design(
       [
         'isemrikodu #FF6D00 14 left 4',
@@ -99,9 +113,9 @@ const list = defineList({
     title: titled(records.workOrder.title, c),
     parameters: () => ({ operatorKodu: atWork(c).operatorKodu }),
   }),
-  menu: [
-    to<Row>('Ure3110', 'Operatör Hareketleri', ofWork, { key: 'operatorHareketleri' }),
-    to<Row>(
+  rowMenu: [
+    screenAction<Row>('Ure3110', 'Operatör Hareketleri', ofWork, { key: 'operatorHareketleri' }),
+    screenAction<Row>(
       'Scf2700',
       'Bağlı Malzeme Fişleri',
       row => ({ ...ofWork(row), parameters: { sifTur: row.turu, sifType: 'MAL' } }),
@@ -114,10 +128,10 @@ const list = defineList({
       text: 'Stok Resimleri',
       run: (row, c) => showPhotos('scf_stokkart', { _key: row.stokkey, stokkartkodu: row.stokkodu }, c),
     },
-    rowDesign,
+    designAction,
   ],
   reports: [
-    report(
+    reportAction(
       'ure3101a',
       'İş Emri',
       ({ _key, isemrikodu }) => ({ isemrikodu: { _key, isemrikodu } }),

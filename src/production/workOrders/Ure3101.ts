@@ -1,8 +1,8 @@
 import { keyOf, keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { chosenOf, offeredBy, optionsOf, withChosen } from '@/framework/form/offered';
+import { optionsIn, optionsOf, selectedKey, withChosen } from '@/framework/form/offered';
 import { valueName } from '@/framework/form/template';
-import type { Rule, Values } from '@/framework/form/types';
+import type { FieldRule, Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import { quantityOf } from '../formula';
 import { withWords } from '../movements/recorded';
@@ -30,7 +30,7 @@ function sentLine(line: Values): Values {
   );
   return Object.fromEntries(
     kept.map(([name, value]) => {
-      if (name.startsWith('_key_')) return [name, keyText(keyOf(chosenOf(value))) || null];
+      if (name.startsWith('_key_')) return [name, keyText(keyOf(selectedKey(value))) || null];
       return [name, isQuantity(name) && (value === null || value === '') ? 0 : value];
     }),
   );
@@ -39,12 +39,12 @@ function sentLine(line: Values): Values {
 /** One work order at the machine: what is recorded on it, and how it goes on. */
 export const Ure3101 = defineForm({
   code: 'Ure3101',
-  lead: ['isemrikodu', 'aciklama'],
+  leadingFields: ['isemrikodu', 'aciklama'],
   title: 'İş Emri',
   template: ['ure3101', ''],
   api: 'ure_is_emri',
-  fit: readOrder,
-  pages(pages, { record }) {
+  convertRecord: readOrder,
+  adaptPages(pages, { record }) {
     const head = pages.find(page => page.modelname === 'ure_is_emri');
     for (const field of head?.alanlar ?? [])
       if (!CHANGEABLE.has(valueName(field.fieldname))) field.readonly = true;
@@ -52,20 +52,20 @@ export const Ure3101 = defineForm({
     for (const field of pages.find(page => page.tagname === LINES)?.alanlar ?? []) {
       const kind = KINDS.find(one => valueName(field.fieldname) === UNIT + one);
       if (kind)
-        field.widgetinit = (record[LINES] ?? []).flatMap((line: Values) => offeredBy(line[`$${kind}`]));
+        field.widgetinit = (record[LINES] ?? []).flatMap((line: Values) => optionsIn(line[`$${kind}`]));
     }
   },
-  parts: { bar: MovementBar },
-  actions: stateActions,
+  components: { bar: MovementBar },
+  menuActions: stateActions,
   rules: [moveRule('ure_is_emri_durum_degistir', 'ISEMRI'), ...movementRules],
   tabs: [
     {
-      tag: MOVES,
-      form: 'Ure3101OperatorHareketleri',
-      adds: ADD,
-      removed: false,
-      fixed: () => true,
-      keep: () => 'Kaydedilmiş operatör hareketi silinemez.',
+      linesField: MOVES,
+      lineForm: 'Ure3101OperatorHareketleri',
+      addAction: ADD,
+      removedKeysField: false,
+      isLocked: () => true,
+      refuseRemoval: () => 'Kaydedilmiş operatör hareketi silinemez.',
       card: design(
         ['hareketkodu #FF6D00 16 left 1', '$tur #1E8CCC 14 right 1'],
         ['$malzeme black 14 left 3', '$miktar black 14 bold right 2'],
@@ -73,12 +73,12 @@ export const Ure3101 = defineForm({
       ),
     },
     {
-      tag: LINES,
-      form: 'Ure3101IsEmriKalemleri',
-      add: false,
-      send: 'whole',
-      removed: false,
-      keep: () => 'İş emrinin kalemi buradan silinemez.',
+      linesField: LINES,
+      lineForm: 'Ure3101IsEmriKalemleri',
+      mayAdd: false,
+      linesToSend: 'whole',
+      removedKeysField: false,
+      refuseRemoval: () => 'İş emrinin kalemi buradan silinemez.',
       card: design(
         ['kalemturu #FF6D00 16 left 1', '_key_scf_stokkart.stokkartkodu #666666 14 right 1'],
         ['_key_scf_stokkart.aciklama black 14 left 5', 'stokturu #FF6D00 14 left 1'],
@@ -89,32 +89,32 @@ export const Ure3101 = defineForm({
       ),
     },
   ],
-  send: ({ [MOVES]: _, ...body }) => ({ ...body, [LINES]: body[LINES].map(sentLine) }),
+  prepareBody: ({ [MOVES]: _, ...body }) => ({ ...body, [LINES]: body[LINES].map(sentLine) }),
 });
 
 /** A dimension that is done changes the quantity of its kind. */
-const dimensions: Rule = {
+const dimensions: FieldRule = {
   on: [1, 2, 3, 4, 5].flatMap(n => KINDS.map(kind => `ozelalan${n}_${kind}`)),
-  run(f, _, { field }) {
+  run(form, _, { field }) {
     const kind = KINDS.find(one => field.endsWith(one))!;
     // Not every company shows all five of them.
-    const line = { ...f.record, ...f.v };
+    const line = { ...form.record, ...form.values };
     const quantity = quantityOf(line._key_scf_stokkart?.ozelalanf, line, kind);
     return quantity === undefined ? undefined : { set: { [`miktar_${kind}`]: quantity } };
   },
 };
 
 /** Stocks are kept in the main unit: it follows every quantity and every unit. */
-const mainUnits: Rule = {
+const mainUnits: FieldRule = {
   on: KINDS.flatMap(kind => [`miktar_${kind}`, UNIT + kind]),
-  by: 'form',
-  async run(f, io, { field }) {
+  runsFor: 'form',
+  async run(form, app, { field }) {
     const kind = KINDS.find(one => field.endsWith(one))!;
     const name = `anamiktar_${kind}`;
-    if (!(name in f.record)) return undefined;
-    const known = optionsOf(f.record[`$${kind}`]);
-    const units = known[0]?.[2] ? known : await unitChoices(keyOf(f.record._key_scf_stokkart), io, known);
-    const line = { ...f.record, ...f.v };
+    if (!(name in form.record)) return undefined;
+    const known = optionsOf(form.record[`$${kind}`]);
+    const units = known[0]?.[2] ? known : await unitChoices(keyOf(form.record._key_scf_stokkart), app, known);
+    const line = { ...form.record, ...form.values };
     const quantity = inMainUnits(line[`miktar_${kind}`], withChosen(units, line[UNIT + kind]));
     return quantity === undefined ? undefined : { set: { [name]: quantity } };
   },
@@ -122,15 +122,15 @@ const mainUnits: Rule = {
 
 export const Ure3101IsEmriKalemleri = defineLineForm({
   code: 'Ure3101IsEmriKalemleri',
-  look: f =>
-    Object.fromEntries(KINDS.map(kind => [UNIT + kind, { choices: offeredBy(f.record[`$${kind}`]) }])),
+  fieldStates: form =>
+    Object.fromEntries(KINDS.map(kind => [UNIT + kind, { choices: optionsIn(form.record[`$${kind}`]) }])),
   // Three boxes of one and five pieces of the other are neither five boxes nor three pieces.
-  whole: KINDS.map(kind => `miktar_${kind} anamiktar_${kind} ${UNIT}${kind}`),
+  mergeTogether: KINDS.map(kind => `miktar_${kind} anamiktar_${kind} ${UNIT}${kind}`),
   rules: [dimensions, mainUnits],
 });
 
 /** What an operator has recorded is only looked at, as it was recorded. */
 export const Ure3101OperatorHareketleri = defineLineForm({
   code: 'Ure3101OperatorHareketleri',
-  pages: withWords,
+  adaptPages: withWords,
 });

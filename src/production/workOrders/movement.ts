@@ -2,8 +2,8 @@ import { changes } from '@/core/changes';
 import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { entryOf } from '@/framework/form/offered';
-import type { Form, Patch, Rule, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { FieldRule, Form, FormPatch, Values } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import { type Movement, movements } from '../movements/kinds';
 import { inMainUnits, inOtherUnit } from '../units';
 import { LINES, READ, readOrder } from './order';
@@ -39,17 +39,17 @@ export const materialOf = (line: Values): Material => ({
 });
 
 async function enter(
-  f: Form,
-  io: Io,
+  form: Form,
+  app: AppServices,
   { line, turu, text, short }: Movement,
   predecessors: unknown,
-): Promise<Patch | undefined> {
-  const mKalem = f.lines(LINES).map(materialOf);
+): Promise<FormPatch | undefined> {
+  const mKalem = form.lines(LINES).map(materialOf);
   if (!mKalem.some(one => one.kalemturu === line)) {
-    void io.ask('Uyarı!', `${short} malzemesi bulunamadı!`, ['Tamam'], 'Warning');
+    void app.askUser('Uyarı!', `${short} malzemesi bulunamadı!`, ['Tamam'], 'Warning');
     return undefined;
   }
-  const { row } = f;
+  const { row } = form;
   // Opened from a movement of stock, the row says nothing of the product.
   const product = mKalem.find(one => one.kalemturu === '1');
   const parameters = {
@@ -60,10 +60,10 @@ async function enter(
     stokAciklama: row.stokaciklama ?? product?.aciklama,
     mKalem,
     isEmriKey: predecessors ?? '',
-    operatorKodu: f.opener.operatorKodu ?? '',
+    operatorKodu: form.screenParams.operatorKodu ?? '',
   };
   const before = changes.count();
-  await io.open('Ure3111', {
+  await app.openScreen('Ure3111', {
     mod: 'New',
     title: text,
     templateType: 'ure3111',
@@ -72,21 +72,21 @@ async function enter(
   });
   // A movement whose answer was lost counts as well.
   if (changes.count() === before) return undefined;
-  if (!f.isTouched) return { load: row };
-  const record: Values | undefined = resultOf(await io.call(READ, { key: row._key }));
-  return record && { stored: readOrder(record) };
+  if (!form.hasUnsavedChanges) return { recordToLoad: row };
+  const record: Values | undefined = resultOf(await app.callServer(READ, { key: row._key }));
+  return record && { storedRecord: readOrder(record) };
 }
 
 export const ADD = 'yeniHareket';
 export const keyFor = ({ line }: Movement) => `addOperatorHrk_${line}`;
 
-export const movementRules: Rule[] = [
+export const movementRules: FieldRule[] = [
   ...movements.map(
-    (one): Rule => ({
+    (one): FieldRule => ({
       on: `press:${keyFor(one)}`,
-      run: (f, io) => enter(f, io, one, keyOf(f.record._key_ure_is_emri_bagimli) || undefined),
+      run: (form, app) => enter(form, app, one, keyOf(form.record._key_ure_is_emri_bagimli) || undefined),
     }),
   ),
   // Among the movements themselves it is one of them that comes before.
-  { on: `press:${ADD}`, run: (f, io) => enter(f, io, movements[0]!, f.row._key) },
+  { on: `press:${ADD}`, run: (form, app) => enter(form, app, movements[0]!, form.row._key) },
 ];

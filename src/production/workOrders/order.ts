@@ -1,4 +1,4 @@
-import { chosenOf } from '@/framework/form/offered';
+import { selectedKey } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import type { QuantityKind } from '../formula';
 import { recorded } from '../movements/recorded';
@@ -12,7 +12,7 @@ export const KINDS: readonly QuantityKind[] = ['plan', 'gercek', 'kismi'];
 /** The chosen unit stands for itself; what could be chosen stays beside it. */
 function fitted(line: Values): Values {
   const units = KINDS.filter(kind => Array.isArray(line[UNIT + kind])).flatMap(kind => [
-    [UNIT + kind, chosenOf(line[UNIT + kind])],
+    [UNIT + kind, selectedKey(line[UNIT + kind])],
     [`$${kind}`, line[UNIT + kind]],
   ]);
   return { ...line, ...Object.fromEntries(units) };

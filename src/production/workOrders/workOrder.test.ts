@@ -127,20 +127,20 @@ test('two record on one work order while it stands changed on the screen: both c
   const record = (miktar: string) => {
     const kart = { _key_ure_is_emri: _key, turu: '1', miktar, hareketkodu: `OHT${++serial}` };
     expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
-    changes.note();
+    changes.reloadLists();
   };
   const before = made();
-  const io = testIo({ server: send, screens: { Ure3111: () => record('2') } });
-  const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, io, () => {});
+  const app = testIo({ server: send, screens: { Ure3111: () => record('2') } });
+  const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, app, () => {});
   await open.load();
   const { form } = open;
-  form!.choose('baslangicsaati_gercek', '07:15');
-  form!.fire(`press:${keyFor(movements.find(one => one.turu === 1)!)}`);
+  form!.setAsUser('baslangicsaati_gercek', '07:15');
+  form!.emit(`press:${keyFor(movements.find(one => one.turu === 1)!)}`);
   await form!.settle();
   expect(form!.lines('m_operatorhareketleri').at(-1)).toMatchObject({ hareketkodu: 'OHT1' });
   record('3');
   await open.save();
-  expect([open.problem.get(), made() - before, io.asked]).toEqual(['', 5, ['Kaydet']]);
+  expect([open.problem.get(), made() - before, app.asked]).toEqual(['', 5, ['Kaydet']]);
 });
 
 test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
@@ -155,16 +155,16 @@ test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
     const [at, before] = [UNIT + KINDS[1], honey()];
     const [[piece], [box]] = before[at];
     const edits = { miktar_gercek: '3', [at]: box };
-    const io = testIo({
+    const app = testIo({
       server: send,
       answers: { 'Bu Arada Değişmiş': whose },
       screens: { Ure3101IsEmriKalemleri: lineScreen(Ure3101IsEmriKalemleri.line, edits, { server: send }) },
     });
-    const ask = jest.spyOn(io, 'ask');
-    const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, io, () => {});
+    const ask = jest.spyOn(app, 'askUser');
+    const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, app, () => {});
     await open.load();
     const line = open.form!.tabLines(LINES).list.find(one => sameKey(one.values._key, before._key))!;
-    await editLine(io, open.form!, LINES, line.id);
+    await editLine(app, open.form!, LINES, line.id);
     const sarf = { turu: '4', _key_scf_stokkart_sarf: before._key_scf_stokkart._key };
     const kart = { _key_ure_is_emri: _key, miktar: '5', hareketkodu: 'OHK', ...sarf };
     expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
@@ -182,13 +182,13 @@ test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
 
 test('a dimension changes the quantity, a unit the main one; leaving the line changes nothing', async () => {
   const edit = async (edits: Values | undefined) => {
-    const io = testIo({
+    const app = testIo({
       ...around(),
       screens: { Ure3101IsEmriKalemleri: edits && lineScreen(Ure3101IsEmriKalemleri.line, edits) },
     });
-    const open = new OpenForm(Ure3101.def, props as any, io, () => {});
+    const open = new OpenForm(Ure3101.def, props as any, app, () => {});
     await open.load();
-    await editLine(io, open.form!, 'm_kalemler', open.form!.tabLines('m_kalemler').list[0]!.id);
+    await editLine(app, open.form!, 'm_kalemler', open.form!.tabLines('m_kalemler').list[0]!.id);
     const { miktar_gercek, anamiktar_gercek, ozelalan2_gercek } = open.form!.lines('m_kalemler')[0]!;
     return [ozelalan2_gercek, miktar_gercek, anamiktar_gercek];
   };
@@ -216,9 +216,9 @@ test.each(['Mamül Üretimi', 'Fire Çıkışı', 'Sarf Girişi'])(
     const words = { $tur, $malzeme: stock.aciklama, $miktar: '2,00 Adet' };
     const [{ _key }] = result('ure_is_emri_operator_hareket_listele', { limit: 1 });
     const move = result('ure_is_emri_operator_hareket_getir', { key: _key });
-    const io = testIo({ server: send });
-    expect(await Ure3111Dynamic.def.fit!(move, io)).toMatchObject(words);
-    const order = await Ure3101.def.fit!(result('ure_is_emri_getir', { key }), io);
+    const app = testIo({ server: send });
+    expect(await Ure3111Dynamic.def.convertRecord!(move, app)).toMatchObject(words);
+    const order = await Ure3101.def.convertRecord!(result('ure_is_emri_getir', { key }), app);
     expect(order.m_operatorhareketleri.at(-1)).toMatchObject(words);
   },
 );
@@ -229,7 +229,7 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
   const add = 'ure_is_emri_operator_hareket_ekle';
   // Its answer is lost, and for a moment the server can't be asked.
   const dark = [add, 'sis_sistem_zamani_getir'];
-  const io = testIo({
+  const app = testIo({
     server(method, args) {
       const outcome = send(method, args);
       if (!dark.includes(method)) return outcome;
@@ -237,7 +237,7 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
       return { state: 'unknown' };
     },
   });
-  const ask = jest.spyOn(io, 'ask');
+  const ask = jest.spyOn(app, 'askUser');
   const closed = jest.fn();
   const parameters = {
     urunTur: '1',
@@ -246,35 +246,35 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
     operatorKodu: '101',
     mKalem: [],
   };
-  const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, io, closed);
+  const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, app, closed);
   await open.load();
-  open.form!.choose('baslangicsaati', '07:15');
+  open.form!.setAsUser('baslangicsaati', '07:15');
   for (const made of ['12', '15']) {
     expect(closed).not.toHaveBeenCalled();
-    open.form!.choose('miktar', made);
+    open.form!.setAsUser('miktar', made);
     await open.save();
   }
   expect(closed).toHaveBeenCalled();
   expect(ask.mock.calls.map(([, text]) => text)).toEqual([expect.stringMatching(/içinde değil\.\n12 /)]);
   const [{ miktar }] = result('ure_is_emri_operator_hareket_listele', { limit: 1 });
-  expect([Number(miktar), io.calls.filter(({ method }) => method === add).length]).toEqual([12, 1]);
+  expect([Number(miktar), app.calls.filter(({ method }) => method === add).length]).toEqual([12, 1]);
 });
 
 test('an order that was taken up again unheard is shown as it is: its bookings are undone, and it has to be completed anew', async () => {
   const { send, work } = company();
   const move = 'ure_is_emri_durum_degistir';
-  const io = testIo({
+  const app = testIo({
     server(method, args) {
       const outcome = send(method, args);
       return method === move ? { state: 'unknown' } : outcome;
     },
   });
   const row = work('IE-007');
-  const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: row }, io, jest.fn());
+  const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: row }, app, jest.fn());
   await open.load();
-  const offered = () => stateActions.filter(({ when }) => when!(open.form!)).map(({ text }) => text);
+  const offered = () => stateActions.filter(({ isShown }) => isShown!(open.form!)).map(({ text }) => text);
   expect(offered()).toEqual(['Devam Ediyor']);
-  open.form!.fire('press:changedurum_2');
+  open.form!.emit('press:changedurum_2');
   await open.form!.settle();
   await new Promise(setImmediate);
   expect(offered()).toEqual(['Tamamlandı', 'İptal Et']);
@@ -356,10 +356,10 @@ describe('what an operator records', () => {
     ],
   ])('%s: who records that is asked only where it is unusual', async (_, kind, edits, says) => {
     const worked = { baslangicsaati: '07:00', saat: '08:00' };
-    const { io, body } = await save(kind, { ...worked, ...edits });
-    const asked = io.questions.flatMap(text => text.split('\n').filter(line => /^(Toplam|Süre)/.test(line)));
+    const { app, body } = await save(kind, { ...worked, ...edits });
+    const asked = app.questions.flatMap(text => text.split('\n').filter(line => /^(Toplam|Süre)/.test(line)));
     expect(asked).toEqual(says);
-    expect(io.asked).toHaveLength(says.length ? 1 : 0);
+    expect(app.asked).toHaveLength(says.length ? 1 : 0);
     expect(body).toBeTruthy();
   });
 
@@ -488,7 +488,7 @@ describe('what an operator records', () => {
           filters[0].field === '_key_ure_operator'
             ? own.map(dated).map(at)
             : [{ ...before, ...at(dated('1 19:55')) }];
-        const io = testIo({
+        const app = testIo({
           replies: {
             sis_dinamik_ekran_getir: [],
             ure_operator_listele: [{ _key: '5', operatorkodu: '102', adi: 'Ümit' }],
@@ -504,13 +504,13 @@ describe('what an operator records', () => {
           mKalem,
           isEmriKey: '3',
         };
-        const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, io, jest.fn());
+        const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, app, jest.fn());
         await open.load();
-        for (const [name, value] of Object.entries(edits)) open.form!.choose(name, value);
+        for (const [name, value] of Object.entries(edits)) open.form!.setAsUser(name, value);
         followClock(`${dated(saved)}:50`);
-        if (workedOn) jest.spyOn(io, 'ask').mockResolvedValueOnce(`Başlangıç ${from.slice(2)}`);
+        if (workedOn) jest.spyOn(app, 'askUser').mockResolvedValueOnce(`Başlangıç ${from.slice(2)}`);
         await open.save();
-        const { kart } = io.calls.find(({ method }) => method === 'ure_is_emri_operator_hareket_ekle')!.args;
+        const { kart } = app.calls.find(({ method }) => method === 'ure_is_emri_operator_hareket_ekle')!.args;
         expect(`${kart.baslangictarihi} ${kart.baslangicsaati.slice(0, 5)}`).toBe(dated(from));
         expect(`${kart.tarih} ${kart.saat.slice(0, 5)}`).toBe(
           dated(edits.saat ? `${saved.slice(0, 2)}${edits.saat}` : saved),

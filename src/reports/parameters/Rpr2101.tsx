@@ -11,7 +11,7 @@ import type { FormModel } from '@/framework/form/model';
 import { done } from '@/framework/form/open';
 import { ownReport } from '@/framework/form/quickPrint';
 import { field, type Page } from '@/framework/form/template';
-import type { Action, Form, FormDef, Opening, Patch, Values } from '@/framework/form/types';
+import type { Form, FormAction, FormDefinition, FormPatch, FormTarget, Values } from '@/framework/form/types';
 import { mayRead, UNREADABLE } from '@/framework/records/amounts';
 import { prepared } from './prepare';
 import { reportOf } from './request';
@@ -33,8 +33,8 @@ async function ownSalesPerson(report: string): Promise<Values | undefined> {
  * The server's pages for the report, or for the company's own one in its place. Every later call, rule and saved set
  * goes by the code that is settled here; without an answer there is none, and the form says so.
  */
-async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
-  const asked = String(opener.report_code ?? '');
+async function readPages({ screenParams }: FormTarget): Promise<Outcome<Page[]>> {
+  const asked = String(screenParams.report_code ?? '');
   if (!mayRead(asked, zxcommon.getAuth)) {
     return { state: 'refused', reply: { code: 0 }, reasons: [translate._(UNREADABLE)] };
   }
@@ -50,7 +50,7 @@ async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
   if (outcome.state !== 'done') return outcome;
   if (!outcome.reply.result?.length) return done();
   const pages = prepared(report, outcome.reply.result, {
-    opener,
+    opener: screenParams,
     branches: data.subeler,
     warehouses: data.depolar,
     period: { from: data.donem_baslangic_tarihi, to: data.donem_bitis_tarihi },
@@ -63,53 +63,58 @@ async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
 }
 
 /** What no opener and no saved set changes. */
-const fixed = ({ v: { $person } }: Form): Values =>
+const fixed = ({ values: { $person } }: Form): Values =>
   $person ? { satiselemani1: $person, satiselemani2: $person } : {};
 
 /** The opener has filled it in: the report is about that record, whatever was saved with another one. */
 const isGiven = (form: FormModel, name: string): boolean => {
   const { targetresultkey = '' } = form.field(name).get().field;
-  return (form.opener[name] ?? form.opener[targetresultkey]) !== undefined;
+  return (form.screenParams[name] ?? form.screenParams[targetresultkey]) !== undefined;
 };
 
 /** As the form was opened. A record that was chosen since stays: whoever resets the rest still wants its report. */
-const asFirst = (form: FormModel): Patch => ({
+const asFirst = (form: FormModel): FormPatch => ({
   set: Object.fromEntries(
-    Object.entries(form.v.$first as Values)
+    Object.entries(form.values.$first as Values)
       .filter(([name, value]) => form.widget(name) !== 'lookup' || hasKey(keyOf(value)))
       .map(([name, value]) => [name, value ?? null]),
   ),
   lines: { filtreler: [], gruplama: [], siralama: [] },
 });
 
-const buttons: Action[] = [
+const buttons: FormAction[] = [
   ...(Platform.OS === 'ios'
     ? []
-    : [{ key: 'save', text: 'İndir', label: 'PDF olarak indir', icon: 'download' }]),
+    : [{ key: 'save', text: 'İndir', accessibilityLabel: 'PDF olarak indir', icon: 'download' }]),
   { key: 'mail', text: 'E-Posta', icon: 'mail' },
   { key: 'print', text: 'Yazdır', icon: 'print' },
 ];
 
-export const reportForm: FormDef = {
+export const reportForm: FormDefinition = {
   code: 'Rpr2101',
   title: 'Rapor',
   template: readPages,
   saveText: 'Önizle',
-  question: false,
+  saveQuestion: false,
   leave: 'free',
   buttons,
-  parts: { bar: ReportBar },
-  first: fixed,
-  look: form => looksOf(reportOf(form), form.v),
+  components: { bar: ReportBar },
+  initialValues: fixed,
+  fieldStates: form => looksOf(reportOf(form), form.values),
   tabs: [
     {
-      tag: 'filtreler',
-      form: 'Rpr2101Filtreler',
-      send: 'all',
+      linesField: 'filtreler',
+      lineForm: 'Rpr2101Filtreler',
+      linesToSend: 'all',
       card: ['$filtreadi', '$filtreturu', '$serbest', '$ilkdeger', '$sondeger'],
     },
-    { tag: 'gruplama', form: 'Rpr2101Gruplama', send: 'all', card: ['$fieldname'] },
-    { tag: 'siralama', form: 'Rpr2101Siralama', send: 'all', card: ['$fieldname', '$sorttype'] },
+    { linesField: 'gruplama', lineForm: 'Rpr2101Gruplama', linesToSend: 'all', card: ['$fieldname'] },
+    {
+      linesField: 'siralama',
+      lineForm: 'Rpr2101Siralama',
+      linesToSend: 'all',
+      card: ['$fieldname', '$sorttype'],
+    },
   ],
   api: {
     // The run goes on by itself, beside a form that stays as it is: nothing was saved, and nothing refused.
@@ -119,12 +124,12 @@ export const reportForm: FormDef = {
     },
   },
   rules: [
-    { on: 'open', run: form => ({ set: { $first: { ...form.v } } }) },
+    { on: 'open', run: form => ({ set: { $first: { ...form.values } } }) },
     {
       on: causes,
-      by: 'form',
+      runsFor: 'form',
       run: (form, _io, { field: name, by }) => ({
-        set: valuesAfter(reportOf(form), name, form.v, { user: by === 'user', par: parameter }),
+        set: valuesAfter(reportOf(form), name, form.values, { user: by === 'user', par: parameter }),
       }),
     },
     {
@@ -142,12 +147,12 @@ export const reportForm: FormDef = {
       on: 'press:save',
       run(form) {
         const model = form as FormModel;
-        void reportRoads.save(model).then(saved => saved && model.fire('press:close'));
+        void reportRoads.save(model).then(saved => saved && model.emit('press:close'));
       },
     },
     { on: 'press:mail', run: form => void reportRoads.mail(form as FormModel) },
     { on: 'press:print', run: form => void reportRoads.print(form as FormModel) },
-    { on: 'press:close', run: () => ({ close: true }) },
+    { on: 'press:close', run: () => ({ closeForm: true }) },
   ],
 };
 

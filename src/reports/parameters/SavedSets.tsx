@@ -66,7 +66,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
     const name = await choose({ title: 'Kayıtlı Parametreler', options, value: chosen ?? '' });
     if (name === undefined) return;
     setChosen(name || undefined);
-    form.fire('press:apply', name && all[name]);
+    form.emit('press:apply', name && all[name]);
   }
 
   /** All sets travel together, so a change starts from what the server holds now. */
@@ -103,7 +103,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
     const answer = await ask({ type: 'Warning', title: 'Sil', text, choices: ['Tamam', 'Vazgeç'] });
     if (answer !== 'Tamam' || !(await store(all => delete all[chosen!]))) return;
     setChosen(undefined);
-    form.fire('press:apply');
+    form.emit('press:apply');
   }
 
   return (

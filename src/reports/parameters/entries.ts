@@ -1,5 +1,5 @@
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
-import type { Look, Looks, Values } from '@/framework/form/types';
+import type { FieldState, FieldStates, Values } from '@/framework/form/types';
 
 const VALUES = ['ilkdeger', 'sondeger', 'serbest'];
 /** The values that each type of filter compares with. */
@@ -11,10 +11,11 @@ const USED: Record<string, string[]> = {
 };
 
 /** The form of a filter asks for the values that its type uses. */
-export function filterLooks(type: unknown): Looks {
+export function filterLooks(type: unknown): FieldStates {
   const used = USED[String(type)] ?? USED.aralik!;
-  const looks: Record<string, Look> = {};
-  for (const name of VALUES) looks[name] = used.includes(name) ? { show: true, must: true } : { show: false };
+  const looks: Record<string, FieldState> = {};
+  for (const name of VALUES)
+    looks[name] = used.includes(name) ? { shown: true, required: true } : { shown: false };
   return {
     ...looks,
     ilkdeger: { ...looks.ilkdeger, title: type === 'denkucuk' ? 'Son Değer' : 'İlk Değer' },

@@ -1,5 +1,5 @@
 import { webservice } from '@/core/webservice';
-import { ioOf } from '@/framework/form/formSteps';
+import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { field, page } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
@@ -15,18 +15,18 @@ const lookup = (name: string, kind = 'lookup') =>
   field(`param.${name}`, name, kind, { targetscreenid: 'scf1100', targetresultkey: 'kod' });
 
 async function open(report: string, fields: ReturnType<typeof field>[], own?: Values, opener?: Values) {
-  const io = testIo();
+  const app = testIo();
   const hidden = Object.entries({ $report: report, $person: own }).map(([name, value]) =>
     field(`param.${name}`, '', 'text', { show: false, default: value }),
   );
   const pages = [page('Rapor', [...fields, ...hidden])];
-  const form = new FormModel(reportForm, { mode: 'New', pages, opener }, io.session(), model =>
-    ioOf(io, model),
+  const form = new FormModel(reportForm, { mode: 'New', pages, opener }, app.userSettings(), model =>
+    servicesForForm(app, model),
   );
   await form.begin();
   return form;
 }
-const sent = async (form: FormModel) => requestOf(form.v.$report, (await readParameters(form))!);
+const sent = async (form: FormModel) => requestOf(form.values.$report, (await readParameters(form))!);
 const saved = (form: FormModel) => setOf(parametersOf(form), { widget: form.widget, pageOf: form.linePage });
 
 test('a saved set keeps the report about the record that it was opened for', async () => {
@@ -34,11 +34,11 @@ test('a saved set keeps the report about the record that it was opened for', asy
   const set = { parameters: { _key: 9223365439785137091n, doviz: 'USD' } };
   const own = { _key: 9223365439785137090n, kod: '120.001', unvan: 'Taşılgaz' };
   const opened = await open('scf1110a', fields, undefined, { kod: own });
-  opened.fire('press:apply', set);
-  expect(opened.v).toMatchObject({ _key: own, doviz: 'USD' });
+  opened.emit('press:apply', set);
+  expect(opened.values).toMatchObject({ _key: own, doviz: 'USD' });
   const free = await open('scf1110a', fields);
-  free.fire('press:apply', set);
-  expect(free.v).toMatchObject({ _key: { _key: set.parameters._key }, doviz: 'USD' });
+  free.emit('press:apply', set);
+  expect(free.values).toMatchObject({ _key: { _key: set.parameters._key }, doviz: 'USD' });
 });
 
 test('a report is called by its record, and mailed to nobody when it is about others', async () => {
@@ -65,7 +65,7 @@ test.each([
   }));
   const fields = names.map(name => lookup(name));
   const form = await open(report, fields);
-  form.choose('_key', { _key: 8 });
+  form.setAsUser('_key', { _key: 8 });
   expect(await recipientOf(form)).toBe(to);
   call.mockRestore();
 });
@@ -83,9 +83,9 @@ test('a report on buyers or sellers leaves the others out, and names stock cards
     { _key: 7, kod: 'KRT-007' },
     { _key: 8, kod: 'KRT-008' },
   ];
-  form.choose('stokkartkodu1', cards);
-  form.choose('saticicarikartkodu1', { _key: 5 });
-  form.choose('raporlamaturu', 'A');
+  form.setAsUser('stokkartkodu1', cards);
+  form.setAsUser('saticicarikartkodu1', { _key: 5 });
+  form.setAsUser('raporlamaturu', 'A');
   expect(await sent(form)).toMatchObject({
     stokkartkodu1: 'KRT-007,KRT-008',
     stokkartkodu2: 0,
@@ -95,11 +95,11 @@ test('a report on buyers or sellers leaves the others out, and names stock cards
     saticicarikartkodu2: '',
   });
   // The other way round nothing of the seller is left; the saved set brings him back.
-  form.choose('stokkartkodu1', []);
+  form.setAsUser('stokkartkodu1', []);
   const set = saved(form);
-  form.choose('raporlamaturu', 'S');
+  form.setAsUser('raporlamaturu', 'S');
   expect(await sent(form)).toMatchObject({ alicicarikartkodu1: '', saticicarikartkodu1: 'Z' });
-  form.fire('press:apply', set);
+  form.emit('press:apply', set);
   expect(await sent(form)).toMatchObject({ alicicarikartkodu1: 'Z', saticicarikartkodu1: 5 });
 });
 
@@ -109,27 +109,27 @@ test('a record of one list is no choice for another one; a saved set keeps its o
     lookup('_key_satir', 'mlookup'),
     lookup('stokkart1'),
   ]);
-  form.choose('stokkart1', { _key: 3 });
-  form.choose('satirturu', '_key_sis_ozelkod2');
-  form.choose('_key_satir', [{ _key: 4 }]);
+  form.setAsUser('stokkart1', { _key: 3 });
+  form.setAsUser('satirturu', '_key_sis_ozelkod2');
+  form.setAsUser('_key_satir', [{ _key: 4 }]);
   const set = saved(form);
   expect(await sent(form)).toMatchObject({ _key_satir: [4], stokkart1: 0 });
-  form.choose('satirturu', '_key_scf_marka');
+  form.setAsUser('satirturu', '_key_scf_marka');
   expect(await sent(form)).toMatchObject({ _key_satir: [] });
-  form.choose('satirturu', 'stokkartkodu');
+  form.setAsUser('satirturu', 'stokkartkodu');
   expect(await sent(form)).not.toHaveProperty('_key_satir');
-  form.fire('press:apply', set);
+  form.emit('press:apply', set);
   expect(await sent(form)).toMatchObject({ satirturu: '_key_sis_ozelkod2', _key_satir: [4] });
 });
 
 test('several vouchers of a saved set come back into a form that asks for one', async () => {
   const form = await open('muh1201a', [combo('secim', 'tek', 'toplusecim'), lookup('fisno1')]);
-  form.choose('secim', 'toplusecim');
-  form.choose('fisno1', [{ _key: 1 }, { _key: 2 }]);
+  form.setAsUser('secim', 'toplusecim');
+  form.setAsUser('fisno1', [{ _key: 1 }, { _key: 2 }]);
   const set = saved(form);
-  form.choose('secim', 'tek');
+  form.setAsUser('secim', 'tek');
   expect(await sent(form)).toMatchObject({ fisno1: 1 });
-  form.fire('press:apply', set);
+  form.emit('press:apply', set);
   expect(await sent(form)).toMatchObject({ fisno1: [1, 2] });
 });
 
@@ -140,7 +140,7 @@ test('the user’s own salesperson stands fast, whatever is applied', async () =
     field: { readonly: true },
     value: { kodu: 'P9' },
   });
-  form.fire('press:apply', { parameters: { satiselemani1: 1 } });
+  form.emit('press:apply', { parameters: { satiselemani1: 1 } });
   expect(await sent(form)).toMatchObject({ satiselemani1: 9, satiselemani2: 9 });
 });
 
@@ -150,12 +150,12 @@ test('“...” brings the first values back, and a choice of 0 is a choice', as
     lookup('_key'),
     field('param.tarih', '', 'date'),
   ]);
-  form.choose('depo', 0);
+  form.setAsUser('depo', 0);
   const set = saved(form);
-  form.choose('tarih', '2026-01-01');
-  form.choose('_key', { _key: 3 });
-  form.fire('press:apply');
+  form.setAsUser('tarih', '2026-01-01');
+  form.setAsUser('_key', { _key: 3 });
+  form.emit('press:apply');
   expect(await sent(form)).toMatchObject({ depo: 5, tarih: '', _key: 3 });
-  form.fire('press:apply', set);
+  form.emit('press:apply', set);
   expect(await sent(form)).toMatchObject({ depo: 0 });
 });

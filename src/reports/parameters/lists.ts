@@ -1,18 +1,21 @@
 import { defineLineForm } from '@/framework/form/define';
 import type { FormModel } from '@/framework/form/model';
-import type { LineDef } from '@/framework/form/types';
+import type { LineFormDefinition } from '@/framework/form/types';
 import { filterLooks, shownEntry } from './entries';
 
 /** What the row shows goes along with the entry; it isn't sent. */
-const listForm = (code: string, tag: string, more: Partial<LineDef> = {}) =>
+const listForm = (code: string, tag: string, more: Partial<LineFormDefinition> = {}) =>
   defineLineForm({
     code,
-    send: (body, form) => ({ ...body, ...shownEntry(body, (form as FormModel).up?.linePage(tag)) }),
+    prepareBody: (body, form) => ({
+      ...body,
+      ...shownEntry(body, (form as FormModel).parentForm?.linePage(tag)),
+    }),
     ...more,
   });
 
 export const Rpr2101Filtreler = listForm('Rpr2101Filtreler', 'filtreler', {
-  look: form => filterLooks(form.v.filtreturu),
+  fieldStates: form => filterLooks(form.values.filtreturu),
 });
 export const Rpr2101Gruplama = listForm('Rpr2101Gruplama', 'gruplama');
 export const Rpr2101Siralama = listForm('Rpr2101Siralama', 'siralama');

@@ -9,11 +9,11 @@ import { fieldIn, namesOf, reportOf } from './request';
  * The records that the report was opened for, and which now stand in their place. It isn't about what it has no field for.
  */
 const records = (form: FormModel) =>
-  Object.entries(form.opener)
+  Object.entries(form.screenParams)
     .filter(([name, given]) => name !== 'mailToParams' && hasKey(given?._key))
     .flatMap(([name, given]) => {
       const field = namesOf(form).find(one => [one, fieldIn(form, one)?.targetresultkey].includes(name));
-      return field ? [{ name, given, now: form.v[field] }] : [];
+      return field ? [{ name, given, now: form.values[field] }] : [];
     });
 
 /** The proposal belongs to the record that the report was opened for: one about others would reach a stranger. */
@@ -25,7 +25,7 @@ const isStillFor = (form: FormModel): boolean => {
 /** What the user knows the report by: "Fatura SF000123". */
 export const titleOf = (form: FormModel): string =>
   [
-    translate._(String(form.opener.$title || 'Rapor')),
+    translate._(String(form.screenParams.$title || 'Rapor')),
     ...records(form).map(({ name, given, now }) => (sameKey(keyOf(now), given._key) ? given : now)?.[name]),
   ]
     .filter(Boolean)
@@ -38,7 +38,7 @@ const STATEMENTS = ['scf1110a', 'scf1111a', 'scf1140a', 'scf9012b', 'scf9014b'];
 function accountOf(form: FormModel): unknown {
   if (!STATEMENTS.includes(reportOf(form))) return undefined;
   const fields = namesOf(form).filter(name => /^scf1100$/i.test(fieldIn(form, name)?.targetscreenid ?? ''));
-  const [key, ...others] = fields.flatMap(name => form.v[name] ?? [null]).map(keyOf);
+  const [key, ...others] = fields.flatMap(name => form.values[name] ?? [null]).map(keyOf);
   return others.every(other => sameKey(other, key)) ? key : undefined;
 }
 
@@ -51,7 +51,7 @@ export async function recipientOf(form: FormModel): Promise<string> {
   const { email, getirWsKey, getirWsName } = (
     hasKey(account)
       ? { getirWsKey: account, getirWsName: 'scf_carikart_getir' }
-      : ((isStillFor(form) && form.opener.mailToParams) ?? {})
+      : ((isStillFor(form) && form.screenParams.mailToParams) ?? {})
   ) as Values;
   if (email) return String(email);
   if (!hasKey(getirWsKey) || !getirWsName) return '';

@@ -5,7 +5,7 @@ import type { Form, Values } from '@/framework/form/types';
 import { findByKey } from '@/ui/lookup/lookup';
 
 /** The code that was settled when the form opened. */
-export const reportOf = (form: Form): string => String(form.v.$report ?? '');
+export const reportOf = (form: Form): string => String(form.values.$report ?? '');
 
 export const LISTS = ['filtreler', 'gruplama', 'siralama'];
 
@@ -27,10 +27,10 @@ export function entriesOf(form: FormModel, tag: string): Values[] {
  * its own values.
  */
 export function parametersOf(form: FormModel): Values {
-  const looks = form.def.look?.(form) ?? {};
+  const looks = form.def.fieldStates?.(form) ?? {};
   const map: Values = {};
   for (const name of namesOf(form))
-    if (looks[name]?.show !== 'drop') map[name] = outgoing(form.widget(name), form.v[name]) ?? '';
+    if (looks[name]?.shown !== 'drop') map[name] = outgoing(form.widget(name), form.values[name]) ?? '';
   for (const tag of LISTS) if (form.linePage(tag)) map[tag] = entriesOf(form, tag);
   return map;
 }
@@ -38,7 +38,7 @@ export function parametersOf(form: FormModel): Values {
 /** Some reports look for stock cards by their codes. A card known by its key only is asked for. */
 async function codesIn(form: FormModel, name: string): Promise<string> {
   const { targetscreenid = '', targetresultkey = '' } = fieldIn(form, name) ?? {};
-  const codes = [form.v[name] ?? []].flat().map(async (row: Values) => {
+  const codes = [form.values[name] ?? []].flat().map(async (row: Values) => {
     const known =
       row[targetresultkey] ??
       (await findByKey({ targetscreenid, targetresultkey }, row._key))?.[targetresultkey];

@@ -5,23 +5,23 @@ const user = { user: true, par };
 const form = { user: false, par };
 
 test.each([
-  ['scf1100a', { vadehesapla: 'False' }, 'vadeust', { show: 'drop' }],
-  ['scf1100a', { vadehesapla: 'True' }, 'vadeust', { show: true }],
-  ['scf1700a', { vadehesapla: 'False' }, 'vadeust', { show: false }],
-  ['scf9024a', { depoenvanterigoster: 'False' }, 'depokeys', { lock: true }],
-  ['scf9007a', { raporlamaturu: 'A' }, 'alicicarikartkodu1', { lock: true }],
-  ['scf9007a', { raporlamaturu: 'A' }, '_key_sis_cariozelkod_satici_6', { lock: false }],
-  ['scf2530b', { islemturu: 'TSLK' }, '_key', { show: true }],
-  ['muh1030a', { mizanturu: 'MZ_AYL' }, 'tarihbitis', { lock: true }],
-  ['muh1201a', { secim: 'toplusecim' }, 'fisno1', { kind: 'mlookup' }],
-  ['scf9018a', { satirturu: '_key_sis_ozelkod4' }, '_key_satir', { title: 'Stok Özel Kod 3', lock: false }],
-  ['scf9018a', { satirturu: '_key_sis_ozelkod4' }, '_key_satir', { filter: [['turkodu', '=', 'M4']] }],
+  ['scf1100a', { vadehesapla: 'False' }, 'vadeust', { shown: 'drop' }],
+  ['scf1100a', { vadehesapla: 'True' }, 'vadeust', { shown: true }],
+  ['scf1700a', { vadehesapla: 'False' }, 'vadeust', { shown: false }],
+  ['scf9024a', { depoenvanterigoster: 'False' }, 'depokeys', { locked: true }],
+  ['scf9007a', { raporlamaturu: 'A' }, 'alicicarikartkodu1', { locked: true }],
+  ['scf9007a', { raporlamaturu: 'A' }, '_key_sis_cariozelkod_satici_6', { locked: false }],
+  ['scf2530b', { islemturu: 'TSLK' }, '_key', { shown: true }],
+  ['muh1030a', { mizanturu: 'MZ_AYL' }, 'tarihbitis', { locked: true }],
+  ['muh1201a', { secim: 'toplusecim' }, 'fisno1', { widgetType: 'mlookup' }],
+  ['scf9018a', { satirturu: '_key_sis_ozelkod4' }, '_key_satir', { title: 'Stok Özel Kod 3', locked: false }],
+  ['scf9018a', { satirturu: '_key_sis_ozelkod4' }, '_key_satir', { lookupFilter: [['turkodu', '=', 'M4']] }],
   ['scf9018a', { satirturu: '_key_sis_ozelkod2' }, '_key_satir', { title: 'Stok Grup Kodu' }],
   [
     'scf9018a',
     { carifiltreturu: '_key_sis_ozelkod2' },
     '_key_filtre_cari',
-    { filter: [['turkodu', '=', 'CHK2']] },
+    { lookupFilter: [['turkodu', '=', 'CHK2']] },
   ],
 ])('%s with %j: %s', (report, v, name, look) => {
   expect(looksOf(report, v)[name]).toMatchObject(look);

@@ -1,6 +1,6 @@
 import { addDays, daysBetween } from '@/core/days';
 import { isSet } from '@/core/flags';
-import type { Look, Looks, Values } from '@/framework/form/types';
+import type { FieldState, FieldStates, Values } from '@/framework/form/types';
 
 /** Names with blanks between them. */
 interface Effects {
@@ -119,13 +119,13 @@ const rules: Record<string, ReportRule[]> = {
   per9031a: payroll,
 };
 
-const LOOK: Record<keyof Effects, Look> = {
-  show: { show: true },
-  hide: { show: false },
-  drop: { show: 'drop' },
-  lock: { lock: true },
-  free: { lock: false },
-  clear: { lock: true },
+const LOOK: Record<keyof Effects, FieldState> = {
+  show: { shown: true },
+  hide: { shown: false },
+  drop: { shown: 'drop' },
+  lock: { locked: true },
+  free: { locked: false },
+  clear: { locked: true },
   empty: {},
 };
 
@@ -136,11 +136,16 @@ function effectsOf({ on, is }: ReportRule, v: Values): Effects {
 }
 
 /** The special codes of cards: type 2 is the group code, so the second special code is type 3. */
-function codeLookup(value: unknown, of: 'Stok' | 'Cari', type: 'M' | 'CHK'): Look {
+function codeLookup(value: unknown, of: 'Stok' | 'Cari', type: 'M' | 'CHK'): FieldState {
   const number = Number(/ozelkod(\d+)$/.exec(String(value))?.[1]);
   if (!number) return {};
   const title = number === 2 ? `${of} Grup Kodu` : `${of} Özel Kod ${number === 1 ? 1 : number - 1}`;
-  return { title, list: 'sis3500', code: 'kod', filter: [['turkodu', '=', `${type}${number}`]] };
+  return {
+    title,
+    lookupScreen: 'sis3500',
+    lookupField: 'kod',
+    lookupFilter: [['turkodu', '=', `${type}${number}`]],
+  };
 }
 
 const DETAILS: [string, string][] = [
@@ -167,8 +172,8 @@ function chosenFirst(value: unknown): [string, string][] {
 }
 
 /** Looks that are more than a switch. */
-const special: Record<string, (v: Values) => Looks> = {
-  muh1201a: v => ({ fisno1: { kind: v.secim === 'toplusecim' ? 'mlookup' : 'lookup' } }),
+const special: Record<string, (v: Values) => FieldStates> = {
+  muh1201a: v => ({ fisno1: { widgetType: v.secim === 'toplusecim' ? 'mlookup' : 'lookup' } }),
   bcs1020a: v => ({ detay: { choices: chosenFirst(v.detay) } }),
   scf2811a: v => {
     const order = { A: 'A V tumhizmetturleri', V: 'V A tumhizmetturleri' }[String(v.hizmetturu)];
@@ -176,21 +181,21 @@ const special: Record<string, (v: Values) => Looks> = {
   },
   // Only a choice of the user changes the list; it is remembered as such.
   scf4320a: ({ $liste }) =>
-    $liste ? { _key: { list: $liste === 'sip' ? 'scf2200' : 'scf2220', code: 'fisno' } } : {},
+    $liste ? { _key: { lookupScreen: $liste === 'sip' ? 'scf2200' : 'scf2220', lookupField: 'fisno' } } : {},
   scf6000b: ({ $person }) =>
-    $person ? { satiselemani1: { lock: true }, satiselemani2: { lock: true } } : {},
+    $person ? { satiselemani1: { locked: true }, satiselemani2: { locked: true } } : {},
   scf9018a: v => ({
     _key_satir:
       v.satirturu === '_key_scf_marka'
-        ? { title: 'Stok Markası', list: 'scf2190', code: 'kod' }
+        ? { title: 'Stok Markası', lookupScreen: 'scf2190', lookupField: 'kod' }
         : codeLookup(v.satirturu, 'Stok', 'M'),
     _key_filtre_cari: codeLookup(v.carifiltreturu, 'Cari', 'CHK'),
   }),
 };
 
-export function looksOf(report: string, v: Values): Looks {
-  const looks: Looks = {};
-  const add = (name: string, look: Look) => {
+export function looksOf(report: string, v: Values): FieldStates {
+  const looks: FieldStates = {};
+  const add = (name: string, look: FieldState) => {
     looks[name] = { ...looks[name], ...look };
   };
   for (const rule of rules[report] ?? [])

@@ -2,10 +2,10 @@ import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { comesToFront, navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { firstStop, ioOf } from '@/framework/form/formSteps';
+import { findSaveBlocker, servicesForForm } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import type { Form } from '@/framework/form/types';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { type Output, output } from '@/ui/files/output';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { labelIn } from './entries';
@@ -41,7 +41,7 @@ async function make(
   const here = navigation.currentComponentId();
   await lookupsSettled();
   await form.settle();
-  const stop = await firstStop(form, form.def, ioOf(outside, form));
+  const stop = await findSaveBlocker(form, form.def, servicesForForm(appServices, form));
   if (stop) {
     form.target.set(stop.field);
     infoPanel.updatePanel(stop.text ?? '', 'Warning');
@@ -93,7 +93,7 @@ async function make(
 
 /** The name of a design tells whether it is made for character printers. */
 function designKind(form: FormModel): Output['kind'] {
-  const name = labelIn(fieldIn(form, 'tasarim_key'), form.v.tasarim_key);
+  const name = labelIn(fieldIn(form, 'tasarim_key'), form.values.tasarim_key);
   return String(name).includes('Karakter') ? 'text' : 'pdf';
 }
 

@@ -61,8 +61,8 @@ test.each([
   [undefined, ['ilkdeger', 'sondeger']],
 ])('a filter of type %s asks for %j', (type, asked) => {
   const looks = Object.entries(filterLooks(type));
-  expect(looks.filter(([, look]) => look!.show && look!.must).map(([name]) => name)).toEqual(asked);
-  expect(looks.filter(([, look]) => look!.show === false)).toHaveLength(3 - asked.length);
+  expect(looks.filter(([, look]) => look!.shown && look!.required).map(([name]) => name)).toEqual(asked);
+  expect(looks.filter(([, look]) => look!.shown === false)).toHaveLength(3 - asked.length);
 });
 
 test('an empty lookup is saved as none and leaves the field as it is', () => {

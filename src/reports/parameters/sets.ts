@@ -1,7 +1,7 @@
 import { thisPeriod } from '@/core/data';
 import { hasKey } from '@/core/keys';
 import { choicesOf, type Page, valueName } from '@/framework/form/template';
-import type { Patch, Values } from '@/framework/form/types';
+import type { FormPatch, Values } from '@/framework/form/types';
 import { shownEntry } from './entries';
 
 /** A set of parameters as the server keeps it under its name. */
@@ -49,7 +49,7 @@ export function setOf(map: Values, { widget, pageOf }: Fields): SavedSet {
 const isKey = (value: unknown) => hasKey(value) && /^\d+$/.test(String(value));
 
 /** The changes that bring a saved set back. What it doesn't name stays as it is. */
-export function applied(set: SavedSet, { widget, pageOf }: Fields): Patch {
+export function applied(set: SavedSet, { widget, pageOf }: Fields): FormPatch {
   const values: Values = {};
   for (const [name, saved] of Object.entries(set.parameters)) {
     if (!widget(name) || saved === undefined || saved === null) continue;

@@ -7,7 +7,7 @@ import { keyText } from '@/core/keys';
 import { navigation, useBack } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -44,7 +44,7 @@ export function Rst1000KuryeIslem({
   componentId: string;
   title?: string;
 }) {
-  const [deliveries] = useState(() => new Deliveries(outside));
+  const [deliveries] = useState(() => new Deliveries(appServices));
   const stage = useCell(deliveries.stage);
   const shown = useCell(deliveries.shown);
   const isBusy = useCell(deliveries.isBusy);

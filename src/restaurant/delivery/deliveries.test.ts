@@ -42,7 +42,7 @@ const unknown: Outcome = { state: 'unknown' };
 /** `answers` by method; for the many meanings of `rst_menu_getir`, by the field that says which. */
 function board(orders: DeliveryOrder[], answers: Record<string, Outcome | (() => Outcome)> = {}) {
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: 1 });
-  const io = testIo({
+  const app = testIo({
     server(method, args) {
       const name = Object.keys(answers).find(one => one === method || args.params?.[one]);
       const answer = name && answers[name];
@@ -52,8 +52,8 @@ function board(orders: DeliveryOrder[], answers: Record<string, Outcome | (() =>
     answers: { 'Sipariş İptal': 'Kapat' },
   });
   const sent = (part: string) =>
-    io.calls.filter(({ method, args }) => method.includes(part) || args.params?.[part]);
-  return { deliveries: new Deliveries(io), io, sent };
+    app.calls.filter(({ method, args }) => method.includes(part) || args.params?.[part]);
+  return { deliveries: new Deliveries(app), io: app, sent };
 }
 
 test('a bag that waits is on the board, however many were brought before it', async () => {
@@ -119,11 +119,11 @@ test('what is chosen while another order is on its way is done, too', async () =
 
 test('an order that somebody else took meanwhile is refused', async () => {
   const orders = [order()];
-  const { deliveries, io, sent } = board(orders);
+  const { deliveries, io: app, sent } = board(orders);
   await deliveries.refresh();
   orders[0] = order({ _key_rst_garson: 9223365439785130005n });
   expect(await deliveries.takeOverAll(['P0'])).toBe(false);
-  expect([io.asked, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
+  expect([app.asked, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
 });
 
 test.each([
@@ -172,11 +172,11 @@ test.each<[string, Outcome, string, number]>([
 
 test('two quick taps at the door open one till', async () => {
   const one = order();
-  const { deliveries, io, sent } = board([one]);
-  const open = jest.spyOn(io, 'open');
+  const { deliveries, io: app, sent } = board([one]);
+  const open = jest.spyOn(app, 'openScreen');
   await Promise.all([deliveries.collect(one), deliveries.collect(one)]);
   expect(open.mock.calls.map(([screen]) => screen)).toEqual(['Rst1000Tahsilat']);
-  expect([sent('rst_siparis_getir').length, io.said]).toEqual([1, []]);
+  expect([sent('rst_siparis_getir').length, app.said]).toEqual([1, []]);
 });
 
 test.each([done(), unknown])('a dish that went back at the door is seen no more: %j', async answer => {
@@ -218,11 +218,11 @@ test.each([
   async (left, asked) => {
     const one = order();
     const line = { _key: 9223365439785130007n, miktar: '3' } as unknown as DeliveryLine;
-    const { deliveries, io } = board([one], {
+    const { deliveries, io: app } = board([one], {
       rst_siparis_getir: done({ m_kalemler: [{ ...line, miktar: left }] }),
     });
     deliveries.shown.set({ order: one, lines: [line] });
     await deliveries.returnLine(one, line, '1', '');
-    expect(io.asked).toEqual(asked);
+    expect(app.asked).toEqual(asked);
   },
 );

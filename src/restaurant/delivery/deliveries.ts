@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, resultOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { alone, inTurn } from '../house/alone';
 import { commands, PATIENCE, TOO_FEW, UNANSWERED } from '../house/commands';
 import {
@@ -64,8 +64,8 @@ export class Deliveries {
   private opening = 0;
   private newest = 0;
 
-  constructor(readonly io: Io) {
-    this.platforms = new Platforms(io);
+  constructor(readonly app: AppServices) {
+    this.platforms = new Platforms(app);
   }
 
   /**
@@ -75,7 +75,7 @@ export class Deliveries {
     const opening = ++this.opening;
     this.stage.set('loading');
     if (!hasKey(this.branch) || !hasKey(this.courier)) return this.stage.set('nobody');
-    const outcome = await this.io.call('rst_garson_getir', { key: keyText(this.courier) });
+    const outcome = await this.app.callServer('rst_garson_getir', { key: keyText(this.courier) });
     if (opening !== this.opening) return;
     if (outcome.state !== 'done') return this.stage.set('failed');
     if (!isSet(outcome.reply.result?.kurye)) return this.stage.set('nobody');
@@ -88,8 +88,8 @@ export class Deliveries {
 
   /** What couldn't be read is read again when it is needed. */
   async readHouse(): Promise<House | undefined> {
-    if (this.house) await renewHouse(this.io, this.house);
-    this.house ??= await readHouse(this.io);
+    if (this.house) await renewHouse(this.app, this.house);
+    this.house ??= await readHouse(this.app);
     return this.house;
   }
 
@@ -107,7 +107,7 @@ export class Deliveries {
     // There are more orders than one answer holds; those that are still to be brought are among the newest.
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
     const query = { ...ALL, filters, sorts, params };
-    const outcome = await this.io.call('rst_siparis_listele', query, { silent });
+    const outcome = await this.app.callServer('rst_siparis_listele', query, { silent });
     if (outcome.state !== 'done') return undefined;
     const orders: DeliveryOrder[] = outcome.reply.result ?? [];
     return orders.filter(order => isOnTab(order, tab, this.courier));
@@ -144,23 +144,23 @@ export class Deliveries {
   private async areWaiting(orders: readonly DeliveryOrder[]): Promise<boolean> {
     const waiting = await this.read(WAITING);
     if (!waiting) {
-      this.io.say('Siparişler okunamadı, kurye atanmadı.', 'Error');
+      this.app.showMessage('Siparişler okunamadı, kurye atanmadı.', 'Error');
       return false;
     }
     const gone = orders.filter(order => !waiting.some(one => sameKey(one._key, order._key)));
     if (!gone.length) return true;
     const text = orders.length > 1 ? `${gone.map(order => order.fisno).join(', ')}: ${TAKEN}` : TAKEN;
-    await this.io.ask('Uyarı!', text, ['Kapat'], 'Warning');
+    await this.app.askUser('Uyarı!', text, ['Kapat'], 'Warning');
     return false;
   }
 
   private async assign(kayitlar: Row, orders: readonly DeliveryOrder[]): Promise<boolean> {
-    const outcome = await commands(this.io).takeOver(keyNumber(this.courier), kayitlar);
+    const outcome = await commands(this.app).takeOver(keyNumber(this.courier), kayitlar);
     if (outcome.state === 'done') return true;
     // A refusal can be that of a second call, which the browser has sent by itself.
     const mine = await this.read(MINE);
     if (mine && orders.every(order => mine.some(one => sameKey(one._key, order._key)))) return true;
-    if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
+    if (mayBeDone(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
     return false;
   }
 
@@ -171,7 +171,7 @@ export class Deliveries {
       const isUnpaid = !isSet(order.paketsiparisodemesialindi, true);
       const told = await this.platforms.tell(order, isUnpaid ? 'OnDelivery' : 'Delivered');
       if (told === undefined || !(await this.assign(order, [order]))) return false;
-      this.io.say(['Kurye Atama Başarılı', told], 'Success');
+      this.app.showMessage(['Kurye Atama Başarılı', told], 'Success');
       return true;
     });
   }
@@ -182,33 +182,33 @@ export class Deliveries {
       const { found, missing } = byNumber(this.orders.get() ?? [], numbers);
       if (missing.length) {
         const text = `${missing.join(',')}: Fiş numaraları bulunamadı.`;
-        await this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+        await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
         return false;
       }
       if (!(await this.areWaiting(found))) return false;
       const keys = found.map(order => [order._key]);
       if (!(await this.assign(keys, found))) return false;
-      this.io.say('Kurye Atama Başarılı', 'Success');
+      this.app.showMessage('Kurye Atama Başarılı', 'Success');
       return true;
     });
   }
 
   markDelivered(order: DeliveryOrder): Promise<boolean> {
     return this.change(async () => {
-      const outcome = await commands(this.io).delivered(order._key);
-      if (outcome.state === 'done') this.io.say('Teslim Edildi', 'Success');
-      if (outcome.state === 'unknown') this.io.say(UNANSWERED, 'Warning');
+      const outcome = await commands(this.app).delivered(order._key);
+      if (outcome.state === 'done') this.app.showMessage('Teslim Edildi', 'Success');
+      if (outcome.state === 'unknown') this.app.showMessage(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });
   }
 
   async detail(order: DeliveryOrder): Promise<Row | undefined> {
-    return resultOf(await this.io.call('rst_siparis_getir', { key: keyText(order._key) }));
+    return resultOf(await this.app.callServer('rst_siparis_getir', { key: keyText(order._key) }));
   }
 
   private async linesOf(order: DeliveryOrder) {
     const lines = (await this.detail(order))?.m_kalemler as readonly DeliveryLine[] | undefined;
-    void this.notes.read(this.io, lines ?? []);
+    void this.notes.read(this.app, lines ?? []);
     return { order, lines };
   }
 
@@ -226,10 +226,10 @@ export class Deliveries {
     if (navigation.currentComponentId() !== here) return;
     const [house, detail] = read;
     if (!house || !detail || !(await needs(house, 'till')))
-      return this.io.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
+      return this.app.showMessage('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
     const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? ownHall(house.halls);
     const { _key, _key_scf_carikart, _key_ote_poskarti } = order;
-    await this.io.open('Rst1000Tahsilat', {
+    await this.app.openScreen('Rst1000Tahsilat', {
       house,
       hall: hall ?? ({ _key: 0 } as Hall),
       title: 'Tahsilat',
@@ -253,14 +253,14 @@ export class Deliveries {
         siparisturu: local ? siparisturu : 'P',
         ...(reason && { iptalnedeni: reason }),
       };
-      const outcome = await this.io.call('rst_masa_iptal', { params }, PATIENCE);
+      const outcome = await this.app.callServer('rst_masa_iptal', { params }, PATIENCE);
       if (outcome.state !== 'done' && (await this.detail(order))?.durum !== 'İ') {
-        if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
+        if (mayBeDone(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
         return false;
       }
       const said = (outcome.state === 'done' && outcome.reply.msg) || 'Sipariş iptal edildi.';
       const told = local ? '' : await this.tellCancelled(order, reason);
-      this.io.say(told ? [said, told] : said, 'Success');
+      this.app.showMessage(told ? [said, told] : said, 'Success');
       return true;
     });
   }
@@ -271,7 +271,7 @@ export class Deliveries {
       const told = await this.platforms.tell(order, 'Cancelled', reason);
       if (told !== undefined) return told;
       const text = 'Sipariş iptal edildi, ama platforma bildirilemedi.';
-      const answer = await this.io.ask('Sipariş İptal', text, ['Tekrar Dene', 'Kapat'], 'Warning');
+      const answer = await this.app.askUser('Sipariş İptal', text, ['Tekrar Dene', 'Kapat'], 'Warning');
       if (answer !== 'Tekrar Dene') return undefined;
     }
   }
@@ -279,7 +279,7 @@ export class Deliveries {
   cancelAtPlatform(order: DeliveryOrder, reason: { id: string; message: string }): Promise<boolean> {
     return this.change(async () => {
       const told = await this.platforms.cancel(order, reason);
-      if (told !== undefined) this.io.say(told, 'Success');
+      if (told !== undefined) this.app.showMessage(told, 'Success');
       return told !== undefined;
     });
   }
@@ -294,16 +294,17 @@ export class Deliveries {
       const countIn = (lines: readonly DeliveryLine[]) =>
         amount(lines.find(one => sameKey(one._key, line._key))?.miktar).abs();
       const left = countIn(this.shown.get()?.lines ?? [line]).minus(amount(quantity).abs());
-      const outcome = await this.io.call('rst_satir_iade', { params });
-      if (outcome.state === 'done') this.io.say(outcome.reply.msg || 'Satır iade edildi.', 'Success');
+      const outcome = await this.app.callServer('rst_satir_iade', { params });
+      if (outcome.state === 'done')
+        this.app.showMessage(outcome.reply.msg || 'Satır iade edildi.', 'Success');
       const now = await this.linesOf(order);
       // The courier may have gone back to the orders meanwhile.
       if (this.shown.get()?.order === order) this.shown.set(now);
       if (outcome.state === 'done' && now.lines && countIn(now.lines).lt(left)) {
         const text = `${line._key_scf_stokkart?.aciklama ?? ''}: ${translate._(TOO_FEW)}`;
-        void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+        void this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       }
-      if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
+      if (mayBeDone(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });
   }
@@ -311,8 +312,10 @@ export class Deliveries {
   async print(order: DeliveryOrder): Promise<void> {
     const comingprm = { _key: order._key, kisisayisi: 0, printerClient: this.printer.get()?._key };
     const kart = { from: 'kuryeislem', comingprm };
-    const outcome = await this.io.call('sis_yazdirma_kuyrugu_elemani_ekle', { kart });
-    if (outcome.state === 'done') this.io.say(outcome.reply.msg || 'Yazıcıya gönderildi.', 'Success');
-    if (outcome.state === 'unknown') this.io.say('Yanıt gelmedi, fiş yazdırılmamış olabilir.', 'Warning');
+    const outcome = await this.app.callServer('sis_yazdirma_kuyrugu_elemani_ekle', { kart });
+    if (outcome.state === 'done')
+      this.app.showMessage(outcome.reply.msg || 'Yazıcıya gönderildi.', 'Success');
+    if (outcome.state === 'unknown')
+      this.app.showMessage('Yanıt gelmedi, fiş yazdırılmamış olabilir.', 'Warning');
   }
 }

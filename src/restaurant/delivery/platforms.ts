@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { Row } from '../house/types';
 import { type DeliveryOrder, type Platform, platformOf } from './rules';
@@ -36,17 +36,17 @@ const ACCOUNTS = {
 export class Platforms {
   private readonly accounts: Partial<Record<Platform, Row>> = {};
 
-  constructor(private readonly io: Io) {}
+  constructor(private readonly app: AppServices) {}
 
   /** What couldn't be read is asked for again when it is needed. */
   private async account(platform: Platform): Promise<Row> {
     const { right, read, fields } = ACCOUNTS[platform];
-    if (!this.accounts[platform] && this.io.session().may(right)) {
+    if (!this.accounts[platform] && this.app.userSettings().hasRight(right)) {
       const params = {
         __where: [['_key_sis_sube', '=', data.ontanimli_sube_key]],
         ...(platform === 'yemeksepeti' && { __selectHeader: fields }),
       };
-      const outcome = await this.io.call(read, { ...ALL, params }, { silent: true });
+      const outcome = await this.app.callServer(read, { ...ALL, params }, { silent: true });
       if (outcome.state === 'done') {
         const row: Row = outcome.reply.result?.[0] ?? {};
         this.accounts[platform] = Object.fromEntries(fields.map(field => [field, row[field]]));
@@ -81,8 +81,8 @@ export class Platforms {
   }
 
   private async send(platform: Platform, kart: Row): Promise<string | undefined> {
-    const outcome = await this.io.call(ACCOUNTS[platform].update, { kart });
-    if (outcome.state === 'unknown') this.io.say('Platformdan yanıt alınamadı.', 'Warning');
+    const outcome = await this.app.callServer(ACCOUNTS[platform].update, { kart });
+    if (outcome.state === 'unknown') this.app.showMessage('Platformdan yanıt alınamadı.', 'Warning');
     return outcome.state === 'done' ? outcome.reply.msg || 'Durum güncellendi' : undefined;
   }
 
@@ -90,7 +90,7 @@ export class Platforms {
   async reasons(order: DeliveryOrder): Promise<readonly PlatformReason[] | 'none' | undefined> {
     const account = await this.account('getiryemek');
     const params = { foodOrderId: order.getiryemeksiparisno, ...account, state: 'iptalNedeniGetir' };
-    const outcome = await this.io.call('rst_getiryemek_iptalnedeni_listele', { params });
+    const outcome = await this.app.callServer('rst_getiryemek_iptalnedeni_listele', { params });
     if (outcome.state !== 'done') return undefined;
     const { result } = outcome.reply;
     return Array.isArray(result) && result.length ? result : 'none';

@@ -2,7 +2,7 @@ import { thisPeriod } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { restaurantBills } from '@/core/methods';
 import type { CallOptions, Outcome } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import type { CoverCharge, Hall, Heading, OpenOrder, Row, TableInfo, TableLine } from './types';
 
 const fromMobile = true;
@@ -24,9 +24,9 @@ interface HallNow {
 }
 
 /** The server does many things by this one method: the first field of `params` says which. All of them are here. */
-export const commands = (io: Io) => {
+export const commands = (app: AppServices) => {
   const send = <T = unknown>(params: Row, options: CallOptions = PATIENCE): Promise<Outcome<T>> =>
-    io.call('rst_menu_getir', { params }, options);
+    app.callServer('rst_menu_getir', { params }, options);
   return {
     /** The whole menu is large, so this call can take longer than others. */
     menu: () => send<{ __menugruplari: Heading[]; __salonlar: Hall[] }>({}, {}),

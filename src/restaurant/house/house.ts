@@ -8,7 +8,7 @@ import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { type CallOptions, insisting, resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { storage } from '@/platform/storage';
 import { commands } from './commands';
 import { mainCurrency } from './numbers';
@@ -74,22 +74,22 @@ type Filled = Partial<House> | undefined;
 
 /** Reads a list: empty where the user has no right to it, undefined when the server doesn't answer. */
 async function readList(
-  io: Io,
+  app: AppServices,
   method: string,
   query: Row = {},
   options?: CallOptions,
 ): Promise<Row[] | undefined> {
-  const outcome = await insisting(io.call)(method, { ...ALL, ...query }, options);
+  const outcome = await insisting(app.callServer)(method, { ...ALL, ...query }, options);
   return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
 }
 
 /** VAT, name and unit of the services under which food, drinks, cover and the rest are booked. */
-async function readServices(io: Io, settings: Row): Promise<Row> {
+async function readServices(app: AppServices, settings: Row): Promise<Row> {
   const keyOf = (role: string) => settings[`_key_scf_hizmetkart_${role}`];
   const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
   if (!value) return {};
   const filters = [{ field: '_key', operator: 'IN', value }];
-  const cards = (await readList(io, 'scf_hizmetkart_listele', { filters, limit: 20 })) ?? [];
+  const cards = (await readList(app, 'scf_hizmetkart_listele', { filters, limit: 20 })) ?? [];
   const services: Row = {};
   for (const role of ROLES) {
     const card = cards.find(one => sameKey(one._key, keyOf(role)));
@@ -120,8 +120,8 @@ export const prints = (house: House) => ({
 
 const one =
   (name: 'waiters' | 'reasons' | 'unpayable', method: string) =>
-  async (io: Io): Promise<Filled> => {
-    const rows = await readList(io, method);
+  async (app: AppServices): Promise<Filled> => {
+    const rows = await readList(app, method);
     return rows && { [name]: rows };
   };
 
@@ -132,22 +132,22 @@ const rateOf = (rates: readonly Row[], currency: Key, column: string): string =>
   return String(rows.find(row => amount(row[column]).gt(0))?.[column] ?? 0);
 };
 
-const ratesOn = (io: Io, tarih: Day, options?: CallOptions) =>
-  readList(io, methods.dovizKuru, { _key_sis_doviz: '', tarih }, options);
+const ratesOn = (app: AppServices, tarih: Day, options?: CallOptions) =>
+  readList(app, methods.dovizKuru, { _key_sis_doviz: '', tarih }, options);
 
 /** Over a long holiday nobody publishes rates for so many days. */
 const HOLIDAY = 10;
 
-async function readCurrencies(io: Io, { day, par }: House): Promise<Filled> {
+async function readCurrencies(app: AppServices, { day, par }: House): Promise<Filled> {
   const [listed, ofDay] = await Promise.all([
-    readList(io, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
-    ratesOn(io, day),
+    readList(app, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
+    ratesOn(app, day),
   ]);
   if (!listed || !ofDay) return undefined;
   const rated = (rates: Row[]) => listed.filter(({ _key }) => rateOf(rates, _key, par.rate) !== '0').length;
   const lacks = rated(ofDay) < listed.length;
   const before = Array.from({ length: lacks ? HOLIDAY : 0 }, (_, at) =>
-    ratesOn(io, addDays(day, -1 - at), { silent: true }),
+    ratesOn(app, addDays(day, -1 - at), { silent: true }),
   );
   const all = [ofDay, ...(await Promise.all(before))];
   if (!all.every(one => !!one)) return undefined;
@@ -160,14 +160,14 @@ async function readCurrencies(io: Io, { day, par }: House): Promise<Filled> {
   };
 }
 
-async function readTill(io: Io, house: House): Promise<Filled> {
-  const asked = insisting(io.call)('rst_restoran_parametleri_getir', { params: {} });
+async function readTill(app: AppServices, house: House): Promise<Filled> {
+  const asked = insisting(app.callServer)('rst_restoran_parametleri_getir', { params: {} });
   const [boxes, plans, outcome, services, hasRates] = await Promise.all([
-    readList(io, 'scf_kasakart_listele', {
+    readList(app, 'scf_kasakart_listele', {
       filters: [{ field: 'durum', operator: '=', value: 'A' }],
       params: { bakiyeleriHesapla: false },
     }),
-    readList(io, 'scf_odeme_plani_listele', {
+    readList(app, 'scf_odeme_plani_listele', {
       params: {
         __where: [
           ['durum', '=', 'A'],
@@ -176,7 +176,7 @@ async function readTill(io: Io, house: House): Promise<Filled> {
       },
     }),
     asked,
-    asked.then(read => readServices(io, resultOf<Row>(read) ?? {})),
+    asked.then(read => readServices(app, resultOf<Row>(read) ?? {})),
     house.has('currencies'),
   ]);
   if (!boxes || !plans || !hasRates || outcome.state === 'unknown') return undefined;
@@ -196,7 +196,7 @@ async function readTill(io: Io, house: House): Promise<Filled> {
   };
 }
 
-const readers: Record<Part, (io: Io, house: House) => Promise<Filled>> = {
+const readers: Record<Part, (app: AppServices, house: House) => Promise<Filled>> = {
   currencies: readCurrencies,
   till: readTill,
   waiters: one('waiters', 'rst_garson_listele'),
@@ -205,10 +205,10 @@ const readers: Record<Part, (io: Io, house: House) => Promise<Filled>> = {
 };
 
 /** Each part is asked for once, until somebody has answered. */
-function partsOf(io: Io, house: House): House['has'] {
+function partsOf(app: AppServices, house: House): House['has'] {
   const asked: Partial<Record<Part, Promise<boolean>>> = {};
   const read = async (part: Part) => {
-    const filled = await readers[part](io, house);
+    const filled = await readers[part](app, house);
     if (filled) Object.assign(house, filled);
     else delete asked[part];
     return !!filled;
@@ -230,8 +230,8 @@ export async function needs(house: House, part: Part): Promise<boolean> {
 export const readRest = ({ has }: House): Promise<unknown> => Promise.all(PARTS.map(has));
 
 /** The halls with their tables, and what is sold there. Undefined when they couldn't be read. */
-export async function readHouse(io: Io): Promise<House | undefined> {
-  const [menu, printer] = await Promise.all([commands(io).menu(), readPrinter()]);
+export async function readHouse(app: AppServices): Promise<House | undefined> {
+  const [menu, printer] = await Promise.all([commands(app).menu(), readPrinter()]);
   if (menu.state !== 'done') return undefined;
   const { __menugruplari = [], __salonlar = [] } = menu.reply.result ?? {};
   const house: House = {
@@ -254,13 +254,13 @@ export async function readHouse(io: Io): Promise<House | undefined> {
     waiter: new Cell(data.ontanimli__key_rst_garson),
     printer: new Cell(printer),
   };
-  house.has = partsOf(io, house);
+  house.has = partsOf(app, house);
   return house;
 }
 
 /** Whether the office has entered rates since the house was read. */
-async function hasNewRates(io: Io, { day, par, currencies }: House): Promise<boolean> {
-  const rates = (await ratesOn(io, day, { silent: true })) ?? [];
+async function hasNewRates(app: AppServices, { day, par, currencies }: House): Promise<boolean> {
+  const rates = (await ratesOn(app, day, { silent: true })) ?? [];
   return currencies.some(one => !['0', one.kur].includes(rateOf(rates, one._key, par.rate)));
 }
 
@@ -268,18 +268,18 @@ async function hasNewRates(io: Io, { day, par, currencies }: House): Promise<boo
  * A board can stay open overnight. When it is first read on a new day, that day's prices and rates are read, too, and again when
  * rates come later.
  */
-export async function renewHouse(io: Io, house: House): Promise<void> {
+export async function renewHouse(app: AppServices, house: House): Promise<void> {
   const { day, isBehind } = house;
   const isNewDay = day !== today();
   if (!isNewDay && !isBehind) return;
   // Set before the answer comes, so that the board's next look doesn't ask again.
   Object.assign(house, { day: today(), isBehind: false });
-  const now = (isNewDay || (await hasNewRates(io, house))) && (await readHouse(io));
+  const now = (isNewDay || (await hasNewRates(app, house))) && (await readHouse(app));
   if (!now) {
     Object.assign(house, { day, isBehind });
     return;
   }
   const { par, menu, halls } = now;
-  Object.assign(house, { par, menu, halls, has: partsOf(io, house) });
+  Object.assign(house, { par, menu, halls, has: partsOf(app, house) });
   await readRest(house);
 }

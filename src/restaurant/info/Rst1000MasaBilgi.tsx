@@ -10,7 +10,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { reasonOf, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { ACCOUNTS } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -68,18 +68,18 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   const [isSaving, setSaving] = useState(false);
   const [opened] = useState(typed);
   const isTouched = (...names: (keyof TableInfo)[]) => names.some(name => typed()[name] !== opened[name]);
-  const [cover] = useState(() => table && new MoreCover(outside, house, table));
+  const [cover] = useState(() => table && new MoreCover(appServices, house, table));
   const leave = useLeaving(componentId, () => !!table && isTouched(...PAYERS, 'masanotu', 'kisisayisi'));
   // Over the counter somebody always pays: what nobody pays for has a slip of its own.
   const isSale = opening?.kind === 'counter';
   const tabs = KINDS.filter(
-    one => outside.session().may(one.right) && !(isSale && one.field === '_key_rst_odenmez'),
+    one => appServices.userSettings().hasRight(one.right) && !(isSale && one.field === '_key_rst_odenmez'),
   );
 
   useEffect(() => {
     void cover?.load();
-    if (hasKey(info[kind.field]) && outside.session().may(kind.right))
-      void readRecord(outside, kind.field, key).then(
+    if (hasKey(info[kind.field]) && appServices.userSettings().hasRight(kind.right))
+      void readRecord(appServices, kind.field, key).then(
         found => payer.get().key === key && payer.set({ kind, key, record: found ?? undefined }),
       );
     // Only the one that the order came with is read here: what is chosen later is a whole record already.
@@ -111,7 +111,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   }
   async function store({ _key_rst_salon, order }: Table) {
     const { _key } = order!;
-    const read = await commands(outside).hall(_key_rst_salon);
+    const read = await commands(appServices).hall(_key_rst_salon);
     const now = resultOf(read)?.__siparisler?.find(one => sameKey(one._key, _key));
     // The server stores all fields at once, so those that weren't touched here go back as a colleague has left them.
     const theirs = now && {
@@ -123,17 +123,17 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
     const covered = now && (await cover?.charge(typed().kisisayisi, Number(now.kisisayisi) || 1));
     if (covered && 'problem' in covered) return setProblem(covered.problem);
     const outcome =
-      read.state === 'unknown' ? read : await commands(outside).inform(_key, { ...typed(), ...theirs });
+      read.state === 'unknown' ? read : await commands(appServices).inform(_key, { ...typed(), ...theirs });
     if (outcome.state !== 'done') return setProblem(reasonOf(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
     const more = covered && amount(covered.sum).gt(0);
     const charged = more ? [`${translate._('Küver eklendi:')} ${inMain(covered.sum)}`] : [];
-    outside.say([...charged, 'Masa bilgisi kaydedildi.'], 'Success');
+    appServices.showMessage([...charged, 'Masa bilgisi kaydedildi.'], 'Success');
     navigation.pop(componentId);
   }
   async function save() {
     setSaving(true);
     setProblem('');
-    await outside.fieldsDone();
+    await appServices.waitForLookups();
     if (unresolved.current) setProblem(UNRESOLVED);
     else await (table ? store(table) : takeOrder());
     setSaving(false);
@@ -232,9 +232,9 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
     const key = kind.field === '_key_rst_odenmez' ? behind : record?._key;
     const field = kind.field === '_key_rst_odenmez' ? '_key_scf_carikart' : kind.field;
     if (hasKey(key)) {
-      void readVisits(outside, field, key).then(found => isOver || setVisits(found));
+      void readVisits(appServices, field, key).then(found => isOver || setVisits(found));
       if (behind)
-        void readRecord(outside, '_key_scf_carikart', behind).then(
+        void readRecord(appServices, '_key_scf_carikart', behind).then(
           found => isOver || setAccount(found ?? undefined),
         );
     }

@@ -1,7 +1,7 @@
 import { type Key, keyText, withKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { insisting, resultOf, rowsOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { Parameters } from '../house/parameters';
 import type { Row, TableInfo } from '../house/types';
@@ -73,17 +73,21 @@ export function creditOf(field: Kind['field'], row: Row | undefined): Credit {
 }
 
 /** Null: there is none, or this user may not see it. Undefined: nobody has answered. */
-export async function readRecord(io: Io, field: Kind['field'], key: Key): Promise<Row | null | undefined> {
+export async function readRecord(
+  app: AppServices,
+  field: Kind['field'],
+  key: Key,
+): Promise<Row | null | undefined> {
   const { method } = KINDS.find(kind => kind.field === field)!;
   const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 10 };
-  const outcome = await insisting(io.call)<Row[]>(method, query);
+  const outcome = await insisting(app.callServer)<Row[]>(method, query);
   const isHeard = outcome.state === 'done' || (outcome.state === 'refused' && !outcome.dropped);
   return isHeard ? (withKey(resultOf(outcome), key) ?? null) : undefined;
 }
 
 /** When the guests of an account were here last, and how often. */
 export async function readVisits(
-  io: Io,
+  app: AppServices,
   field: Kind['field'],
   value: Key,
 ): Promise<{ last: string; count: string }> {
@@ -95,7 +99,7 @@ export async function readVisits(
     ],
     sorts: [{ field: 'tarih', sorttype: 'DESC' }],
   };
-  const outcome = await io.call('rst_siparis_listele', query);
+  const outcome = await app.callServer('rst_siparis_listele', query);
   const rows: Row[] = rowsOf(outcome) ?? [];
   return rows.length
     ? { last: String(rows[0]!.sonsiparistarihi ?? ''), count: String(rows.length) }

@@ -10,7 +10,7 @@ const PER_GUEST = { kuverotomatikuygula: 'E', kuvercinsi: 'K', kuvermiktari: '',
 /** Two guests who have paid 40 for cover. `fates`: what becomes of what is charged then. */
 function table({ hall = {}, lines = [40], fates = [] as ('lost' | 'unheard')[] }) {
   const covers: TableLine[] = lines.map(sum => tableLine('Küver', sum, { kalemturu: 'K' }));
-  const io = testIo({
+  const app = testIo({
     server(method, { params }) {
       if (method !== 'rst_menu_getir') return done(covers);
       const fate = fates.shift();
@@ -20,7 +20,7 @@ function table({ hall = {}, lines = [40], fates = [] as ('lost' | 'unheard')[] }
     },
   });
   const house = testHouse({}, { halls: [{ ...testHall, ...hall }] });
-  const cover = new MoreCover(io, house, testTable({ _key: 77, kisisayisi: 2 }));
+  const cover = new MoreCover(app, house, testTable({ _key: 77, kisisayisi: 2 }));
   const sums = () => covers.map(line => Number(line.tutari));
   return { cover, sums };
 }

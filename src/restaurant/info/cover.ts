@@ -1,8 +1,8 @@
 import { Cell } from '@/core/cell';
 import { type Key, keyNumber, sameKey } from '@/core/keys';
 import { amount, over } from '@/core/numbers';
-import { type Delivery, deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
-import type { Io } from '@/framework/io';
+import { failureText, type OnceRequest, type PendingRequest, sendOnce } from '@/framework/delivery/deliver';
+import type { AppServices } from '@/framework/io';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import { sumOf } from '../house/numbers';
@@ -11,7 +11,7 @@ import { warnOfCovers } from '../order/kitchen';
 import { readTable } from '../table/read';
 import { coverOf } from '../tables/tables';
 
-interface SentCover extends Sent {
+interface SentCover extends PendingRequest {
   /** Covers that stood on the table before. */
   known: readonly Key[];
   guests: number;
@@ -32,13 +32,13 @@ export class MoreCover {
   private charged = 0;
 
   constructor(
-    private readonly io: Io,
+    private readonly app: AppServices,
     private readonly house: House,
     private readonly table: Table,
   ) {}
 
   private async read(): Promise<TableLine[] | undefined> {
-    const lines = await readTable(this.io, this.table._key, { silent: true, ms: 20_000 });
+    const lines = await readTable(this.app, this.table._key, { silent: true, ms: 20_000 });
     return lines?.filter(line => line.kalemturu === 'K');
   }
 
@@ -73,27 +73,27 @@ export class MoreCover {
     const sum = this.sum(more);
     if (!this.isWanted.get() || !amount(sum).gt(0)) return { sum: '0' };
     const { sent } = this;
-    const fate = await deliver(this.delivery(sum, guests));
-    if (fate.state !== 'stored') return { problem: whyNot(fate) || UNREAD };
+    const fate = await sendOnce(this.delivery(sum, guests));
+    if (fate.state !== 'stored') return { problem: failureText(fate) || UNREAD };
     this.sent = undefined;
-    this.charged = fate.earlier ? sent!.guests : guests;
+    this.charged = fate.isEarlierTry ? sent!.guests : guests;
     // One more may have come since the first try.
     return this.charged < guests ? this.charge(guests, before) : { sum };
   }
 
-  private delivery(kuvermiktari: string, kisisayisi: number): Delivery<SentCover> {
-    const { table, house, io } = this;
+  private delivery(kuvermiktari: string, kisisayisi: number): OnceRequest<SentCover> {
+    const { table, house, app } = this;
     return {
-      before: this.sent,
-      now: async () => {
+      earlierTry: this.sent,
+      prepare: async () => {
         const lines = await this.read();
         return lines && { known: lines.map(line => line._key), guests: kisisayisi };
       },
-      mark: async sent => {
+      notePending: async sent => {
         this.sent = sent;
       },
       send: () =>
-        commands(io).cover({
+        commands(app).cover({
           kuvercinsi: 'S',
           kuvermiktari,
           kuveraciklama: this.name,
@@ -103,10 +103,10 @@ export class MoreCover {
         }),
       find: async ({ known }) => {
         const lines = await this.read();
-        return lines && { own: lines.filter(line => !known.some(key => sameKey(key, line._key))) };
+        return lines && { matches: lines.filter(line => !known.some(key => sameKey(key, line._key))) };
       },
-      ask: async () => undefined,
-      twins: () => warnOfCovers(io, table),
+      askWhichRecord: async () => undefined,
+      onDuplicates: () => warnOfCovers(app, table),
     };
   }
 }

@@ -8,7 +8,7 @@ import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { FailedCodes } from '@/framework/barcode/Pending';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { useWayOut } from '@/ui/dialogs/leaving';
@@ -47,7 +47,7 @@ const FOLLOW_MS = 15_000;
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
   const shown = useOpened(
     componentId,
-    () => new Cell(orders().at(opening, outside, questions)),
+    () => new Cell(orders().at(opening, appServices, questions)),
     made => made.get().begin(),
   );
   const order = useCell(shown);
@@ -85,7 +85,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
 
   /** The waiter and the kind of price stay as they were chosen for the counter. */
   function serveNext() {
-    const next = orders().next(opening, outside, questions);
+    const next = orders().next(opening, appServices, questions);
     next.begin();
     next.choices.set(order.choices.get());
     shown.set(next);
@@ -102,7 +102,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     const line = changeable();
     if (!line) return false;
     const params = { _key_scf_stokkart: line._key_scf_stokkart };
-    const outcome = await outside.call('rst_stok_siparisnotu_getir', { params });
+    const outcome = await appServices.callServer('rst_stok_siparisnotu_getir', { params });
     if (outcome.state !== 'done') return false;
     const { siparisnotulistesi = [], recetekalemleri = [] } = outcome.reply.result ?? {};
     if (atOnce && !siparisnotulistesi.length) return false;

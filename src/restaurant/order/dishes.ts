@@ -5,10 +5,16 @@ import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, type Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type LoggedRead, type NotTaken, type ScanEntry, ScanQueue, unread } from '@/framework/barcode/queue';
+import {
+  lookupFailure,
+  type ScanEntry,
+  type ScanFailure,
+  type ScanLogEntry,
+  ScanQueue,
+} from '@/framework/barcode/queue';
 import { weightOf } from '@/framework/barcode/weight';
-import type { Io } from '@/framework/io';
-import { mainUnitsIn } from '@/framework/session/lineCard';
+import type { AppServices } from '@/framework/io';
+import { mainUnitsPerUnit } from '@/framework/session/lineCard';
 import { ALL, type House, needs } from '../house/house';
 import { isTreat, mainCurrency, pieceOf } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
@@ -113,7 +119,7 @@ export abstract class Dishes {
 
   constructor(
     opening: OrderOpening,
-    protected readonly io: Io,
+    protected readonly app: AppServices,
     private readonly asks: DishQuestions,
   ) {
     this.at = new Cell(opening);
@@ -166,8 +172,8 @@ export abstract class Dishes {
 
   /** Waits until all dishes are on the order with their final prices. */
   protected async complete(): Promise<void> {
-    await this.io.fieldsDone();
-    await this.scans.settled();
+    await this.app.waitForLookups();
+    await this.scans.waitUntilSent();
     while (this.pricing.size) await Promise.allSettled(this.pricing);
   }
 
@@ -191,7 +197,7 @@ export abstract class Dishes {
     const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? mainCurrency();
     const rate = rateOf(currencies, currency);
     if (!amount(rate).gt(0) && !isSet(table?.order?.[`hesapalindi${chosen.person}`])) {
-      this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
+      this.app.showMessage('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
       return undefined;
     }
     const line = newLine(dish, {
@@ -246,7 +252,7 @@ export abstract class Dishes {
   protected async knowsGuests(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
     if (!this.counting) {
-      this.io.say('Lütfen kişi sayısı giriniz.', 'Warning');
+      this.app.showMessage('Lütfen kişi sayısı giriniz.', 'Warning');
       this.counting = this.asks.guests();
     }
     const guests = await this.counting;
@@ -273,7 +279,7 @@ export abstract class Dishes {
       siparisturu: { table: 'M', counter: 'S', unpayable: 'O' }[kind],
       _key_rst_salon: hall._key,
     };
-    const outcome = await this.io.call('rst_stok_restoran_kampanyasi_listele', { ...ALL, params });
+    const outcome = await this.app.callServer('rst_stok_restoran_kampanyasi_listele', { ...ALL, params });
     return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
   }
 
@@ -297,18 +303,18 @@ export abstract class Dishes {
   }
 
   /** A scanned dish: more of it if it stands there, else a new line. Why not, where there is none. */
-  private async scan({ no, miktar, corrects }: ScanEntry): Promise<true | string | NotTaken> {
+  private async scan({ no, miktar, corrects }: ScanEntry): Promise<true | string | ScanFailure> {
     if (corrects) return this.correct(corrects, miktar!);
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
-    const outcome = await this.io.call(methods.barkodOku, args, { tells: true });
-    if (outcome.state !== 'done') return unread(outcome);
+    const outcome = await this.app.callServer(methods.barkodOku, args, { tells: true });
+    if (outcome.state !== 'done') return lookupFailure(outcome);
     const read: Row = outcome.reply.result?.[0] ?? {};
     const { stokkart: card, birimcomboinit = [], _key_secilibirim } = read;
     if (!card) return translate._('Ürün bulunamadı.');
     const isRead = (key: unknown) => sameKey(key, _key_secilibirim);
     const much = amount(miktar).times(weightOf(String(no), read) ?? 1);
     // An order counts in main units: a case of water is so many bottles.
-    const pieces = mainUnitsIn(card.m_birimler?.find((unit: Row) => isRead(unit._key)));
+    const pieces = mainUnitsPerUnit(card.m_birimler?.find((unit: Row) => isRead(unit._key)));
     const many = much.times(pieces).toFixed();
     const { person } = this.choices.get();
     // More of a treat, of a half portion or of somebody else's dish would be charged like it.
@@ -322,17 +328,17 @@ export abstract class Dishes {
     if (!line) return translate._('Eklenmedi.');
     const [, unit] = birimcomboinit.find(([key]: [Key]) => isRead(key)) ?? [];
     const of: Scanned = { kalemid: line.kalemid, pieces };
-    this.scans.tell({ name: line.stokaciklamasi, amount: much.toFixed(), unit, code: String(no), of });
+    this.scans.writeLog({ name: line.stokaciklamasi, amount: much.toFixed(), unit, code: String(no), of });
     return true;
   }
 
   /** Corrects how many of a scanned dish are wanted. */
-  private correct({ id, of, amount: before }: LoggedRead, meant: string): true | string {
+  private correct({ id, of, amount: before }: ScanLogEntry, meant: string): true | string {
     const { kalemid, pieces } = of as Scanned;
     const line = this.lines.get().find(one => one.kalemid === kalemid);
     if (!line || this.isLocked(line)) return translate._('Miktarı değiştirilemez.');
     this.more(line, amount(meant).minus(amount(before)).times(pieces));
-    this.scans.tell({ amount: meant }, id);
+    this.scans.writeLog({ amount: meant }, id);
     return true;
   }
 }

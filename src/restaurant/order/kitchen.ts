@@ -2,9 +2,9 @@ import { data, isOwn } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
-import type { Sent, Traces } from '@/framework/delivery/deliver';
+import type { PendingRequest, SearchResult } from '@/framework/delivery/deliver';
 import { foundByTime, noneOf, onServer, rowsWithin } from '@/framework/delivery/traces';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
 import { prints } from '../house/house';
 import type { Row, Table, TableLine } from '../house/types';
@@ -14,7 +14,7 @@ import { arrivedOf, type OrderLine, sent } from './lines';
 import { SALES, type Share, saleTraces } from './sales';
 
 /** An order that went out, as the device remembers it. */
-export interface SentOrder extends Sent {
+export interface SentOrder extends PendingRequest {
   lines: readonly OrderLine[];
   /**
    * Keys of the lines that stood on the table before, or of other guests' sales: only other ones can be this order's.
@@ -30,14 +30,14 @@ export interface SentOrder extends Sent {
  * Which stored line belongs to which order that was sent, for each phone. A line that is known to be of one order
  * isn't taken for another's, even if it was moved to another table.
  */
-const sendings = new WeakMap<Io, Map<string, SentOrder['lines']>>();
+const sendings = new WeakMap<AppServices, Map<string, SentOrder['lines']>>();
 
-function arrived(io: Io, order: SentOrder, there: readonly Row[], isJoined = false): Traces {
-  const own = sendings.get(io) ?? new Map<string, SentOrder['lines']>();
-  sendings.set(io, own);
+function arrived(app: AppServices, order: SentOrder, there: readonly Row[], isJoined = false): SearchResult {
+  const own = sendings.get(app) ?? new Map<string, SentOrder['lines']>();
+  sendings.set(app, own);
   const free = there.filter(line => (own.get(keyText(line._key)) ?? order.lines) === order.lines);
   const traces = arrivedOf(order, free, isJoined);
-  for (const key of traces.own.flatMap(one => one.lines as Key[])) own.set(keyText(key), order.lines);
+  for (const key of traces.matches.flatMap(one => one.lines as Key[])) own.set(keyText(key), order.lines);
   return traces;
 }
 
@@ -45,23 +45,24 @@ function arrived(io: Io, order: SentOrder, there: readonly Row[], isJoined = fal
  * Orders that were begun here and answered, for each phone: an order that we still look for is none of these. One that
  * a dish was only added to can be the one that we look for.
  */
-const placed = new WeakMap<Io, unknown[]>();
-const isPlaced = (io: Io, order: Key): boolean => !!placed.get(io)?.some(key => sameKey(key, order));
+const placed = new WeakMap<AppServices, unknown[]>();
+const isPlaced = (app: AppServices, order: Key): boolean =>
+  !!placed.get(app)?.some(key => sameKey(key, order));
 
 const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
 
-export function warnOfCovers(io: Io, { masano }: Table): void {
+export function warnOfCovers(app: AppServices, { masano }: Table): void {
   const text = `${translate._('Masa')} ${masano}: ${translate._(TWO_COVERS)}`;
-  void io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+  void app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
 }
 
 /**
  * Counts the cover charges on a table, and warns the waiter if there are two. There can be one although its answer was
  * lost.
  */
-export async function countCovers(io: Io, table: Table): Promise<number> {
-  const { length } = ((await readTable(io, table._key)) ?? []).filter(line => line.kalemturu === 'K');
-  if (length > 1) warnOfCovers(io, table);
+export async function countCovers(app: AppServices, table: Table): Promise<number> {
+  const { length } = ((await readTable(app, table._key)) ?? []).filter(line => line.kalemturu === 'K');
+  if (length > 1) warnOfCovers(app, table);
   return length;
 }
 
@@ -76,7 +77,7 @@ export class Kitchen {
 
   constructor(
     private readonly opening: () => OrderOpening,
-    private readonly io: Io,
+    private readonly app: AppServices,
   ) {}
 
   private get order(): Key {
@@ -85,14 +86,14 @@ export class Kitchen {
 
   /** All lines of an order, paid or not. */
   private async linesOf(key: Key): Promise<Outcome<Row[]>> {
-    const outcome = await this.io.call('rst_siparis_getir', { key }, BEHIND);
+    const outcome = await this.app.callServer('rst_siparis_getir', { key }, BEHIND);
     if (outcome.state !== 'done') return outcome;
     const lines: Row[] = outcome.reply.result?.m_kalemler ?? [];
     const result = lines.map(line => ({ ...line, _key_rst_siparis: key }));
     return { ...outcome, reply: { ...outcome.reply, result } };
   }
 
-  private look = (): Promise<TableLine[] | undefined> => readTable(this.io, this.opening().table!._key);
+  private look = (): Promise<TableLine[] | undefined> => readTable(this.app, this.opening().table!._key);
 
   /** All that an order has, by its lines' keys. */
   private async keysOf(order: Key): Promise<Key[] | undefined> {
@@ -140,30 +141,30 @@ export class Kitchen {
       ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
-    const outcome = await this.io.call(method, { kart }, { ...PATIENCE, tells: true });
+    const outcome = await this.app.callServer(method, { kart }, { ...PATIENCE, tells: true });
     if (outcome.state === 'done' && !hasKey(this.order))
-      placed.set(this.io, [...(placed.get(this.io) ?? []), outcome.reply.key]);
+      placed.set(this.app, [...(placed.get(this.app) ?? []), outcome.reply.key]);
     return outcome;
   }
 
   /** What the server has of an order: on its table, or among what was paid there since. `share`: for sales. */
-  async find(order: SentOrder, isStored: boolean, share: Share): Promise<Traces | undefined> {
+  async find(order: SentOrder, isStored: boolean, share: Share): Promise<SearchResult | undefined> {
     const { kind } = this.opening();
     if (kind !== 'table')
-      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, share, isStored);
-    const there = await readTable(this.io, this.opening().table!._key, BEHIND);
+      return saleTraces(this.app, kind === 'unpayable' ? 'O' : 'S', order, share, isStored);
+    const there = await readTable(this.app, this.opening().table!._key, BEHIND);
     if (!there) return undefined;
-    const open = arrived(this.io, order, there);
-    const found = open.own.length ? open : await this.findPaid(order, there);
-    return found && foundByTime(this.io.call, SALES.list, found);
+    const open = arrived(this.app, order, there);
+    const found = open.matches.length ? open : await this.findPaid(order, there);
+    return found && foundByTime(this.app.callServer, SALES.list, found);
   }
 
-  private async findPaid(order: SentOrder, there: readonly Row[]): Promise<Traces | undefined> {
+  private async findPaid(order: SentOrder, there: readonly Row[]): Promise<SearchResult | undefined> {
     const table = this.opening().table!._key;
-    const time = await onServer(this.io.call, [order.knownAt ?? order.at, order.at], Date.now());
+    const time = await onServer(this.app.callServer, [order.knownAt ?? order.at, order.at], Date.now());
     if (!Array.isArray(time)) return noneOf(time);
     const [since, sentAt, until] = time as [string, string, string];
-    const later = await rowsWithin(this.io.call, SALES.list, [since, until]);
+    const later = await rowsWithin(this.app.callServer, SALES.list, [since, until]);
     if (!Array.isArray(later)) return noneOf(later);
     const isHere = (row: Row) => sameKey(keyOf(row._key_rst_masa), table);
     const lines = new Map(there.map(line => [String(line._key), line]));
@@ -175,19 +176,19 @@ export class Kitchen {
       isEmptied ||= !own.length;
       for (const line of own) lines.set(String(line._key), line);
     }
-    const found = arrived(this.io, order, [...lines.values()]);
-    if (found.own.length || found.like) return found;
+    const found = arrived(this.app, order, [...lines.values()]);
+    if (found.matches.length || found.candidates) return found;
     const wentAlong = order.known.filter(key => !lines.has(String(key)));
     const isMoved = (row: Row) =>
       hasKey(keyOf(row._key_rst_masa)) &&
       !isHere(row) &&
       isOwn(row) &&
       String(row._cdate ?? '') >= sentAt &&
-      !isPlaced(this.io, row._key);
+      !isPlaced(this.app, row._key);
     const moved = later.filter(isMoved);
     if (!isEmptied && !wentAlong.length && !moved.length) return found;
     // The table was moved, or joined with another one: its lines are there now, so look in the whole house.
-    const house = await readHouseLines(this.io, BEHIND);
+    const house = await readHouseLines(this.app, BEHIND);
     if (!house) return undefined;
     const to = house
       .filter(line => wentAlong.some(key => sameKey(key, line._key)))
@@ -196,14 +197,14 @@ export class Kitchen {
     const elsewhere = house.filter(
       line => isEmptied || orders.some(key => sameKey(key, line._key_rst_siparis)),
     );
-    const joined = arrived(this.io, order, elsewhere, true);
+    const joined = arrived(this.app, order, elsewhere, true);
     // What was paid after two tables were joined stands in no list of the house: then only the waiter can tell.
-    return isEmptied ? { like: [], ...joined } : joined;
+    return isEmptied ? { candidates: [], ...joined } : joined;
   }
 
   /** Whether this user has begun the order. False if it doesn't say who did. */
   private async isOurs(order: Key): Promise<boolean> {
-    const read = resultOf<Row>(await this.io.call('rst_siparis_getir', { key: order }, BEHIND));
+    const read = resultOf<Row>(await this.app.callServer('rst_siparis_getir', { key: order }, BEHIND));
     return !!read && !!isOwn(read);
   }
 
@@ -217,7 +218,7 @@ export class Kitchen {
     if (kind !== 'table' || table?.order || !(info || cover)) return '';
     const there = await this.look();
     if (there && there.length !== count && !(await this.isOurs(order))) return '';
-    const { inform, cover: charge } = commands(this.io);
+    const { inform, cover: charge } = commands(this.app);
     const kisisayisi = Number(guests);
     const failed: string[] = [];
     if (info && (await inform(order, { ...info, kisisayisi })).state !== 'done') failed.push('masa bilgisi');
@@ -225,7 +226,7 @@ export class Kitchen {
     if (cover && !there?.some(line => line.kalemturu === 'K')) {
       const args = { _key_rst_masa: table!._key, _key_rst_garson: keyNumber(waiter), kisisayisi };
       const charged = await charge({ ...cover, ...args });
-      const covers = countCovers(this.io, table!);
+      const covers = countCovers(this.app, table!);
       if (charged.state !== 'done' && !(await covers)) failed.push('küver');
     }
     return failed.join(' ve ');

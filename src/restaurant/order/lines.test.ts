@@ -78,5 +78,5 @@ test.each<[string, Partial<OrderLine>[], Row[], own: number, like: number]>([
 ])('an order whose answer was lost %s', (_, lines, now, own, like) => {
   data.kullaniciKey = 5;
   const traces = arrivedOf({ lines: lines.map(more => line(more)), known: [1] }, now);
-  expect([traces.own.length, traces.like?.length ?? 0]).toEqual([own, like]);
+  expect([traces.matches.length, traces.candidates?.length ?? 0]).toEqual([own, like]);
 });

@@ -2,7 +2,7 @@ import { isOwn } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { amount, type Big } from '@/core/numbers';
-import type { Traces } from '@/framework/delivery/deliver';
+import type { SearchResult } from '@/framework/delivery/deliver';
 import { costOf, countText, discountOf, mainCurrency, sumOf, taxStateOf } from '../house/numbers';
 import type { Currency, Dish, Row } from '../house/types';
 
@@ -212,7 +212,7 @@ export function arrivedOf(
   { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },
   there: readonly Row[],
   joined = false,
-): Traces {
+): SearchResult {
   const isFor = (line: OrderLine, one: Row) =>
     (hasKey(keyOf(one._key_scf_stokkart))
       ? sameKey(keyOf(one._key_scf_stokkart), line._key_scf_stokkart)
@@ -222,16 +222,16 @@ export function arrivedOf(
   const fresh = there.filter(one => !known.some(key => sameKey(key, one._key)) && isOwn(one) !== false);
   const like = fresh.filter(one => lines.some(line => isFor(line, one)));
   const left = [...like];
-  const own: Row[] = [];
+  const matches: Row[] = [];
   for (;;) {
     const found = lines.map(line => {
       const at = left.findIndex(one => isFor(line, one) && isSame(line, one));
       return at < 0 ? undefined : left.splice(at, 1)[0]!;
     });
     if (!found.length || !found.every(Boolean)) break;
-    own.push({ _key: found.at(-1)!._key_rst_siparis, lines: found.map(one => one!._key) });
+    matches.push({ _key: found.at(-1)!._key_rst_siparis, lines: found.map(one => one!._key) });
   }
-  const used = own.flatMap(one => one.lines as Key[]);
+  const used = matches.flatMap(one => one.lines as Key[]);
   // If the table has more new dishes of this user than he has sent, it was joined with another one of his. Then
   // similar dishes may have come from there, and we can't be sure.
   const isJoined =
@@ -239,9 +239,11 @@ export function arrivedOf(
     fresh.some(one => one.kalemturu === 'S' && isOwn(one) && !used.some(key => sameKey(key, one._key)));
   const isSure = !isJoined && lines.every(line => hasKey(line._key_rst_garson));
   // The same dishes twice are no chance: the network has sent them again.
-  if (own.length && (isSure || (own.length > 1 && lines.length > 1))) return { own };
+  if (matches.length && (isSure || (matches.length > 1 && lines.length > 1))) return { matches };
   const names = like.map(
     one => `${countText(one.miktar)} X ${one.stokadi ?? one._key_scf_stokkart?.aciklama ?? ''}`,
   );
-  return like.length ? { own: [], like: [{ ...own[0], urunler: names.join(', ') }] } : { own: [] };
+  return like.length
+    ? { matches: [], candidates: [{ ...matches[0], urunler: names.join(', ') }] }
+    : { matches: [] };
 }

@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { keyOf, keyText, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 
 /** What the kitchen is told about a dish, as one reads it. */
 export const notesText = ({
@@ -35,14 +35,14 @@ export class NoteNames {
   private readonly names = new Map<string, string>();
   private readonly asked = new Set<string>();
 
-  async read(io: Io, lines: readonly Row[]): Promise<void> {
+  async read(app: AppServices, lines: readonly Row[]): Promise<void> {
     const before = this.names.size;
     const unknown = lines.filter(line => keysOf(line).some(key => !this.names.has(key)));
     const dishes = new Set(unknown.map(line => keyText(keyOf(line._key_scf_stokkart))));
     for (const dish of dishes) {
       if (!dish || this.asked.has(dish)) continue;
       const params = { _key_scf_stokkart: dish };
-      const outcome = await io.call('rst_stok_siparisnotu_getir', { params }, { silent: true });
+      const outcome = await app.callServer('rst_stok_siparisnotu_getir', { params }, { silent: true });
       if (outcome.state !== 'unknown') this.asked.add(dish);
       const found: Row[] = resultOf<Row>(outcome)?.siparisnotulistesi ?? [];
       for (const { _key, aciklama } of found) this.names.set(keyText(_key), aciklama);

@@ -48,7 +48,7 @@ function take({
 }: Kitchen = {}) {
   const sent: Row[][] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
-  const io = testIo({
+  const app = testIo({
     rights,
     server(method, args) {
       if (method === 'rst_masa_siparis_ekle') {
@@ -79,14 +79,14 @@ function take({
     table: testTable(),
     ...opening,
   };
-  const order = new Order(given, io, {
+  const order = new Order(given, app, {
     price: async () => price,
     guests: async () => guests,
     left: async () => left,
     isThere: async () => ({}),
     keep: async typed => void kept.push(typed),
   });
-  return { order, io, sent, kept };
+  return { order, io: app, sent, kept };
 }
 const soup = dish('Çorba', 95);
 const onTable = [tableLine('Çorba', 95, { _key_rst_garson: 3 })];
@@ -114,24 +114,24 @@ test('who has typed his code sells what he adds to a colleague’s order', async
 });
 
 test('whom the last slip was for isn’t charged with what is typed for the next one', async () => {
-  const { order, io } = take({ opening: { kind: 'unpayable', table: undefined } });
+  const { order, io: app } = take({ opening: { kind: 'unpayable', table: undefined } });
   await order.add(soup);
   order.choose({ unpayable: '8' });
   await order.send();
   // Its screen was opened again before the answer came, so the order didn't begin anew.
   await order.add(dish('Künefe', 220));
-  expect([await order.send(), io.said.at(-1)]).toEqual([false, 'Ödenmez Seçilmeli!']);
+  expect([await order.send(), app.said.at(-1)]).toEqual([false, 'Ödenmez Seçilmeli!']);
 });
 
 test('a waiter who is back from a dead spot sends his order at the first try', async () => {
-  const { order, io, sent } = take();
+  const { order, io: app, sent } = take();
   await order.add(soup);
-  const { call } = io;
+  const { callServer } = app;
   // What nobody waits for isn't sent before somebody has looked whether there is a connection again.
-  io.call = async (method, args, options) =>
+  app.callServer = async (method, args, options) =>
     options?.silent && connection.get().connectionLostFlag
       ? { state: 'unknown', unsent: true }
-      : call(method, args, options);
+      : callServer(method, args, options);
   jest
     .spyOn(webservice, 'pingWs')
     .mockImplementation(async () => connection.change({ connectionLostFlag: false }));
@@ -202,7 +202,7 @@ test.each([
 test.each([true, false])(
   'the next guest isn’t charged for the sale before, which got lost: %p, or was refused',
   async isLost => {
-    const io = testIo({
+    const app = testIo({
       server: (method, { limit }) =>
         done({
           result: method === 'sis_sistem_zamani_getir' ? '2026-03-05 10:05:00' : limit === 1 ? OLD : [],
@@ -213,7 +213,7 @@ test.each([true, false])(
     const serve = (account: number) => {
       const info = { _key_scf_carikart: account, masanotu: '', kisisayisi: 1 } as TableInfo;
       const opening = { house, hall: testHall, kind: 'counter' as const, info };
-      const order = orders().at(opening, io, { price: none, guests: none, isThere: none });
+      const order = orders().at(opening, app, { price: none, guests: none, isThere: none });
       order.begin();
       return order;
     };
@@ -299,10 +299,10 @@ test('what is refused before it is sent', async () => {
 });
 
 test('a bill that was taken is taken back for one more tea, by whoever may', async () => {
-  const { order, io } = take({ opening: { table: testTable({ _key: 77, hesapalindi1: 'E' }) } });
+  const { order, io: app } = take({ opening: { table: testTable({ _key: 77, hesapalindi1: 'E' }) } });
   await order.add(soup);
   expect(await order.send()).toBe(true);
-  const sent = io.calls.map(call => call.args.params ?? call.method);
+  const sent = app.calls.map(call => call.args.params ?? call.method);
   expect(sent).toContainEqual(expect.objectContaining({ _key: 77, kisino: 1 }));
   expect(sent.findIndex(one => one.kisino === 1)).toBeLessThan(sent.indexOf('rst_masa_siparis_ekle'));
 });
@@ -311,9 +311,9 @@ test.each([
   [undefined, 0, '-'],
   ['4', 2, '4'],
 ])('where guests are counted, two quick taps ask once; %p is answered', async (guests, lines, known) => {
-  const { order, io } = take({ par: { guestsNeeded: true }, guests });
+  const { order, io: app } = take({ par: { guestsNeeded: true }, guests });
   await Promise.all([order.add(soup), order.add(soup)]);
-  expect(io.said).toEqual(['Lütfen kişi sayısı giriniz.']);
+  expect(app.said).toEqual(['Lütfen kişi sayısı giriniz.']);
   expect([order.lines.get().length, order.choices.get().guests]).toEqual([lines, known]);
 });
 
@@ -321,10 +321,10 @@ const info = { _key_scf_carikart: 4, _key_ote_poskarti: 0, _key_rst_odenmez: 0, 
 const cover = { kuvercinsi: 'K', kuvermiktari: '20', kuveraciklama: 'Küver' };
 
 test('a new table gets its information and its cover after the order, with its key', async () => {
-  const { order, io } = take({ opening: { info, cover }, table: [onTable] });
+  const { order, io: app } = take({ opening: { info, cover }, table: [onTable] });
   await order.add(soup);
   await order.send();
-  expect(io.calls.map(call => call.args.params ?? call.method)).toMatchObject([
+  expect(app.calls.map(call => call.args.params ?? call.method)).toMatchObject([
     // Whether others sit there by now.
     { masalaritazele: true },
     'rst_masa_siparis_ekle',
@@ -345,17 +345,17 @@ test.each([
 ])('two have ordered at a new table at once; it was begun by %s', async (_, _user, kalemturu, calls) => {
   data.kullaniciKey = 5;
   const both = [...onTable, tableLine('Çay', 30, { kalemturu })];
-  const { order, io } = take({ opening: { info, cover }, table: [both], order: { _user } });
+  const { order, io: app } = take({ opening: { info, cover }, table: [both], order: { _user } });
   await order.add(soup);
   await order.send();
-  expect(io.calls.filter(({ args }) => args.params?.kisisayisi)).toHaveLength(calls);
+  expect(app.calls.filter(({ args }) => args.params?.kisisayisi)).toHaveLength(calls);
 });
 
 test('a dish whose code was read without reception comes onto the order that is sent afterwards', async () => {
   jest.useFakeTimers();
   const { order, sent } = take({ codes: [unknown, done({ result: [{ stokkart: soup }] })] });
   order.scans.add('multi_barcode', { no: '869', miktar: '2' });
-  await order.scans.settled();
+  await order.scans.waitUntilSent();
   expect(order.lines.get()).toEqual([]);
   await order.send();
   expect(sent).toMatchObject([[{ _key_scf_stokkart: soup._key, miktar: 2 }]]);
@@ -368,7 +368,7 @@ test('the count that is set is that of the next dish, scanned or tapped', async 
   order.scans.add('multi_barcode', { no: '869' });
   // The next one is scanned before the first answer.
   order.scans.add('multi_barcode', { no: '869' });
-  await order.scans.settled();
+  await order.scans.waitUntilSent();
   await order.add(dish('Künefe', 220));
   expect(order.lines.get().map(line => [line.stokaciklamasi, line.miktar])).toEqual([
     ['Künefe', '1'],
@@ -385,7 +385,7 @@ test.each([
   const line = await order.add(soup);
   order.change(line!.kalemid, other);
   order.scans.add('multi_barcode', { no: '869' });
-  await order.scans.settled();
+  await order.scans.waitUntilSent();
   expect(order.lines.get()).toMatchObject([{ miktar: '1', tutari: '95.00', kisino: '1' }, other]);
 });
 
@@ -400,10 +400,10 @@ test.each([
   const read = { stokkart: { ...soup, m_birimler: units }, _key_secilibirim: unit };
   const { order } = take({ codes: [done({ result: [read] })] });
   order.scans.add('multi_barcode', { no, miktar: '2' });
-  await order.scans.settled();
+  await order.scans.waitUntilSent();
   const [line] = order.lines.get();
   expect(line).toMatchObject({ miktar: two, tutari: (95 * Number(two)).toFixed(2) });
   order.scans.correct(order.scans.last!, '3');
-  await order.scans.settled();
+  await order.scans.waitUntilSent();
   expect(order.lines.get()).toMatchObject([{ miktar: three }]);
 });

@@ -5,16 +5,16 @@ import { whileSending } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { connectionIsBack, resultOf } from '@/core/webservice';
+import { checkConnection, resultOf } from '@/core/webservice';
 import {
-  deliver,
-  type Fate,
-  type Sent,
+  type PendingRequest,
+  type SearchResult,
+  type SendResult,
   type Stored,
-  type Traces,
+  sendOnce,
   whatBecame,
 } from '@/framework/delivery/deliver';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { sendsAgain } from '@/platform/network';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
@@ -52,9 +52,9 @@ export interface Sale {
   /** The till begins to take the money: until `end` these lines can't be sold a second time. */
   begin(): void;
   /** Notes what is being sent, before it goes; without `sent`: nothing went out. */
-  mark(sent?: Sent): Promise<void>;
+  mark(sent?: PendingRequest): Promise<void>;
   /** Looks for the sale on the server. `isStored`: we know that it is there, and look whether it is there twice. */
-  find(isStored?: boolean): Promise<Traces | undefined>;
+  find(isStored?: boolean): Promise<SearchResult | undefined>;
   /** The server has stored it under this key. */
   booked(key?: Key): void;
   /**
@@ -118,11 +118,11 @@ export class Order extends Dishes {
 
   constructor(
     opening: OrderOpening,
-    io: Io,
+    app: AppServices,
     private readonly questions: Questions,
   ) {
-    super(opening, io, questions);
-    this.kitchen = new Kitchen(() => this.opening, io);
+    super(opening, app, questions);
+    this.kitchen = new Kitchen(() => this.opening, app);
     this.back = questions.left().then(typed => {
       this.doubts = typed?.doubts ?? [];
       if (typed?.lines.length) this.restore(typed);
@@ -168,7 +168,7 @@ export class Order extends Dishes {
     const { opening } = this;
     const { hall, table, kind } = opening;
     if (kind !== 'table') return '';
-    const answer = await commands(this.io).hall(hall._key, true);
+    const answer = await commands(this.app).hall(hall._key, true);
     if (answer.state === 'unknown') return answer.unsent ? UNSENT : UNREAD;
     const now = resultOf(answer);
     // Something was done here while the table was being read: that is newer than the answer.
@@ -213,12 +213,12 @@ export class Order extends Dishes {
   }
 
   private say(text: string, type: 'Success' | 'Warning' | 'Error'): void {
-    this.io.say(`${this.place}: ${translate._(text)}`, type);
+    this.app.showMessage(`${this.place}: ${translate._(text)}`, type);
   }
 
   /** Stays until somebody has read it. */
   private warn(text: string): void {
-    void this.io.ask('Uyarı!', `${this.place}: ${translate._(text)}`, ['Tamam'], 'Warning');
+    void this.app.askUser('Uyarı!', `${this.place}: ${translate._(text)}`, ['Tamam'], 'Warning');
   }
 
   isLocked = (line: Pick<OrderLine, 'kalemid'>): boolean =>
@@ -234,7 +234,7 @@ export class Order extends Dishes {
   }
 
   get mayTakeBack(): boolean {
-    return this.io.session().may('rst.rst1000.06');
+    return this.app.userSettings().hasRight('rst.rst1000.06');
   }
 
   /** Why this order can't be sent as it is. */
@@ -251,7 +251,7 @@ export class Order extends Dishes {
     await this.complete();
     const lines = toSend(this.lines.get());
     const refusal = this.refusal(lines);
-    if (refusal) this.io.say(refusal, 'Warning');
+    if (refusal) this.app.showMessage(refusal, 'Warning');
     return refusal || !(await this.knowsGuests()) ? undefined : lines;
   }
 
@@ -263,7 +263,7 @@ export class Order extends Dishes {
         ? 'Bu sipariş mutfağa ulaşmamış. Masa bu arada değişmiş olabilir. Şimdi gönderilsin mi?'
         : 'Masa bu arada değişmiş: ödenmiş ya da taşınmış olabilir. Sipariş yine de bu masaya gönderilsin mi?';
     const text = `${this.place}: ${translate._(why)}`;
-    const answer = await this.io.ask('Uyarı!', text, ['Gönder', 'Vazgeç'], 'Warning');
+    const answer = await this.app.askUser('Uyarı!', text, ['Gönder', 'Vazgeç'], 'Warning');
     if (answer === 'Gönder') this.isLate = false;
     return answer === 'Gönder';
   }
@@ -272,7 +272,7 @@ export class Order extends Dishes {
   private async takeBack(): Promise<boolean> {
     const order = this.opening.table?.order;
     for (const person of this.billed) {
-      const outcome = await commands(this.io).cancelBill(order!._key, Number(person));
+      const outcome = await commands(this.app).cancelBill(order!._key, Number(person));
       if (outcome.state !== 'done') return false;
       this.learn({ [`hesapalindi${person}`]: 'H' });
     }
@@ -283,7 +283,7 @@ export class Order extends Dishes {
     if (!(await this.ready())) return undefined;
     const seen = this.billed;
     // The table is read first, which doesn't look by itself whether there is a connection again.
-    await this.slowly(connectionIsBack());
+    await this.slowly(checkConnection());
     // The guests may have paid a moment ago, and others may sit there now.
     const unread = await this.slowly(this.readTable());
     if (unread) return this.stop(unread);
@@ -297,13 +297,16 @@ export class Order extends Dishes {
     return lines && this.kitchen.outgoing(lines);
   }
 
-  private deliver(now: () => Promise<Omit<SentOrder, 'at'> | undefined>, asks: boolean): Promise<Fate> {
-    const before = this.sent;
+  private deliver(
+    prepare: () => Promise<Omit<SentOrder, 'at'> | undefined>,
+    asks: boolean,
+  ): Promise<SendResult> {
+    const earlierTry = this.sent;
     let isRefused = false;
-    return deliver<SentOrder>({
-      before,
-      now,
-      mark: sent => this.mark(sent),
+    return sendOnce<SentOrder>({
+      earlierTry,
+      prepare,
+      notePending: sent => this.mark(sent),
       send: async () => {
         const outcome = await this.slowly(this.kitchen.store(this.sent!.lines, this.choices.get()));
         isRefused = outcome.state === 'refused';
@@ -311,9 +314,10 @@ export class Order extends Dishes {
       },
       // The kitchen never refuses an order for being there already. So a refused one isn't there, even if a similar
       // one is.
-      find: async (sent, isStored) => (isRefused && !before ? { own: [] } : this.find(sent, isStored)),
-      ask: async like => (asks ? this.questions.isThere(like, `${this.place}: `) : undefined),
-      twins: this.tellTwins,
+      find: async (sent, isStored) =>
+        isRefused && !earlierTry ? { matches: [] } : this.find(sent, isStored),
+      askWhichRecord: async like => (asks ? this.questions.isThere(like, `${this.place}: `) : undefined),
+      onDuplicates: this.tellTwins,
     });
   }
 
@@ -328,7 +332,7 @@ export class Order extends Dishes {
    * Looks for an order on the server. Undefined also while another one waits for its answer that what is found could
    * belong to, such as that of a guest who has paid as much.
    */
-  private async trace(sent: SentOrder, isStored: boolean): Promise<Traces | undefined> {
+  private async trace(sent: SentOrder, isStored: boolean): Promise<SearchResult | undefined> {
     const awaited = () => this.equal(sent).filter(other => other.state.get() !== 'typing');
     // What was sent from here since then, and nobody has answered, would be taken for a double.
     const isFollowed = () => isStored && this.state.get() !== 'typing' && this.sent?.at !== sent.at;
@@ -344,14 +348,14 @@ export class Order extends Dishes {
   }
 
   /** The same. Only one look answers whether it is there twice, so that the waiter is told once. */
-  private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
+  private async find(sent: SentOrder, isStored = false): Promise<SearchResult | undefined> {
     const before = this.doubts;
     const others = () => this.doubts.filter(({ at }) => at !== sent.at);
-    if (isStored && others().length === before.length) return { own: [] };
+    if (isStored && others().length === before.length) return { matches: [] };
     if (isStored) this.doubts = others();
     const traces = await this.trace(sent, isStored);
     if (isStored && !traces) this.doubts = [...this.doubts, sent];
-    if (!isStored && traces?.own.length) this.doubts = others();
+    if (!isStored && traces?.matches.length) this.doubts = others();
     if (this.doubts !== before) void this.keep();
     return traces;
   }
@@ -377,7 +381,7 @@ export class Order extends Dishes {
   private async findTwins(): Promise<void> {
     for (const doubt of this.doubts) {
       const traces = doubt.at !== this.sent?.at && (await this.find(doubt, true));
-      if (traces && traces.own.length > 1) this.tellTwins();
+      if (traces && traces.matches.length > 1) this.tellTwins();
     }
   }
 
@@ -410,7 +414,7 @@ export class Order extends Dishes {
         if (!this.lines.get().length) return true;
       }
       let fate = await this.deliver(() => this.goes(), true);
-      if (fate.state === 'stored' && fate.earlier) {
+      if (fate.state === 'stored' && fate.isEarlierTry) {
         await this.reachedKitchen(fate, 'Önceki gönderim mutfağa ulaşmış.');
         // An earlier try has arrived. Now send what was added since.
         if (!this.lines.get().length) return true;
@@ -452,7 +456,7 @@ export class Order extends Dishes {
     await this.findTwins();
     if (this.state.get() !== 'unknown') return;
     const { sent } = this;
-    const by = { find: (one: SentOrder) => this.find(one), twins: this.tellTwins };
+    const by = { find: (one: SentOrder) => this.find(one), onDuplicates: this.tellTwins };
     const fate = sent && (await whatBecame(sent, by));
     // `sale` has found out in the meantime, and may be selling the next lines.
     if (!fate || fate.state === 'unknown' || this.sent !== sent) return;
@@ -484,7 +488,7 @@ export class Order extends Dishes {
         return [own ? priced({ ...line, kalemid: ++this.lastId, miktar: count.toFixed() }) : line];
       }),
     );
-    if (!this.lines.get().length) this.scans.reads.set([]);
+    if (!this.lines.get().length) this.scans.log.set([]);
   }
 
   private async reachedKitchen({ reply }: Stored, said: string): Promise<void> {
@@ -534,7 +538,7 @@ export class Order extends Dishes {
     let out: SentOrder | undefined;
     /** It learns meanwhile which records are other guests' sales. */
     const now = () => (out && this.sent?.at === out.at ? this.sent : out);
-    const mark = async (sent?: Sent) => {
+    const mark = async (sent?: PendingRequest) => {
       this.state.set(sent ? 'sending' : 'typing');
       const guests = [this, ...(this.questions.others?.() ?? [])];
       const known = now()?.known ?? guests.map(guest => guest.last);

@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { keyText } from '@/core/keys';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
 import { claim } from '@/platform/claim';
 import type { OrderOpening } from './dishes';
@@ -75,24 +75,24 @@ class Orders {
   }
 
   /** An empty order for the next guest at the counter. */
-  next(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
+  next(opening: OrderOpening, app: AppServices, questions: OrderQuestions): Order {
     const free = this.guests.get().find(isFree);
     free?.reopen(opening);
-    return free ?? this.add(opening, io, questions);
+    return free ?? this.add(opening, app, questions);
   }
 
-  at(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
+  at(opening: OrderOpening, app: AppServices, questions: OrderQuestions): Order {
     const there = this.there(opening);
     there?.reopen(opening);
-    return there ?? this.add(opening, io, questions);
+    return there ?? this.add(opening, app, questions);
   }
 
-  private add(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
+  private add(opening: OrderOpening, app: AppServices, questions: OrderQuestions): Order {
     const name = draftOf(opening);
     const copy = new Copy(this.folder, name);
     this.copies.push(copy);
     const others = () => (opening.kind === 'counter' ? this.guests.get().filter(one => one !== order) : []);
-    const order: Order = new Order(opening, io, { ...questions, others, left: copy.left, keep: copy.keep });
+    const order: Order = new Order(opening, app, { ...questions, others, left: copy.left, keep: copy.keep });
     if (opening.kind === 'counter') this.guests.set([...this.guests.get(), order]);
     else this.all.set(name, order);
     if (opening.kind === 'table') {
@@ -118,13 +118,17 @@ class Orders {
   }
 
   /** Brings back what an earlier run of the app has left at these places, where nobody has opened it yet. */
-  async bringBack(places: readonly OrderOpening[], io: Io, questions: OrderQuestions): Promise<void> {
+  async bringBack(
+    places: readonly OrderOpening[],
+    app: AppServices,
+    questions: OrderQuestions,
+  ): Promise<void> {
     const names = (await this.folder.names()).map(name => name.split('.', 2).join('.'));
     const isServing = this.guests.get().length > 0;
     for (const name of names) {
       const place = places.find(one => draftOf(one) === name);
       if (place && (place.kind === 'counter' ? !isServing : !this.there(place)))
-        await this.add(place, io, questions).back;
+        await this.add(place, app, questions).back;
     }
   }
 

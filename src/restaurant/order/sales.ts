@@ -1,8 +1,8 @@
 import { isOwn } from '@/core/data';
 import { sameKey } from '@/core/keys';
-import type { Sent, Traces } from '@/framework/delivery/deliver';
-import { tracesOf } from '@/framework/delivery/traces';
-import type { Io } from '@/framework/io';
+import type { PendingRequest, SearchResult } from '@/framework/delivery/deliver';
+import { findSentRecord } from '@/framework/delivery/traces';
+import type { AppServices } from '@/framework/io';
 import type { Row } from '../house/types';
 import type { SentOrder } from './kitchen';
 import { totalOf } from './lines';
@@ -16,7 +16,7 @@ export type Share = (records: Row[]) => Row[];
  * Several guests have paid the same sum, and their answers were lost: each has one of these records, the newest first.
  * What is over was stored twice.
  */
-export function shareOf(records: Row[], { at }: Sent, others: readonly Sent[]): Row[] {
+export function shareOf(records: Row[], { at }: PendingRequest, others: readonly PendingRequest[]): Row[] {
   const later = others.filter(other => other.at > at).length;
   const own = records.slice(later, records.length - (others.length - later));
   return own.length ? own : records.slice(-1);
@@ -24,13 +24,13 @@ export function shareOf(records: Row[], { at }: Sent, others: readonly Sent[]): 
 
 /** Looks for an order without a table whose answer was lost: it is known by its user, time and total. */
 export function saleTraces(
-  io: Io,
+  app: AppServices,
   siparisturu: 'S' | 'O',
   sent: SentOrder,
   share: Share,
   isStored: boolean,
-): Promise<Traces | undefined> {
+): Promise<SearchResult | undefined> {
   const isMine = (row: Row) => !sent.known.some(key => sameKey(key, row._key)) && isOwn(row);
   const body = { siparisturu, tumsiparistutari: totalOf(sent.lines) };
-  return tracesOf(io.call, { ...SALES, isMine, share }, { ...sent, body }, isStored);
+  return findSentRecord(app.callServer, { ...SALES, isMine, share }, { ...sent, body }, isStored);
 }

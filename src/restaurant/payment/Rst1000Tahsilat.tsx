@@ -11,7 +11,7 @@ import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { mayDrop, useWayOut } from '@/ui/dialogs/leaving';
@@ -56,7 +56,7 @@ interface Props extends CollectionOpening {
 export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }: Props) {
   const collection = useOpened(
     componentId,
-    () => tills().at(opening, outside, asked),
+    () => tills().at(opening, appServices, asked),
     made => void made.load(),
   );
   const [hasInfo, setInfo] = useState(false);
@@ -279,7 +279,7 @@ function Info({ collection }: { collection: Collection }) {
           onUnresolved={collection.onUnresolved('account')}
         />
       ) : null}
-      {!advance && outside.session().may('ote.ote1060.00') ? (
+      {!advance && appServices.userSettings().hasRight('ote.ote1060.00') ? (
         <NuvLookup
           label="Pos Kart"
           targetscreenid="ote1060"

@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import type { Sent } from '@/framework/delivery/deliver';
+import type { PendingRequest } from '@/framework/delivery/deliver';
 import { slowIo, testIo } from '@/framework/form/testing';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
@@ -85,7 +85,7 @@ function till({
   });
   const press = (name: string) =>
     collection.press(collection.bill.get().ways.find(way => way.aciklama === name)!);
-  return { collection, press, sent, io: world, comes: () => comes(slow) };
+  return { collection, press, sent, app: world, comes: () => comes(slow) };
 }
 
 test('a bill that isn’t settled isn’t saved; one that is goes out once', async () => {
@@ -117,13 +117,13 @@ test.each<[string, Outcome, (Row[] | undefined)[]]>([
 ])(
   'a payment that is %s behind a closed till is told of, and stands there as it was entered, for what is due by now',
   async (_, save, open) => {
-    const { collection, press, io } = till({ saves: [save], open });
+    const { collection, press, app } = till({ saves: [save], open });
     await press('KREDİ KARTI');
     const saving = collection.save();
     expect([collection.leave(), await saving]).toEqual([true, false]);
     aMinutePasses();
     await collection.look();
-    expect(io.asked).toEqual(['Tahsilat kaydedilmedi']);
+    expect(app.asked).toEqual(['Tahsilat kaydedilmedi']);
     const now = { ...collection.opening, lines: [salad, tableLine('Çay', 30)] };
     expect(collection.resume(now)).toBe(true);
     expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', left: '30.00' });
@@ -145,10 +145,10 @@ test('a deposit is taken as it was typed, however little was ordered by then, an
 test('a party eats for less than it has paid in advance: the waiter reads how that is settled, and nothing is sent', async () => {
   const advance = tableLine('Ön Ödeme', -200, { kalemturu: 'O' });
   const opening = { lines: [tableLine('Salata', 145), advance], prepaid: [advance] };
-  const { collection, sent, io } = till({ opening });
+  const { collection, sent, app } = till({ opening });
   expect(await collection.save()).toBe(false);
   const way = 'Ön ödeme 55,00 TL fazla: masada iptal edip hesabı tahsil edin.';
-  expect([io.said, sent]).toEqual([[way], []]);
+  expect([app.said, sent]).toEqual([[way], []]);
 });
 
 test.each<[string, Till['open'], number, boolean]>([
@@ -168,8 +168,8 @@ test('a sale over the counter without an answer is found by its total, and nothi
   const sale = {
     lines: [{ tutari: '145.00' } as OrderLine],
     begin: () => {},
-    mark: async (sent?: Sent) => void marks.push(sent),
-    find: async () => ({ own: [], like: [{ _key: 5 }] }),
+    mark: async (sent?: PendingRequest) => void marks.push(sent),
+    find: async () => ({ matches: [], candidates: [{ _key: 5 }] }),
     booked: () => {},
     end: (isPaid: boolean) => void ends.push(isPaid),
   };
@@ -266,43 +266,43 @@ test.each([
   ['of another room pays nothing here, and the waiter reads why', 8, '100.00', ['Hesabı Böl']],
   ['who goes on paying is charged for both', 9, '145.00', []],
 ])('each amount on a room asks for its guest: one %s', async (_, second, paid, said) => {
-  const { collection, press, io } = till({
+  const { collection, press, app } = till({
     cards: [{ _key: 9 }, { _key: second }],
     typed: ['100'],
   });
   await press('ODA KREDİ');
   await press('ODA KREDİ');
   expect([collection.bill.get().paid, collection.card.get()]).toEqual([paid, { _key: 9 }]);
-  expect(io.said).toEqual(said.map(text => expect.stringContaining(text)));
+  expect(app.said).toEqual(said.map(text => expect.stringContaining(text)));
 });
 
 test('each amount on account asks for its customer: two pupils’ meals aren’t the first one’s', async () => {
-  const { collection, press, io } = till({ customers: [{ _key: 4 }, { _key: 5 }], typed: ['45'] });
+  const { collection, press, app } = till({ customers: [{ _key: 4 }, { _key: 5 }], typed: ['45'] });
   await press('AÇIK HESAP');
   await press('AÇIK HESAP');
   expect([collection.bill.get().paid, collection.account.get()]).toEqual(['45.00', { _key: 4 }]);
-  expect(io.said).toEqual([expect.stringContaining('Hesabı Böl')]);
+  expect(app.said).toEqual([expect.stringContaining('Hesabı Böl')]);
 });
 
 test('a customer whose own discount gives way to a campaign: the till says so', async () => {
   const latte = tableLine('Latte', 112.5, { _key_rst_kampanya: { _key: 8 } });
-  const { collection, io } = till({ opening: { order: ofAccount, lines: [salad, latte] } });
+  const { collection, app } = till({ opening: { order: ofAccount, lines: [salad, latte] } });
   await collection.load();
-  expect([collection.bill.get().left, io.said]).toEqual(['257.50', [expect.stringContaining('kampanya')]]);
+  expect([collection.bill.get().left, app.said]).toEqual(['257.50', [expect.stringContaining('kampanya')]]);
 });
 
 test.each([
   ['Vazgeç', false],
   ['Devam Et', true],
 ])('dinner goes on the room of a guest who has checked out meanwhile: %s', async (answer, isPaid) => {
-  const { collection, press, sent, io } = till({
+  const { collection, press, sent, app } = till({
     cards: [{ _key: 9, _key_ote_rezervasyonkarti: 12 }],
     stay: { durum: 'A' },
     answers: { 'Misafir Ayrılmış': answer },
   });
   await press('ODA KREDİ');
   expect([await collection.save(), sent.length]).toEqual([isPaid, Number(isPaid)]);
-  expect([io.asked, collection.problem.get()]).toEqual([['Misafir Ayrılmış'], '']);
+  expect([app.asked, collection.problem.get()]).toEqual([['Misafir Ayrılmış'], '']);
 });
 
 test('no money goes to the account that was there before a code that nobody has', async () => {
@@ -320,10 +320,10 @@ test('no money goes to the account that was there before a code that nobody has'
 test('while nobody has said whom the table is charged to no money is taken: his discount would be missing', async () => {
   const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
   const accounts = [unknown, unknown, unknown, done({ result: [{ _key: 4, indirimorani: '10' }] })];
-  const { collection, press, sent, io } = till({ opening: { order }, accounts });
+  const { collection, press, sent, app } = till({ opening: { order }, accounts });
   void collection.load();
   await press('NAKİT - TL');
-  expect([collection.isTouched, io.said.at(-1)]).toEqual([false, expect.stringContaining('okunamadı')]);
+  expect([collection.isTouched, app.said.at(-1)]).toEqual([false, expect.stringContaining('okunamadı')]);
   await press('NAKİT - TL');
   expect(await collection.save()).toBe(true);
   const _odemeler = [

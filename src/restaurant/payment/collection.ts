@@ -6,14 +6,14 @@ import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import {
-  type Delivery,
-  deliver,
-  type Fate,
-  type Sent,
-  type Traces,
+  type OnceRequest,
+  type PendingRequest,
+  type SearchResult,
+  type SendResult,
+  sendOnce,
   whatBecame,
 } from '@/framework/delivery/deliver';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { mayCharge } from '@/framework/records/stay';
@@ -77,7 +77,7 @@ export interface Asked {
 }
 
 /** Money that was sent, as the device remembers it. */
-export interface SentPayment extends Sent {
+export interface SentPayment extends PendingRequest {
   paid: string;
   due: string;
   /** Keys of the lines that it pays for, and of what had been paid in advance by then. */
@@ -167,12 +167,12 @@ export class Collection {
 
   constructor(
     readonly opening: CollectionOpening,
-    private readonly io: Io,
+    private readonly app: AppServices,
     private readonly asked: Asked,
     private readonly memory = NONE,
   ) {
     const { house, order, info, lines, sale, due, advance, prepaid = [], atOnce } = opening;
-    const mayRoom = io.session().may('ote.ote1060.00');
+    const mayRoom = app.userSettings().hasRight('ote.ote1060.00');
     const ways = waysOf(house, { advance, mayRoom });
     this.lines = sale?.lines ?? lines ?? [];
     this.prepaid = prepaid;
@@ -241,11 +241,11 @@ export class Collection {
     const isFirst = this.hasTerminal.get() === undefined;
     const who = order ?? info;
     const read = (field: '_key_scf_carikart' | '_key_ote_poskarti', mayPay: boolean) =>
-      !advance && mayPay && hasKey(who?.[field]) ? readRecord(this.io, field, who![field]) : null;
+      !advance && mayPay && hasKey(who?.[field]) ? readRecord(this.app, field, who![field]) : null;
     const [hasTerminal, account, card] = await Promise.all([
-      hasTerminalApp(this.io),
+      hasTerminalApp(this.app),
       read('_key_scf_carikart', isSet(house.settings.tahsilattaacikhesap)),
-      read('_key_ote_poskarti', this.io.session().may('ote.ote1060.00')),
+      read('_key_ote_poskarti', this.app.userSettings().hasRight('ote.ote1060.00')),
     ]);
     const offers = this.kind !== 'delivery' && !advance && hasTerminal;
     this.hasTerminal.set(offers);
@@ -265,7 +265,7 @@ export class Collection {
       // It couldn't be read before the money was entered.
       this.account.set(account);
       if (amount(this.discountOf(account)).gt(0))
-        this.io.say('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
+        this.app.showMessage('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
     }
     return true;
   }
@@ -279,7 +279,7 @@ export class Collection {
   private discountOf({ indirimorani }: Row): unknown {
     if (!this.discounts || !amount(indirimorani).gt(0)) return 0;
     if (!this.lines.some(line => hasKey(keyOf(line._key_rst_kampanya)))) return indirimorani;
-    this.io.say('Cari kartın indirimi uygulanmadı: hesapta kampanyalı ürün var.', 'Warning');
+    this.app.showMessage('Cari kartın indirimi uygulanmadı: hesapta kampanyalı ürün var.', 'Warning');
     return 0;
   }
 
@@ -328,7 +328,7 @@ export class Collection {
       this.askedFor.add(who);
     }
     const isHis = sameKey(who.get()!._key, picked._key);
-    if (!isHis) this.io.say(ONE_ONLY, 'Warning');
+    if (!isHis) this.app.showMessage(ONE_ONLY, 'Warning');
     return isHis;
   }
 
@@ -343,7 +343,7 @@ export class Collection {
     if (visit !== this.visit || this.isSaving.get()) return false;
     if (!isRead && !this.account.get()) {
       void this.load();
-      this.io.say(GONE, 'Warning');
+      this.app.showMessage(GONE, 'Warning');
       return false;
     }
     const isTip = way.turu === 'B';
@@ -353,11 +353,14 @@ export class Collection {
     // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
     if (!isOffered(way, this.prints.get())) this.prints.set(false);
     if (!amount(way.kur).gt(0)) {
-      this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
+      this.app.showMessage('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
       return false;
     }
     if (!isTip && !isOwed && !this.opening.advance) {
-      this.io.say(this.refusal(this.bill.get()) ?? 'Kalan 0, daha fazla ödeme yapılamaz.', 'Warning');
+      this.app.showMessage(
+        this.refusal(this.bill.get()) ?? 'Kalan 0, daha fazla ödeme yapılamaz.',
+        'Warning',
+      );
       return false;
     }
     if (!(await this.knowsWho(way))) return false;
@@ -386,14 +389,18 @@ export class Collection {
   private async readBill(silent = false): Promise<BillNow | Outcome> {
     const { order, person } = this.opening;
     if (this.kind === 'delivery') {
-      const read = await this.io.call<Row>('rst_siparis_getir', { key: keyText(order!._key) }, { silent });
+      const read = await this.app.callServer<Row>(
+        'rst_siparis_getir',
+        { key: keyText(order!._key) },
+        { silent },
+      );
       const now = resultOf(read);
       if (!now) return read;
       if (isSet(now.paketsiparisodemesialindi)) return { due: '0', lines: [], prepaid: [] };
       const { tumsiparistutari = this.bill.get().due, m_kalemler = this.lines } = now;
       return { due: String(tumsiparistutari), lines: m_kalemler, prepaid: [] };
     }
-    const read = await commands(this.io).amounts(order!._key, silent);
+    const read = await commands(this.app).amounts(order!._key, silent);
     const now = resultOf(read);
     if (!now) return read;
     const own = (all: readonly TableLine[] = []) =>
@@ -460,7 +467,7 @@ export class Collection {
     this.receipt = {};
     const isCharged = this.prints.get() && this.goesBy('X');
     if (!(await this.isAsShown(isCharged ? await takenFor(this.id) : undefined))) return undefined;
-    if (this.goesBy('O') && !(await mayCharge(this.card.get()?._key_ote_rezervasyonkarti, this.io)))
+    if (this.goesBy('O') && !(await mayCharge(this.card.get()?._key_ote_rezervasyonkarti, this.app)))
       return undefined;
     if (isCharged) {
       const paid = {
@@ -470,12 +477,12 @@ export class Collection {
         billing: this.billing.get(),
         services: house.services,
       };
-      const receipt = await takeReceipt(this.io, paid);
+      const receipt = await takeReceipt(this.app, paid);
       if (!receipt) return undefined;
       this.receipt = receipt;
       // It took its time.
       if (!this.part && !(await this.isAsShown(await takenFor(this.id)))) return undefined;
-    } else if (!advance && !(await mayPayOtherwise(this.io, this.id))) return undefined;
+    } else if (!advance && !(await mayPayOtherwise(this.app, this.id))) return undefined;
     const bill = this.part ?? this.bill.get();
     const keys = (lines: readonly Row[]) => lines.map(line => line._key);
     return {
@@ -488,7 +495,7 @@ export class Collection {
 
   private store(): Promise<Outcome> {
     const { house, hall, order, sale, person } = this.opening;
-    return storePayment(this.io, {
+    return storePayment(this.app, {
       house,
       hall,
       bill: this.part ?? this.bill.get(),
@@ -506,32 +513,32 @@ export class Collection {
   }
 
   /** How a payment without an answer is looked for, and what is said if it is there twice. */
-  private get way(): Pick<Delivery<SentPayment>, 'find' | 'twins'> {
+  private get way(): Pick<OnceRequest<SentPayment>, 'find' | 'onDuplicates'> {
     const { sale } = this.opening;
     return {
       find: (sent, isStored) => sale?.find(isStored) ?? this.find(sent),
-      twins: () => {
+      onDuplicates: () => {
         const text = `${this.place}${translate._('Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.')}`;
-        void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+        void this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       },
     };
   }
 
-  private deliver(): Promise<Fate> {
+  private deliver(): Promise<SendResult> {
     const { sale, order } = this.opening;
-    return deliver<SentPayment>({
+    return sendOnce<SentPayment>({
       ...this.way,
-      before: this.out.get(),
-      now: () => this.goes(),
-      mark: async sent => {
+      earlierTry: this.out.get(),
+      prepare: () => this.goes(),
+      notePending: async sent => {
         this.out.set(sent);
         await Promise.all([this.memory.keep(sent), sale?.mark(sent)]);
       },
       send: () => whileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
-      list: sale && SALES.list,
-      ask: like => this.asked.isThere(like, this.place),
+      listMethod: sale && SALES.list,
+      askWhichRecord: like => this.asked.isThere(like, this.place),
       // A closed bill can't be paid again, so sending its payment twice does no harm.
-      doubles: () => !order || this.staysOpen,
+      isStoredTwice: () => !order || this.staysOpen,
     });
   }
 
@@ -607,7 +614,7 @@ export class Collection {
     const { advance, order, sale } = this.opening;
     const before = this.out.get();
     // The code of a guest or an account that was typed last may still be looked up.
-    await this.io.fieldsDone();
+    await this.app.waitForLookups();
     await this.loading;
     // A card would be booked that the device hasn't charged.
     const isUnread = () => this.hasTerminal.get() === undefined && this.goesBy('X');
@@ -616,24 +623,24 @@ export class Collection {
     if (this.unresolved.size) return this.stop(UNRESOLVED);
     const refusal = this.refusal(this.bill.get());
     if (refusal) {
-      this.io.say(refusal, 'Warning');
+      this.app.showMessage(refusal, 'Warning');
       return false;
     }
     const fate = await this.deliver();
     if (fate.state === 'stored') {
       sale?.booked(fate.reply.key);
       await this.forget();
-      if (advance && fate.earlier && before?.paid !== this.bill.get().paid)
+      if (advance && fate.isEarlierTry && before?.paid !== this.bill.get().paid)
         return this.stop(
           `${translate._('Önceki ön ödeme kaydedilmiş:')} ${inMain(before?.paid)}. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
       if (!fate.refused || !order || this.staysOpen) {
         const bill = this.part ?? this.bill.get();
-        return this.done({ paid: received(bill), change: bill.change }, !!fate.unheard);
+        return this.done({ paid: received(bill), change: bill.change }, !!fate.recoveredRecord);
       }
       // The bill is closed although this payment was refused: the network has sent it twice, or a colleague was
       // faster.
-      this.io.say([this.place + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');
+      this.app.showMessage([this.place + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');
       this.isPaid.set(true);
       return true;
     }
@@ -658,10 +665,10 @@ export class Collection {
     const first = isSeen ? 'Yanıt gelmedi, ama tahsilat kaydedilmiş.' : 'Tahsilat gerçekleştirilmiştir.';
     const sum = `${this.place}${translate._(isOurs ? 'Tahsil edildi:' : 'Hesap ödenmiş:')} ${inMain(paid)}${back}`;
     // The sum first: the bar has two lines.
-    this.io.say([sum, isOurs ? first : UNHEARD], isOurs ? 'Success' : 'Warning');
+    this.app.showMessage([sum, isOurs ? first : UNHEARD], isOurs ? 'Success' : 'Warning');
     if (this.part) {
       const text = `${sum}\n${translate._('Bu arada sipariş eklenmiş. Kalan:')} ${inMain(this.part.left)}`;
-      await this.io.ask('Bu Arada Değişmiş', text, ['Tamam'], 'Warning');
+      await this.app.askUser('Bu Arada Değişmiş', text, ['Tamam'], 'Warning');
     }
     this.isPaid.set(true);
     return true;
@@ -676,36 +683,37 @@ export class Collection {
   /** A waiter who has left the till believes that the money is booked, so a dialog tells him that it isn't. */
   private warn(problem: string): void {
     const text = this.place + translate._(problem);
-    if (this.isLeft && !this.out.get()) void this.io.ask('Tahsilat kaydedilmedi', text, ['Tamam'], 'Warning');
-    else this.io.say(text, 'Warning');
+    if (this.isLeft && !this.out.get())
+      void this.app.askUser('Tahsilat kaydedilmedi', text, ['Tamam'], 'Warning');
+    else this.app.showMessage(text, 'Warning');
   }
 
   /** Looks whether a payment without an answer was stored: then the lines that it paid for are no longer open. */
-  private async find(sent: SentPayment): Promise<Traces | undefined> {
+  private async find(sent: SentPayment): Promise<SearchResult | undefined> {
     const { table } = this.opening;
     const order = this.opening.order!;
-    const own = (isThere: boolean): Traces => ({ own: isThere ? [order] : [] });
+    const own = (isThere: boolean): SearchResult => ({ matches: isThere ? [order] : [] });
     if (this.staysOpen) {
-      const now = await commands(this.io).amounts(order._key);
+      const now = await commands(this.app).amounts(order._key);
       if (now.state !== 'done') return undefined;
       const fresh = (now.reply.result?.__onodemekalemler ?? []).filter(
         line =>
           !sent.advances.some(key => sameKey(key, line._key)) &&
           amount(line.tutari).abs().eq(amount(sent.paid)),
       );
-      return { own: fresh };
+      return { matches: fresh };
     }
     if (!table) {
-      const outcome = await this.io.call('rst_siparis_getir', { key: keyText(order._key) });
+      const outcome = await this.app.callServer('rst_siparis_getir', { key: keyText(order._key) });
       return outcome.state === 'done'
         ? own(isSet(outcome.reply.result?.paketsiparisodemesialindi))
         : undefined;
     }
     const isPaid = (open: readonly TableLine[]) =>
       !open.some(line => sent.lines.some(key => sameKey(key, line._key)));
-    const open = await readOrder(this.io, order._key);
+    const open = await readOrder(this.app, order._key);
     if (!open || !isPaid(open)) return open && own(false);
-    const all = await readHouseLines(this.io);
+    const all = await readHouseLines(this.app);
     return all && own(isPaid(all));
   }
 }

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { mainCurrency } from '../house/numbers';
 import { isThere } from '../order/questions';
 import { Collection, type CollectionOpening } from './collection';
@@ -9,7 +9,12 @@ const nobody = async () => undefined;
 
 /** The whole sum in cash, without the till: the commonest sale over a counter. */
 export async function payCash(opening: CollectionOpening): Promise<void> {
-  const till = new Collection(opening, outside, { amount: nobody, account: nobody, card: nobody, isThere });
+  const till = new Collection(opening, appServices, {
+    amount: nobody,
+    account: nobody,
+    card: nobody,
+    isThere,
+  });
   const cash = {
     id: 'cash',
     _key: 0,

@@ -1,7 +1,7 @@
 import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
 import { testIo } from '@/framework/form/testing';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { sales } from '@/framework/payment/sales';
 import { storage } from '@/platform/storage';
 import { terminal } from '@/platform/terminal';
@@ -30,7 +30,7 @@ test('the payment device takes the money once, however often the bill is saved',
   Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
   const stored: any[] = [];
   const lines = [tableLine('Pide', 275), tableLine('Salata', 145)];
-  const io = testIo({
+  const app = testIo({
     server(method, args) {
       if (method === 'pos_tanimi_getir')
         return { state: 'done', reply: { code: 200, result: { posturu: 2008 } } };
@@ -56,7 +56,7 @@ test('the payment device takes the money once, however often the bill is saved',
       person: 0,
       lines,
     },
-    io,
+    app,
     asked,
   );
   await collection.load();
@@ -103,11 +103,11 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<Collection
       return { state: 'done', reply: { code: 200, result: results[method] } };
     },
   });
-  const call = (async (method, ...args) => {
+  const callServer = (async (method, ...args) => {
     // Later than the cashier has entered the card.
     if (method === 'pos_tanimi_getir') await new Promise(resolve => setTimeout(resolve, 5));
-    return world.call(method, ...args);
-  }) as Io['call'];
+    return world.callServer(method, ...args);
+  }) as AppServices['callServer'];
   const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
   const opening = {
     house: testHouse(),
@@ -118,7 +118,7 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<Collection
     ...more,
     lines,
   };
-  const collection = new Collection(opening, { ...world, call }, asked);
+  const collection = new Collection(opening, { ...world, callServer }, asked);
   const press = (kind: string) =>
     collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
   return { collection, press, stored, lines, asked: world.asked, questions: world.questions };

@@ -2,7 +2,7 @@ import { type Key, keyText } from '@/core/keys';
 import { amount, type Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { mediatorOf, type PlanPayment, readAnswer, saleMessage } from '@/framework/payment/saleMessage';
 import { paysFor, sales } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
@@ -72,18 +72,18 @@ function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: 
 }
 
 /** Has the payment device take the money, once, and answers its receipt. Undefined: the bill can't be closed now. */
-export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> {
+export async function takeReceipt(app: AppServices, paid: Paid): Promise<Row | undefined> {
   const untaxed = soldOf(paid.lines).find(line => !taxOf(line, paid.services));
   if (untaxed) {
     const text = `${untaxed.stokadi ?? untaxed.stokaciklamasi}: ${translate._('KDV oranı tanımlı değil, fiş kesilemez.')}`;
-    await io.ask('Hata', text, ['Tamam'], 'Information');
+    await app.askUser('Hata', text, ['Tamam'], 'Information');
     return undefined;
   }
   const document = receiptOf(paid);
   const said: Row = {};
   const session = {
     document,
-    change: async (field: string, value: unknown) => {
+    changeHeader: async (field: string, value: unknown) => {
       said[field] = value;
       return { state: 'done' as const, reply: { code: 200 } };
     },
@@ -91,24 +91,24 @@ export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> 
   const message = async () => {
     const payments: PlanPayment[] = [];
     for (const { way, tutari } of plansOf(paid.bill)) {
-      const plan = await readPlan(io, way._key);
+      const plan = await readPlan(app, way._key);
       if (!plan || mediatorOf(plan) === 'refused') {
         const why = plan
           ? 'Yemek Kartı Multinet ya da Metropol olmalıdır!'
           : 'Ödeme planı okunamadı, ödeme başlatılmadı.';
-        await io.ask('Hata', why, ['Tamam'], 'Information');
+        await app.askUser('Hata', why, ['Tamam'], 'Information');
         return undefined;
       }
       payments.push({ plan, amount: tutari });
     }
     return saleMessage(document, {}, payments);
   };
-  const uuid = await takeMoney({ ...io, session }, message);
+  const uuid = await takeMoney({ ...app, session }, message);
   return uuid === undefined ? undefined : { ...said, uuid };
 }
 
-async function readPlan(io: Io, key: Key): Promise<Row | undefined> {
-  return resultOf(await io.call('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
+async function readPlan(app: AppServices, key: Key): Promise<Row | undefined> {
+  return resultOf(await app.callServer('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
 }
 
 /** What the device was asked for, and hasn't refused, for a bill that isn't closed yet. */
@@ -121,11 +121,11 @@ const ONCE =
   '"Pavo\'ya Fiş Gönder" açıkken tahsil ederseniz müşteriden yeniden para alınmaz. Cihazdaki ödeme iptal edildiyse devam edin.';
 
 /** Whether a bill may be paid without the device. Where that has its money already, the guest would pay twice. */
-export async function mayPayOtherwise({ ask }: Io, id: string): Promise<boolean> {
+export async function mayPayOtherwise({ askUser }: AppServices, id: string): Promise<boolean> {
   const taken = await moneyTaken({ _key: id });
   if (!taken) return true;
   const text = `${taken}\n${translate._(ONCE)}`;
-  if ((await ask('Ödeme Cihazı', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et') return false;
+  if ((await askUser('Ödeme Cihazı', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et') return false;
   await dropReceipt(id);
   return true;
 }

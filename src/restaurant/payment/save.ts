@@ -3,8 +3,8 @@ import { whileWaiting } from '@/core/info';
 import { type Key, keyNumber, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
-import type { Io } from '@/framework/io';
-import { agrees } from '@/framework/question/consent';
+import type { AppServices } from '@/framework/io';
+import { confirmWithLines } from '@/framework/question/consent';
 import { large } from '@/framework/question/rules';
 import { alone } from '../house/alone';
 import { PATIENCE } from '../house/commands';
@@ -73,8 +73,8 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
   };
 }
 
-export const storePayment = (io: Io, wanted: Payment): Promise<Outcome> =>
-  io.call('rst_selfservis_ekle', { kart: payment(wanted) }, PATIENCE);
+export const storePayment = (app: AppServices, wanted: Payment): Promise<Outcome> =>
+  app.callServer('rst_selfservis_ekle', { kart: payment(wanted) }, PATIENCE);
 
 /**
  * Closes the order of a table that nobody pays for. It stays on the account that it was taken for. `title`: says that the order
@@ -82,13 +82,13 @@ export const storePayment = (io: Io, wanted: Payment): Promise<Outcome> =>
  */
 export async function closeUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
   const { order, house, opening } = open;
-  const isAgreed = await agrees(open.io, [title, 'Hesap kapatılsın mı?'], large(billOf(order)));
+  const isAgreed = await confirmWithLines(open.app, [title, 'Hesap kapatılsın mı?'], large(billOf(order)));
   if (!isAgreed || !(await needs(house, 'till'))) return;
   if (!(await alone(open.isBusy, () => whileWaiting(open.load())))) return;
   if (!isSameBill(open.order, order)) return closeUnpayable(open, 'Bu Arada Değişmiş');
   const bill = { ways: [], change: '0' };
   await open.change(() =>
-    storePayment(open.io, {
+    storePayment(open.app, {
       house,
       hall: opening.hall,
       bill,

@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
 import { type Asked, Collection, type CollectionOpening, type SentPayment } from './collection';
 
@@ -37,10 +37,10 @@ class Tills {
     }
   }
 
-  at(opening: CollectionOpening, io: Io, asked: Asked): Collection {
+  at(opening: CollectionOpening, app: AppServices, asked: Asked): Collection {
     const { order, advance } = opening;
     // A sale over the counter is kept with its order.
-    if (!order) return new Collection(opening, io, asked);
+    if (!order) return new Collection(opening, app, asked);
     const name = tillOf(opening);
     const there = this.all.get(name);
     if (there?.resume(opening)) return there;
@@ -51,7 +51,7 @@ class Tills {
       keep: async (sent?: SentPayment) =>
         void (await (sent ? folder.write(name, sent) : folder.remove(name))),
     };
-    const till = new Collection(opening, io, asked, memory);
+    const till = new Collection(opening, app, asked, memory);
     this.all.set(name, till);
     const tell = () => this.tell(idOf(till));
     till.out.watch(tell);

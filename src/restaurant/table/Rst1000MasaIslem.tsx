@@ -7,7 +7,7 @@ import { keyText } from '@/core/keys';
 import { navigation, useAppeared, useOpened, useUnsaved } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
@@ -48,10 +48,10 @@ import { TableLines } from './TableLines';
 const REFRESH_MS = 15_000;
 
 export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { componentId: string }) {
-  const [open] = useState(() => new OpenTable(opening, outside, () => navigation.pop(componentId)));
+  const [open] = useState(() => new OpenTable(opening, appServices, () => navigation.pop(componentId)));
   const order = useOpened(
     componentId,
-    () => orders().at({ ...opening, kind: 'table' }, outside, questions),
+    () => orders().at({ ...opening, kind: 'table' }, appServices, questions),
     made => made.begin(),
   );
   const stage = useCell(open.stage);

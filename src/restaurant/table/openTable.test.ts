@@ -10,17 +10,17 @@ import { bill, callCourse, moveToPerson, moveToTable } from './steps';
 test('a bill and a course are printed where this device prints', async () => {
   const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
   const order = { _key: 77, _key_rst_masa: 21 };
-  const io = testIo({
+  const app = testIo({
     server: method =>
       done(method === 'rst_menu_getir' ? { __siparisler: [order] } : [tableLine('Pide', 275)]),
   });
   const house = testHouse({}, { printer: new Cell({ _key: 8, name: 'Bar' }) });
   const opening = { house, hall: testHall, table: testTable(order), title: '', halls: [] };
-  const open = new OpenTable(opening, io, jest.fn());
+  const open = new OpenTable(opening, app, jest.fn());
   await open.load();
   await bill(open, true);
   await callCourse(open);
-  const orders = io.calls.flatMap(({ args }) => (args.params._key === 77 ? [args.params] : []));
+  const orders = app.calls.flatMap(({ args }) => (args.params._key === 77 ? [args.params] : []));
   const print = { fromMobile: true, printFromMobile: true, printerClient: 8 };
   expect(orders).toMatchObject([
     { hesapal: true, ...print },
@@ -31,19 +31,19 @@ test('a bill and a course are printed where this device prints', async () => {
 test('a bill that a colleague has taken meanwhile gets no more dishes', async () => {
   const order: Row = { _key: 77, _key_rst_masa: 21, hesapalindi1: 'H', hesapalindi2: 'H' };
   const pide = tableLine('Pide', 275);
-  const io = testIo({
+  const app = testIo({
     server: method => ({
       state: 'done',
       reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: [{ ...order }] } : [pide] },
     }),
   });
   const opening = { house: testHouse(), hall: testHall, table: testTable(order), title: '', halls: [] };
-  const open = new OpenTable(opening, io, jest.fn());
+  const open = new OpenTable(opening, app, jest.fn());
   await open.load();
   open.pick(pide);
   order.hesapalindi2 = 'E';
   await moveToPerson(open, 2);
-  expect([io.said, io.calls.some(({ args }) => args.params.sipariskalemitasi)]).toEqual([
+  expect([app.said, app.calls.some(({ args }) => args.params.sipariskalemitasi)]).toEqual([
     [expect.stringContaining('Hesabı alınmış')],
     false,
   ]);
@@ -52,7 +52,7 @@ test('a bill that a colleague has taken meanwhile gets no more dishes', async ()
 test('what a colleague has taken back while it was picked doesn’t move to another bill', async () => {
   const pide = tableLine('Pide', 275);
   let there = [pide, tableLine('Ayran', 165, { miktar: '3' })];
-  const io = testIo({
+  const app = testIo({
     server(method) {
       const result =
         method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : there;
@@ -60,18 +60,18 @@ test('what a colleague has taken back while it was picked doesn’t move to anot
     },
   });
   const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
-  const open = new OpenTable(opening, io, jest.fn());
+  const open = new OpenTable(opening, app, jest.fn());
   await open.load();
   for (const line of there) open.pick(line);
   there = [{ ...pide, miktar: '1', tutari: '250' }];
   await moveToPerson(open, 2);
-  const moved = io.calls.flatMap(({ args }) => args.params.aktarilacakkalemler ?? []);
+  const moved = app.calls.flatMap(({ args }) => args.params.aktarilacakkalemler ?? []);
   expect(moved).toMatchObject([{ eskikalem: { _key: pide._key, tutari: '250' }, aktarilanmiktar: 1 }]);
 });
 
 test('dishes stay when their move is called off while the other table is being read', async () => {
   const pide = tableLine('Pide', 275);
-  const io = testIo({
+  const app = testIo({
     server: method => ({
       state: 'done',
       reply: {
@@ -84,7 +84,7 @@ test('dishes stay when their move is called off while the other table is being r
   const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
   jest.spyOn(dialogs, 'show').mockResolvedValue({ to, moves });
   const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
-  const open = new OpenTable(opening, io, jest.fn());
+  const open = new OpenTable(opening, app, jest.fn());
   await open.load();
   for (const isCalledOff of [true, false]) {
     open.pick(pide);
@@ -92,7 +92,7 @@ test('dishes stay when their move is called off while the other table is being r
     await Promise.resolve();
     if (isCalledOff) open.picked.set(undefined);
     await moved;
-    expect(io.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(!isCalledOff);
+    expect(app.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(!isCalledOff);
   }
 });
 
@@ -109,7 +109,7 @@ test.each([
       siparistutari: '190',
       odenmezadsoyad: 'Personel Yemeği',
     }));
-    const io = testIo({
+    const app = testIo({
       server: method => ({
         state: 'done',
         reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: orders } : [pide] },
@@ -120,12 +120,12 @@ test.each([
     jest.spyOn(dialogs, 'show').mockResolvedValue({ title: 'Salon - Masa: 6', to, moves });
     const asked = jest.spyOn(dialogs, 'ask').mockResolvedValue(answer);
     const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
-    const open = new OpenTable(opening, io, jest.fn());
+    const open = new OpenTable(opening, app, jest.fn());
     await open.load();
     open.pick(pide);
     await moveToTable(open);
     expect(asked.mock.lastCall![0].text).toContain('Salon - Masa: 6 (Personel Yemeği · ₺ 190,00)');
-    expect(io.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(isMoved);
+    expect(app.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(isMoved);
   },
 );
 
@@ -134,14 +134,14 @@ test('each bill shows its own dishes, also while nobody answers; who has paid ha
   const pide = tableLine('Pide', 275, { kisino: '2' });
   const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
   let lines: object[] | undefined = [soup, pide];
-  const io = testIo({
+  const app = testIo({
     server(method) {
       if (!lines) return { state: 'unknown' };
       return done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : lines);
     },
   });
   const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
-  const open = new OpenTable(opening, io, jest.fn());
+  const open = new OpenTable(opening, app, jest.fn());
   await open.load();
   lines = undefined;
   open.show(2);
@@ -158,7 +158,7 @@ test('each bill shows its own dishes, also while nobody answers; who has paid ha
 test.each([[[]], [null]])(
   'the last table of a hall was paid by a colleague: it closes (%p)',
   async __siparisler => {
-    const io = testIo({
+    const app = testIo({
       server: method => {
         const result = method === 'rst_menu_getir' ? { __siparisler } : [];
         return { state: 'done', reply: { code: 200, result } };
@@ -166,7 +166,7 @@ test.each([[[]], [null]])(
     });
     const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
     const onFree = jest.fn();
-    await new OpenTable(opening, io, onFree).load();
+    await new OpenTable(opening, app, onFree).load();
     expect(onFree).toHaveBeenCalled();
   },
 );

@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { whileSending, whileWaiting } from '@/core/info';
 import { keyNumber, sameKey } from '@/core/keys';
 import { mayBeDone, type Outcome } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import type { House } from '../house/house';
@@ -41,7 +41,7 @@ export class OpenTable {
 
   constructor(
     readonly opening: TableOpening,
-    readonly io: Io,
+    readonly app: AppServices,
     /** The order is paid, moved or cancelled: nothing is left to show. */
     private readonly onFree: () => void,
   ) {
@@ -82,8 +82,8 @@ export class OpenTable {
     const { hall } = this.opening;
     const { _key } = this.table.get();
     const [now, lines] = await Promise.all([
-      commands(this.io).hall(hall._key, silent),
-      readTable(this.io, _key, { silent, ms: 20_000 }),
+      commands(this.app).hall(hall._key, silent),
+      readTable(this.app, _key, { silent, ms: 20_000 }),
     ]);
     if (mine !== this.newest) return this.reading;
     if (now.state !== 'done' || !lines) {
@@ -101,7 +101,7 @@ export class OpenTable {
     // A colleague may have taken some of them back meanwhile.
     const isPicked = (line: TableLine) => this.picked.get()!.some(one => sameKey(one._key, line._key));
     if (this.picked.get()) this.picked.set(lines.filter(isPicked));
-    void this.notes.read(this.io, lines);
+    void this.notes.read(this.app, lines);
     // The person whose bill was shown may have paid: then all lines are shown.
     const person = this.person.get();
     this.choose(lines.some(line => Number(line.kisino) === person) ? person : 0);
@@ -125,9 +125,10 @@ export class OpenTable {
   async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
     const outcome = await alone(this.isBusy, async () => {
       const answer = await whileSending(send());
-      if (answer.state === 'done') this.io.say(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
+      if (answer.state === 'done')
+        this.app.showMessage(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
       await this.load();
-      if (mayBeDone(answer)) this.io.say(UNANSWERED, 'Warning');
+      if (mayBeDone(answer)) this.app.showMessage(UNANSWERED, 'Warning');
       return answer;
     });
     return outcome?.state === 'done';
@@ -142,7 +143,7 @@ export class OpenTable {
       _key_rst_garson: keyNumber(this.house.waiter.get()),
       fromMobile: true,
     };
-    return this.change(() => this.io.call('rst_indirim_uygula', { params }, PATIENCE));
+    return this.change(() => this.app.callServer('rst_indirim_uygula', { params }, PATIENCE));
   }
 
   pick(line: TableLine): void {

@@ -1,25 +1,25 @@
 import type { Key } from '@/core/keys';
 import { type CallOptions, rowsOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { TableLine } from '../house/types';
 
 async function read(
-  io: Io,
+  app: AppServices,
   of: readonly [field: string, key: Key] | undefined,
   options: CallOptions = { ms: 20_000 },
 ): Promise<TableLine[] | undefined> {
   const __where = [...(of ? [[of[0], '=', of[1]]] : []), ['durum', '=', 'A'], ['odemealindi', '=', 'H']];
-  return rowsOf(await io.call('rst_masa_siparis_listele', { ...ALL, params: { __where } }, options));
+  return rowsOf(await app.callServer('rst_masa_siparis_listele', { ...ALL, params: { __where } }, options));
 }
 
 /** What stands on a table and isn't paid yet. Undefined: nobody answered. */
-export const readTable = (io: Io, table: Key, options?: CallOptions) =>
-  read(io, ['_key_rst_masa', table], options);
+export const readTable = (app: AppServices, table: Key, options?: CallOptions) =>
+  read(app, ['_key_rst_masa', table], options);
 
 /** The same of one order, at whatever table it is by now. */
-export const readOrder = (io: Io, order: Key, options?: CallOptions) =>
-  read(io, ['_key_rst_siparis', order], options);
+export const readOrder = (app: AppServices, order: Key, options?: CallOptions) =>
+  read(app, ['_key_rst_siparis', order], options);
 
 /** The same of the whole house: what was moved stands on another order. */
-export const readHouseLines = (io: Io, options?: CallOptions) => read(io, undefined, options);
+export const readHouseLines = (app: AppServices, options?: CallOptions) => read(app, undefined, options);

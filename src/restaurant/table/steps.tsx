@@ -87,8 +87,8 @@ async function takeOff(open: OpenTable, moves: readonly Move[], send: () => Prom
 }
 
 export async function returnLine(open: OpenTable, line: TableLine): Promise<void> {
-  const { house, opening, io } = open;
-  if (isBound(line)) return io.say('rst00179', 'Warning');
+  const { house, opening, app } = open;
+  if (isBound(line)) return app.showMessage('rst00179', 'Warning');
   const quantity = await returned(open, line);
   if (quantity === undefined) return;
   const { deletesLines: deletes, reasonForLine } = house.par;
@@ -103,11 +103,11 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
     ...prints(house),
   });
   const moves = [{ eskikalem: line, aktarilanmiktar: quantity }];
-  await takeOff(open, moves, () => io.call('rst_satir_iade', { params }, PATIENCE));
+  await takeOff(open, moves, () => app.callServer('rst_satir_iade', { params }, PATIENCE));
 }
 
 export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
-  if (isSet(line.hesapalindi)) return open.io.say('rst00056', 'Warning');
+  if (isSet(line.hesapalindi)) return open.app.showMessage('rst00056', 'Warning');
   if (amount(line.miktar).eq(0)) return;
   const wanted = await askPrice(line, may('18'));
   if (!wanted) return;
@@ -115,7 +115,7 @@ export async function changePrice(open: OpenTable, line: TableLine): Promise<voi
   if (amount(edited.birimfiyati).eq(0) && !(await agree('Fiyat Değiş', 'Fiyat 0 olsun mu?'))) return;
   const change = { fiyattipi, fiyat: edited.birimfiyati, indyuzde: edited.indirimorani };
   await open.change(
-    () => commands(open.io).price(edited, change),
+    () => commands(open.app).price(edited, change),
     `${translate._('Fiyat güncellendi: ')}${line.stokadi}`,
   );
 }
@@ -151,10 +151,10 @@ export async function discountToAmount(open: OpenTable): Promise<void> {
 }
 
 export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
-  const { opening, order, person, io } = open;
+  const { opening, order, person, app } = open;
   const names = [opening.hall.salonadi, opening.table.masano];
   const said = translate._(isTaken ? 'rst00043' : 'rst00044').replace(/%s/g, () => names.shift() ?? '');
-  const { takeBill, cancelBill } = commands(io);
+  const { takeBill, cancelBill } = commands(app);
   await open.change(
     () =>
       isTaken ? takeBill(order._key, person.get(), prints(open.house)) : cancelBill(order._key, person.get()),
@@ -165,7 +165,7 @@ export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
 export async function callCourse(open: OpenTable): Promise<void> {
   const course = nextCourse(open.order, open.all.get());
   if (course !== undefined)
-    await open.change(() => commands(open.io).callCourse(open.order._key, course, prints(open.house)));
+    await open.change(() => commands(open.app).callCourse(open.order._key, course, prints(open.house)));
 }
 
 const nowText = () => {
@@ -192,7 +192,7 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
   const lines = open.picked.get() ?? [];
   const why = refusal(open, lines, person);
   if (why) {
-    open.io.say(why, 'Warning');
+    open.app.showMessage(why, 'Warning');
     return open.picked.set(undefined);
   }
   const moves: { eskikalem: Row; aktarilanmiktar: number }[] = [];
@@ -207,7 +207,7 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
   }
   open.picked.set(undefined);
   if (moves.length)
-    await takeOff(open, moves, () => commands(open.io).linesToPerson(open.order._key, person, moves));
+    await takeOff(open, moves, () => commands(open.app).linesToPerson(open.order._key, person, moves));
 }
 
 export async function moveToTable(open: OpenTable): Promise<void> {
@@ -216,29 +216,29 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   const target = await askTarget({ lines, halls: open.opening.halls, first: open.opening.hall });
   if (!target) return;
   const { to, title, moves } = target;
-  const read = await alone(open.isBusy, () => whileWaiting(commands(open.io).hall(to._key_rst_salon)));
+  const read = await alone(open.isBusy, () => whileWaiting(commands(open.app).hall(to._key_rst_salon)));
   const hall = read && resultOf(read);
   const order = hall?.__siparisler?.find(one => sameKey(one._key_rst_masa, to._key_rst_masa));
   // The waiter has called it off meanwhile.
   if (!open.picked.get()) return;
   // Lines that come from another table stand on the first bill of their new one.
-  if (!hall || isTaken(order, 1)) return open.io.say(hall ? TAKEN : UNREAD, 'Warning');
+  if (!hall || isTaken(order, 1)) return open.app.showMessage(hall ? TAKEN : UNREAD, 'Warning');
   // Others may have sat down there since: they would pay for these dishes.
   const joins = translate._('O masada sipariş var: seçilenler onun hesabına yazılacak.');
   if (order && !(await agree('Siparişleri Taşı', `${title} (${billOf(order)})\n${joins}`))) return;
   open.picked.set(undefined);
-  await takeOff(open, moves, () => commands(open.io).linesToTable(open.order._key, to, moves));
+  await takeOff(open, moves, () => commands(open.app).linesToTable(open.order._key, to, moves));
 }
 
 /** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */
 export async function collect(open: OpenTable, how: { advance?: true; atOnce?: true } = {}): Promise<void> {
-  const { house, order, opening, io } = open;
+  const { house, order, opening, app } = open;
   const person = open.person.get();
   const here = navigation.currentComponentId();
   const outcome = await alone(open.isBusy, async () => {
     if (!(await needs(house, 'till'))) return undefined;
     await tills().othersPaid({ order, person, ...how });
-    return whileWaiting(commands(io).amounts(order._key));
+    return whileWaiting(commands(app).amounts(order._key));
   });
   if (outcome?.state !== 'done' || navigation.currentComponentId() !== here) return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};

@@ -24,20 +24,20 @@ test.each([
 ])('of %s on a table %d is proposed to go back, and %s moves', async (miktar, back, moved) => {
   const meat = tableLine('Antrikot', 2119.26, { miktar });
   const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
-  const io = testIo({
+  const app = testIo({
     server: method =>
       done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : [meat]),
   });
   const hall: Hall = { ...testHall, __masalar: [{ ...testTable(), _key: 22, masano: '6' }] };
   const open = new OpenTable(
     { house: testHouse(), hall, table: testTable(), title: '', halls: [hall] },
-    io,
+    app,
     jest.fn(),
   );
   await open.load();
   await render(<DialogHost>{null}</DialogHost>);
   const sent = (): Row =>
-    io.calls.filter(({ args }) => args.params._key || args.params.sipariskalemitasi).at(-1)!.args.params;
+    app.calls.filter(({ args }) => args.params._key || args.params.sipariskalemitasi).at(-1)!.args.params;
 
   await answered(() => returnLine(open, meat), 'Tamam');
   expect(sent().iptalmiktari).toBe(back);

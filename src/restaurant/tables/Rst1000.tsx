@@ -7,7 +7,7 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation, useAppeared, useFrontScreen } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -32,7 +32,7 @@ const OLD_MS = 3000;
 const GAP = 8;
 
 export function Rst1000({ componentId, title = 'Masalar' }: { componentId: string; title?: string }) {
-  const [board] = useState(() => new Board(outside));
+  const [board] = useState(() => new Board(appServices));
   const stage = useCell(board.stage);
   const isGateShown = useCell(board.isGateShown);
   const isMoving = !!useCell(board.moving);

@@ -60,7 +60,7 @@ export async function askCover(board: Board, table: Table): Promise<void> {
   const [now] = kuvermiktari ? await board.still(table) : [];
   if (!now) return;
   const outcome = await whileSending(
-    commands(board.io).cover({
+    commands(board.app).cover({
       _key_rst_garson: keyNumber(board.house.waiter.get()),
       kisino: 1,
       _key_rst_masa: table._key,
@@ -70,10 +70,13 @@ export async function askCover(board: Board, table: Table): Promise<void> {
     }),
   );
   if (outcome.state === 'done')
-    board.io.say(`${translate._('Masa')} ${table.masano}: ${translate._('Küver eklendi.')}`, 'Success');
-  void countCovers(board.io, table);
+    board.app.showMessage(
+      `${translate._('Masa')} ${table.masano}: ${translate._('Küver eklendi.')}`,
+      'Success',
+    );
+  void countCovers(board.app, table);
   await board.refresh();
-  if (mayBeDone(outcome)) board.io.say(UNANSWERED, 'Warning');
+  if (mayBeDone(outcome)) board.app.showMessage(UNANSWERED, 'Warning');
 }
 
 const styles = StyleSheet.create({

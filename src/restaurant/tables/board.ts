@@ -3,7 +3,7 @@ import { whileSending, whileWaiting } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { mayBeDone } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { type House, needs, ownHall, prints, readHouse, readRest, renewHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
@@ -41,7 +41,7 @@ export class Board {
   private asked = 0;
   private readonly shown = new Map<Key, number>();
 
-  constructor(readonly io: Io) {}
+  constructor(readonly app: AppServices) {}
 
   get hall(): Hall {
     return this.halls.get()[this.place.get()]!;
@@ -49,7 +49,7 @@ export class Board {
 
   async load(): Promise<void> {
     this.stage.set('loading');
-    const house = await readHouse(this.io);
+    const house = await readHouse(this.app);
     // After "Tekrar Dene" two answers are awaited: the first one counts.
     if (this.house) return;
     if (!house) return this.stage.set('failed');
@@ -77,7 +77,7 @@ export class Board {
       hall.__masalar.map(table => ({ house, hall, table, kind: 'table' as const, cover: coverOf(hall) })),
     );
     const counter = { house, hall: ownHall(halls)!, kind: 'counter' as const };
-    await this.orders.bringBack([...tables, counter], this.io, questions);
+    await this.orders.bringBack([...tables, counter], this.app, questions);
   }
 
   async refreshAll(): Promise<void> {
@@ -101,7 +101,7 @@ export class Board {
     { silent = false, emptied }: { silent?: boolean; emptied?: Key },
   ): Promise<boolean> {
     const mine = ++this.asked;
-    const outcome = await commands(this.io).hall(_key, silent);
+    const outcome = await commands(this.app).hall(_key, silent);
     if (mine < (this.shown.get(_key) ?? 0)) return true;
     this.isOld.set(outcome.state !== 'done');
     if (outcome.state !== 'done') return false;
@@ -115,7 +115,7 @@ export class Board {
     // The server answers, so this is the time to look what became of calls that got no answer.
     void this.orders.look();
     void this.tills.look();
-    void renewHouse(this.io, this.house);
+    void renewHouse(this.app, this.house);
     return true;
   }
 
@@ -130,12 +130,12 @@ export class Board {
     const waiter = this.house.waiters.find(one => String(one.kodu) === code);
     this.house.waiter.set(waiter?._key ?? '');
     if (!waiter) {
-      this.io.say('Garson kodu sistemde tanımlı değil!', 'Warning');
+      this.app.showMessage('Garson kodu sistemde tanımlı değil!', 'Warning');
       return '';
     }
     this.isGateShown.set(false);
     // The code is a password: neither the bar nor its log shows it.
-    this.io.say(`••••${translate._(' kodlu garson giriş yaptı.')}`, 'Success');
+    this.app.showMessage(`••••${translate._(' kodlu garson giriş yaptı.')}`, 'Success');
     return undefined;
   }
 
@@ -157,7 +157,7 @@ export class Board {
     const tables = now.filter(table => table !== undefined);
     const isRead = tables.length === seen.length;
     if (isRead && tables.every(({ order }, at) => sameKey(order?._key, seen[at]!.order?._key))) return tables;
-    this.io.say(isRead ? CHANGED : UNREAD, 'Warning');
+    this.app.showMessage(isRead ? CHANGED : UNREAD, 'Warning');
     return [];
   }
 
@@ -173,14 +173,14 @@ export class Board {
   private async join(from: Table, to: Table): Promise<void> {
     await this.arrived(from);
     if (!(await this.still(from, to)).length) return;
-    const outcome = await whileSending(commands(this.io).moveTable(from._key, to._key));
+    const outcome = await whileSending(commands(this.app).moveTable(from._key, to._key));
     const moved = outcome.state === 'done';
-    if (moved) this.io.say('Masa taşıma işlemi tamamlandı!', 'Success');
+    if (moved) this.app.showMessage('Masa taşıma işlemi tamamlandı!', 'Success');
     const read = this.refresh({ emptied: moved ? from._key : undefined });
     // With an answer the waiter needn't wait for the board: he can move the next table meanwhile.
     if (!mayBeDone(outcome)) return;
     await read;
-    this.io.say(UNANSWERED, 'Warning');
+    this.app.showMessage(UNANSWERED, 'Warning');
   }
 
   /** False: its guests have another bill by now than the waiter has read. */
@@ -196,11 +196,11 @@ export class Board {
       ...prints(this.house),
       _key_rst_salon: table._key_rst_salon,
     };
-    const outcome = await whileSending(this.io.call('rst_masa_iptal', { params }, PATIENCE));
+    const outcome = await whileSending(this.app.callServer('rst_masa_iptal', { params }, PATIENCE));
     const cancelled = outcome.state === 'done';
-    if (cancelled) this.io.say(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
+    if (cancelled) this.app.showMessage(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
     await this.refresh({ emptied: cancelled ? table._key : undefined });
-    if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
+    if (mayBeDone(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
     return true;
   }
 }

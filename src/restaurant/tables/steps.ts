@@ -3,8 +3,8 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { agrees } from '@/framework/question/consent';
-import { large, unusual } from '@/framework/question/rules';
+import { confirmWithLines } from '@/framework/question/consent';
+import { large, warning } from '@/framework/question/rules';
 import { choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import { alone } from '../house/alone';
@@ -63,7 +63,7 @@ export async function move(board: Board, target: Table): Promise<void> {
   const to = await whileWaiting(board.now(target));
   // The waiter has called it off meanwhile.
   if (board.moving.get() !== from) return;
-  if (!to) return board.io.say('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
+  if (!to) return board.app.showMessage('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
   const names = [from.salonadi, from.masano, to.salonadi, to.masano];
   const text = translate
     ._('rst00017')
@@ -74,11 +74,11 @@ export async function move(board: Board, target: Table): Promise<void> {
   const facts = [
     whose(board, from),
     // Nobody can take two orders apart again.
-    to.order && unusual(`${translate._('O masada sipariş var: hesaplar birleşir.')} (${billOf(to.order)})`),
-    isBilled && unusual('Hesabı alınmış: taşınanlar o hesapta yok.'),
-    isUnsent && unusual('Gönderilmemiş sipariş eski masada kalır.'),
+    to.order && warning(`${translate._('O masada sipariş var: hesaplar birleşir.')} (${billOf(to.order)})`),
+    isBilled && warning('Hesabı alınmış: taşınanlar o hesapta yok.'),
+    isUnsent && warning('Gönderilmemiş sipariş eski masada kalır.'),
   ];
-  if (await agrees(board.io, ['Masa Taşı', text], facts)) await board.move(to);
+  if (await confirmWithLines(board.app, ['Masa Taşı', text], facts)) await board.move(to);
 }
 
 export function pressTable(board: Board, table: Table): void {
@@ -102,10 +102,10 @@ export async function cancel(board: Board, seen: Table, reason?: string): Promis
   const paid = paidInAdvance(table.order!);
   const facts = [
     whose(board, table),
-    amount(paid).gt(0) && unusual(`${translate._('Ön ödeme alınmış:')} ${withSign(paid)}`),
+    amount(paid).gt(0) && warning(`${translate._('Ön ödeme alınmış:')} ${withSign(paid)}`),
   ];
   const title = reason === undefined ? 'Masa İptal' : 'Bu Arada Değişmiş';
-  if (!(await agrees(board.io, [title, 'İptal edilsin mi?'], facts))) return;
+  if (!(await confirmWithLines(board.app, [title, 'İptal edilsin mi?'], facts))) return;
   const why = reason ?? (board.house.par.reasonForTable ? await askReason(board.house) : '');
   if (why !== undefined && !(await board.cancel(table, why))) await cancel(board, table, why);
 }

@@ -70,7 +70,7 @@ test.each([
 
 test('answers that overtake each other: a hall shows its own orders, and the newest', async () => {
   const answers: { hall: number; give: (orders: OpenOrder[]) => void }[] = [];
-  const io = testIo({
+  const app = testIo({
     server: ((_: string, { params }: Row) =>
       new Promise<Outcome>(resolve => {
         const give = (__siparisler: OpenOrder[]) =>
@@ -78,7 +78,7 @@ test('answers that overtake each other: a hall shows its own orders, and the new
         answers.push({ hall: params._key_rst_salon, give });
       })) as any,
   });
-  const board = new Board(io);
+  const board = new Board(app);
   board.house = testHouse();
   // Both halls have a table "1".
   board.halls.set(openHalls([hall(1, [11]), hall(2, [21])]));
@@ -121,19 +121,19 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
     ];
     for (const [method, step] of steps) {
       let __siparisler = first;
-      const io = testIo({
+      const app = testIo({
         server: () => ({ state: 'done', reply: { code: 200, result: { __siparisler } } }),
       });
-      io.ask = answering(async () => {
+      app.askUser = answering(async () => {
         __siparisler = then;
         return 'Tamam';
       });
-      const board = new Board(io);
+      const board = new Board(app);
       board.house = testHouse();
       board.halls.set(openHalls([hall(2, [21, 22])]));
       await step(board, { ...board.hall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
-      expect(io.calls.some(call => call.method === method || call.args.params?.[method])).toBe(isDone);
-      expect(io.said.join().includes('bu arada değişti')).toBe(!isDone);
+      expect(app.calls.some(call => call.method === method || call.args.params?.[method])).toBe(isDone);
+      expect(app.said.join().includes('bu arada değişti')).toBe(!isDone);
     }
   },
 );
@@ -143,8 +143,8 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
   [
     'given away',
     'rst_selfservis_ekle',
-    async ({ io, house, hall }, table) => {
-      const open = new OpenTable({ house, hall, table, title: '', halls: [] }, io, () => {});
+    async ({ app, house, hall }, table) => {
+      const open = new OpenTable({ house, hall, table, title: '', halls: [] }, app, () => {});
       await open.load();
       await closeUnpayable(open);
     },
@@ -152,7 +152,7 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
 ])('a dish that comes in while the waiter is asked isn’t %s unseen', async (_, method, step) => {
   for (const answer of ['Tamam', 'Vazgeç']) {
     const now = order(21, { siparistutari: '80' });
-    const io = testIo({
+    const app = testIo({
       server: (name, { params }) => {
         const result = name === 'rst_menu_getir' ? { __siparisler: [{ ...now }] } : [];
         return {
@@ -162,22 +162,22 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
       },
     });
     const asked: string[] = [];
-    io.ask = answering(async (_title, text) => {
+    app.askUser = answering(async (_title, text) => {
       now.siparistutari = '355';
       return asked.push(text) === 1 ? 'Tamam' : answer;
     });
-    const board = new Board(io);
+    const board = new Board(app);
     board.house = testHouse();
     board.halls.set(openHalls([hall(2, [21])]));
     await step(board, { ...board.hall.__masalar[0]!, order: { ...now } });
     expect(asked).toEqual([expect.stringContaining('₺ 80,00'), expect.stringContaining('₺ 355,00')]);
-    expect(io.calls.filter(call => call.method === method)).toHaveLength(Number(answer === 'Tamam'));
+    expect(app.calls.filter(call => call.method === method)).toHaveLength(Number(answer === 'Tamam'));
   }
 });
 
 test('a move that was called off while its table was being read isn’t asked about any more', async () => {
   const board = new Board(testIo({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
-  const ask = jest.spyOn(board.io, 'ask').mockResolvedValue('Tamam');
+  const ask = jest.spyOn(board.app, 'askUser').mockResolvedValue('Tamam');
   board.house = testHouse();
   board.halls.set(openHalls([hall(2, [21, 22])]));
   const [from, to] = board.hall.__masalar as [Table, Table];
@@ -210,7 +210,7 @@ test('who opens a table right after another was joined to it sees both bills', a
   pressTable(board, to);
   await new Promise(setImmediate);
   pressTable(board, to);
-  const open = new OpenTable(push.mock.calls[0]![1] as TableOpening, board.io, jest.fn());
+  const open = new OpenTable(push.mock.calls[0]![1] as TableOpening, board.app, jest.fn());
   const isRead = open.begin();
   await new Promise(setImmediate);
   arrives();
@@ -220,7 +220,7 @@ test('who opens a table right after another was joined to it sees both bills', a
 
 test('whoever moves a table reads that dishes wait there which the kitchen doesn’t have', async () => {
   const board = new Board(testIo({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
-  const ask = jest.spyOn(board.io, 'ask').mockResolvedValue('Vazgeç');
+  const ask = jest.spyOn(board.app, 'askUser').mockResolvedValue('Vazgeç');
   board.house = testHouse();
   board.halls.set(openHalls([hall(2, [21, 22])]));
   const [from, to] = board.hall.__masalar as [Table, Table];
@@ -234,9 +234,9 @@ test('whoever moves a table reads that dishes wait there which the kitchen doesn
 
 test('whoever cancels a table reads what its guests have paid in advance', async () => {
   const paying = order(21, { onodemetutari: '-200.0000000000' });
-  const io = testIo({ replies: { rst_menu_getir: { __siparisler: [paying] } } });
-  const ask = jest.spyOn(io, 'ask').mockResolvedValue('Vazgeç');
-  const board = new Board(io);
+  const app = testIo({ replies: { rst_menu_getir: { __siparisler: [paying] } } });
+  const ask = jest.spyOn(app, 'askUser').mockResolvedValue('Vazgeç');
+  const board = new Board(app);
   board.house = testHouse();
   board.halls.set(openHalls([hall(2, [21])]));
   await cancel(board, { ...board.hall.__masalar[0]!, order: paying });
@@ -248,35 +248,35 @@ const changes: [string, (board: Board) => Promise<unknown>][] = [
   ['cancelled', board => board.cancel(testTable(), '')],
 ];
 test.each(changes)('a table that is %s waits for the dish on its way there', async (_, change) => {
-  const io = testIo();
-  const board = new Board(io);
+  const app = testIo();
+  const board = new Board(app);
   board.house = testHouse();
   board.halls.set(openHalls([hall(1, [21])]));
   board.moving.set(testTable());
   board.orders.waiting.set({ 21: 'sending' });
   const changed = change(board);
   await new Promise(setImmediate);
-  expect(io.calls).toEqual([]);
+  expect(app.calls).toEqual([]);
   board.orders.waiting.set({});
   await changed;
-  expect(io.calls.length).toBeGreaterThan(0);
+  expect(app.calls.length).toBeGreaterThan(0);
 });
 
 test.each(changes)(
   'a table that is %s without an answer: the board is read again, and says so',
   async (_, change) => {
-    const io = testIo({
+    const app = testIo({
       server: (_method, { params }) =>
         params?.masalaritazele
           ? { state: 'done', reply: { code: 200, result: { __siparisler: [] } } }
           : { state: 'unknown' },
     });
-    const board = new Board(io);
+    const board = new Board(app);
     board.house = testHouse();
     board.halls.set(openHalls([hall(1, [21])]));
     board.moving.set(testTable());
     await change(board);
-    expect(io.said).toEqual([UNANSWERED]);
+    expect(app.said).toEqual([UNANSWERED]);
   },
 );
 
@@ -299,7 +299,7 @@ test('the tables wait for no other list; whoever needs one waits for that alone'
 });
 
 test('a board that stays open overnight takes money at the new day’s rate', async () => {
-  const io = testIo({
+  const app = testIo({
     server(method, args) {
       const result = {
         rst_menu_getir: { __menugruplari: [], __salonlar: [], __siparisler: [] },
@@ -310,8 +310,8 @@ test('a board that stays open overnight takes money at the new day’s rate', as
     },
   });
   followClock('2031-03-05 23:59:00');
-  const board = new Board(io);
-  board.house = (await readHouse(io))!;
+  const board = new Board(app);
+  board.house = (await readHouse(app))!;
   board.halls.set(openHalls([hall(1, [11])]));
   const { house } = board;
   await readRest(house);
@@ -328,15 +328,15 @@ test('a board that stays open overnight takes money at the new day’s rate', as
 });
 
 test('a waiter’s code lets in and is told to nobody; a wrong one leaves no waiter', async () => {
-  const io = testIo();
-  const board = new Board(io);
+  const app = testIo();
+  const board = new Board(app);
   board.house = testHouse({}, { waiters: [{ _key: 31, kodu: '1003' }] });
   board.isGateShown.set(true);
   expect(await board.enter('1004')).toBe('');
   expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([true, '']);
   expect(await board.enter('1003')).toBeUndefined();
   expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([false, 31]);
-  expect(io.said.join()).not.toContain('100');
+  expect(app.said.join()).not.toContain('100');
 });
 
 test.each<[Wanted, boolean]>([

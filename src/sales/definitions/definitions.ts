@@ -1,11 +1,11 @@
 import { defineList } from '@/framework/list/define';
-import { five, remove, report, rowDesign } from '@/framework/list/entries';
+import { designAction, removeAction, reportAction, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 /** What documents and forms choose from. Tapped in the main menu's list, a row has nothing to open. */
-const definition = { tap: null, menu: [rowDesign] };
+const definition = { tapAction: null, rowMenu: [designAction] };
 
 const ofCode = ({ _key, kodu }: Row) => ({ kodu: { _key, kodu } });
 
@@ -21,16 +21,16 @@ export const Scf2610 = defineList<Campaign>({
   code: 'Scf2610',
   title: 'Kampanyalar Listesi',
   method: 'scf_kampanya_listele',
-  rights: five('scf.scf2610'),
-  search: ['turu', 'kodu', 'aciklama'],
+  rights: standardRights('scf.scf2610'),
+  searchFields: ['turu', 'kodu', 'aciklama'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       ['kodu #FF6D00 14 left 1', 'turu black 14 center 1', 'aciklama black 14 right 1'],
       ['"Başlangıç: "+bastarih black 13 left 3', 'yok', '"Bitiş: "+bittarih black 13 right 3'],
     ),
   },
-  reports: [report('scf2611a', 'Kampanya Fişi', ofCode, 'scf.scf2610.00')],
+  reports: [reportAction('scf2611a', 'Kampanya Fişi', ofCode, 'scf.scf2610.00')],
 });
 
 interface MaterialLink {
@@ -49,10 +49,10 @@ export const Scf2650 = defineList<MaterialLink>({
   code: 'Scf2650',
   title: 'Malzeme Bağlantı Listesi',
   method: 'scf_malzeme_baglantisi_listele',
-  rights: five('scf.scf2650'),
-  search: ['carikodu', 'cariunvan', 'aciklama'],
+  rights: standardRights('scf.scf2650'),
+  searchFields: ['carikodu', 'cariunvan', 'aciklama'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       ['kodu #FF6D00 14 left 1', 'carikodu black 14 center 1', 'cariunvan black 14 right 1'],
       [
@@ -63,7 +63,7 @@ export const Scf2650 = defineList<MaterialLink>({
       ['"Kullanılan: "+hareketdeger black 14 left 1', 'yok', '"Kalan: "+kalandeger black 14 right 1'],
     ),
   },
-  reports: [report('scf2650a', 'Malzeme Bağlantı Ekstresi', ofCode, 'scf.scf2650.00')],
+  reports: [reportAction('scf2650a', 'Malzeme Bağlantı Ekstresi', ofCode, 'scf.scf2650.00')],
 });
 
 interface PriceGroup {
@@ -76,25 +76,25 @@ export const Scf2670 = defineList<PriceGroup>({
   code: 'Scf2670',
   title: 'Fiyat Grubu Listesi',
   method: 'scf_fiyatgrup_listele',
-  rights: five('scf.scf2670'),
-  search: ['kodu', 'aciklama'],
+  rights: standardRights('scf.scf2670'),
+  searchFields: ['kodu', 'aciklama'],
   options: [status('Aktif-Pasif')],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(['kodu #FF6D00 14 left 1', 'aciklama black 14 center 1', 'fiyat black 14 center 1']),
   },
 });
 
 /** What a document's foot takes off or adds. Whoever sees the cards may delete them; the server has the last word. */
-const footerCards = (code: string, title: string, table: string, entity: string, name: string) =>
+const footerCards = (code: string, title: string, table: string, entity: string, nameField: string) =>
   defineList({
     code,
     title,
     method: `${table}_listele`,
-    rights: { ...five(`scf.scf.${code.toLowerCase()}`), add: undefined, remove: true },
-    row: { name, design: design([`${name} #FF6D00 14 left 1`], ['aciklama black 13 left 1']) },
-    tap: null,
-    menu: [remove, rowDesign],
+    rights: { ...standardRights(`scf.scf.${code.toLowerCase()}`), add: undefined, remove: true },
+    row: { nameField, design: design([`${nameField} #FF6D00 14 left 1`], ['aciklama black 13 left 1']) },
+    tapAction: null,
+    rowMenu: [removeAction, designAction],
     remove: { method: `${table}_sil`, entity },
   });
 
@@ -119,12 +119,12 @@ export const Scf4000 = defineList<PaymentPlan>({
   code: 'Scf4000',
   title: 'Ödeme Planı Listesi',
   method: 'scf_odeme_plani_listele',
-  rights: { ...five('gen.scf.scf4000'), add: undefined },
+  rights: { ...standardRights('gen.scf.scf4000'), add: undefined },
   // Others are kept for what isn't sold here.
-  base: { filters: [['elt_txt', '=', 'Evet']] },
-  search: ['aciklama', 'kodu', 'fiyatgrupaciklamalari'],
+  baseRequest: { filters: [['elt_txt', '=', 'Evet']] },
+  searchFields: ['aciklama', 'kodu', 'fiyatgrupaciklamalari'],
   options: [status('Aktif-Pasif')],
-  row: { name: 'kodu', design: planDesign },
+  row: { nameField: 'kodu', design: planDesign },
 });
 
 export const Scf4100 = defineList<Pick<PaymentPlan, 'kodu' | 'aciklama'>>({
@@ -132,6 +132,6 @@ export const Scf4100 = defineList<Pick<PaymentPlan, 'kodu' | 'aciklama'>>({
   code: 'Scf4100',
   title: 'Banka Ödeme Planı Listesi',
   method: 'scf_banka_odeme_plani_listele',
-  rights: { ...five('gen.scf.scf4100'), add: undefined },
-  row: { name: 'kodu', design: planDesign },
+  rights: { ...standardRights('gen.scf.scf4100'), add: undefined },
+  row: { nameField: 'kodu', design: planDesign },
 });

@@ -1,5 +1,12 @@
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  filesAction,
+  removeAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
@@ -12,14 +19,14 @@ export const Scf2500 = defineList({
   code: 'Scf2500',
   title: 'Teklif Listesi',
   ...tradeDocuments('TEK'),
-  rights: five('scf.scf2500'),
+  rights: standardRights('scf.scf2500'),
   row: {
-    name: 'fisno',
-    words: {
+    nameField: 'fisno',
+    valueTexts: {
       ...approvalWords,
       siparisdurum: { '- Siparis Yok.': 'Sipariş yok', '+ Siparis Tamam.': 'Sipariş tamam' },
     },
-    ground: row => (isExpired(row) ? '#FFE4E4' : undefined),
+    backgroundColor: row => (isExpired(row) ? '#FFE4E4' : undefined),
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
       ['turu_txt black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
@@ -28,21 +35,21 @@ export const Scf2500 = defineList({
     ),
   },
   record: records.offer,
-  menu: (row, c) => [
-    remove,
-    copy,
-    view,
+  rowMenu: (row, list) => [
+    removeAction,
+    copyAction,
+    viewAction,
     convert('sipariseaktar', 'Siparişe Aktar', 'scf.scf2500.07', toOrder),
     convert('faturala', 'Faturala', 'scf.scf2500.09', toInvoice),
-    ...(c.rights.change ? [approve('scf_teklif_onayla', 'scf.scf2500.05', keepsApproval)] : []),
+    ...(list.rights.change ? [approve('scf_teklif_onayla', 'scf.scf2500.05', keepsApproval)] : []),
     linkedLines('Scf2270', 'SIP', 'TEK', 'scf.scf2200.00'),
     linkedLines('Scf2290', 'FAT', 'TEK', 'scf.scf2220.00'),
     linkedLines('Scf2260', 'TLP', 'TEK', 'scf.scf2250.00'),
     linkedTasks('scf2500'),
     ...meetingNotes('TEK'),
     ...onMap(row),
-    files('scf2500'),
-    rowDesign,
+    filesAction('scf2500'),
+    designAction,
   ],
   reports: [reportOn('scf2201d', 'Teklif Fişi', 'scf.scf2500.00')],
   remove: { method: 'scf_teklif_sil', entity: 'Teklif' },

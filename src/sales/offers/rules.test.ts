@@ -20,9 +20,9 @@ test.each<[string, Row, answer: string | undefined, order: string | undefined, i
   ['of no known kind', { ...given, turu: 7 }, 'T. Satış', undefined, undefined],
 ])('an offer becomes an order or an invoice: %s', async (_, row, answer, order, invoice) => {
   const io = {
-    ask: answering(async () => answer),
-    say: jest.fn(),
-    session: () => ({ par: () => undefined }) as any,
+    askUser: answering(async () => answer),
+    showMessage: jest.fn(),
+    userSettings: () => ({ par: () => undefined }) as any,
   };
   expect([await kindOfNew(toOrder, row, io), await kindOfNew(toInvoice, row, io)]).toEqual([order, invoice]);
 });
@@ -32,11 +32,11 @@ test.each([
   [{ siparisdurum: '- Siparis Eksik.' }, 'Tamamı Sipariş Edilmiş!'],
   [{ faturadurum: '- Tamamı Faturalandırılmış' }, 'Tamamı faturalandırılmış!'],
 ])('an offer stays what it is: %j', async (state, text) => {
-  const ask = jest.fn(async () => undefined);
-  const io = { ask, say: jest.fn(), session: () => ({ par: () => undefined }) as any };
+  const askUser = jest.fn(async () => undefined);
+  const io = { askUser, showMessage: jest.fn(), userSettings: () => ({ par: () => undefined }) as any };
   expect(await kindOfNew(toInvoice, { ...given, ...state }, io)).toBeUndefined();
-  expect(ask).toHaveBeenCalledWith(expect.anything(), text, expect.anything(), 'Error');
-  expect(ask).toHaveBeenCalledTimes(1);
+  expect(askUser).toHaveBeenCalledWith(expect.anything(), text, expect.anything(), 'Error');
+  expect(askUser).toHaveBeenCalledTimes(1);
 });
 
 test.each([

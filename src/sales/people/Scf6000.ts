@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -8,15 +8,15 @@ export const Scf6000 = defineList({
   title: 'Satış Elemanı Listesi',
   method: 'scf_satiselemani_listele',
   rights: { list: 'scf.scf6000.00', view: 'scf.scf6000.01' },
-  search: ['aciklama', 'carikodu', 'cariunvan'],
+  searchFields: ['aciklama', 'carikodu', 'cariunvan'],
   options: [status('Aktif-Pasif')],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       ['kodu #FF6D00 14 left 1', 'yok black 12 right 1'],
       ['aciklama black 14 left 1', 'carikodu black 12 right 1'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });

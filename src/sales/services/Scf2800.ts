@@ -1,5 +1,11 @@
 import { defineList } from '@/framework/list/define';
-import { five, form, report, to, usual } from '@/framework/list/entries';
+import {
+  defaultMenu,
+  recordForm,
+  reportAction,
+  screenAction,
+  standardRights,
+} from '@/framework/list/entries';
 import { status, TAX } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
@@ -7,7 +13,7 @@ import { MOVEMENTS, ofService, uninvoicedNotes } from './service';
 
 const GROUNDS: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
 
-const movements = to<Row>(
+const movements = screenAction<Row>(
   'Scf2810',
   'Hizmet Hareketleri',
   row => ({
@@ -20,13 +26,13 @@ export const Scf2800 = defineList({
   code: 'Scf2800',
   title: 'Hizmet Listesi',
   method: 'scf_hizmetkart_listele',
-  rights: { ...five('scf.scf2800'), list: true },
-  search: ['hizmetkartkodu', 'aciklama', 'firma'],
+  rights: { ...standardRights('scf.scf2800'), list: true },
+  searchFields: ['hizmetkartkodu', 'aciklama', 'firma'],
   options: [uninvoicedNotes('False'), status('Aktif-Pasif')],
   row: {
-    name: 'hizmetkartkodu',
-    words: { kdvdurumu1: TAX },
-    ground: row => GROUNDS[row.hizmetkartturu],
+    nameField: 'hizmetkartkodu',
+    valueTexts: { kdvdurumu1: TAX },
+    backgroundColor: row => GROUNDS[row.hizmetkartturu],
     design: design(
       [
         'hizmetkartturuack #FF6D00 14 left 1',
@@ -41,13 +47,13 @@ export const Scf2800 = defineList({
       ],
     ),
   },
-  record: form('Scf2801', 'Hizmet Kartı Bilgileri'),
-  tap: movements,
-  menu: usual(movements),
+  record: recordForm('Scf2801', 'Hizmet Kartı Bilgileri'),
+  tapAction: movements,
+  rowMenu: defaultMenu(movements),
   reports: [
-    report('scf2810a', 'Hizmet Ekstresi', ofService, MOVEMENTS),
-    report('scf2120b', 'Hizmet Hesap Özeti', ofService, MOVEMENTS),
-    report('scf2811a', 'Hizmet Dağılımları', ofService, 'scf.scf2800.00'),
+    reportAction('scf2810a', 'Hizmet Ekstresi', ofService, MOVEMENTS),
+    reportAction('scf2120b', 'Hizmet Hesap Özeti', ofService, MOVEMENTS),
+    reportAction('scf2811a', 'Hizmet Dağılımları', ofService, 'scf.scf2800.00'),
   ],
   remove: { method: 'scf_hizmetkart_sil', entity: 'Hizmet' },
 });

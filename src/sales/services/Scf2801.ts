@@ -3,22 +3,22 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 
 export const Scf2801 = defineForm({
   code: 'Scf2801',
-  lead: ['aciklama'],
+  leadingFields: ['aciklama'],
   title: 'Hizmet Kartı Bilgileri',
   template: ['scf2801', 'SHS'],
   api: 'scf_hizmetkart',
-  clears: ['hizmetkartkodu'],
+  emptiedInCopy: ['hizmetkartkodu'],
   tabs: [units('Scf2801Birimler')],
-  first: f => ({
-    kdvalis: f.par('scf.hizmet.aliskdvorani'),
-    kdvsatis: f.par('scf.hizmet.satiskdvorani'),
-    kdvsatistoptan: f.par('scf.hizmet.satiskdvoranitoptan'),
+  initialValues: form => ({
+    kdvalis: form.parameter('scf.hizmet.aliskdvorani'),
+    kdvsatis: form.parameter('scf.hizmet.satiskdvorani'),
+    kdvsatistoptan: form.parameter('scf.hizmet.satiskdvoranitoptan'),
   }),
-  look: f => ({
-    hizmetkartkodu: { must: true },
-    aciklama: { must: true },
-    ...vatRates(f),
-    ...specialTaxes(f),
+  fieldStates: form => ({
+    hizmetkartkodu: { required: true },
+    aciklama: { required: true },
+    ...vatRates(form),
+    ...specialTaxes(form),
   }),
   rules: [firstUnit, withholdingRate],
 });

@@ -1,16 +1,16 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
+import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { branches } from '@/framework/list/options';
-import type { Ctx, Row } from '@/framework/list/types';
+import type { ListContext, Row } from '@/framework/list/types';
 import { movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { ofService, uninvoicedNotes } from './service';
 
-const serviceOf = ({ opening }: Ctx): Row | undefined => opening.parameters?.hizmet;
+const serviceOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.hizmet;
 
-const statement = report('Scf2810a', 'Hizmet Ekstresi', ofService);
+const statement = reportAction('Scf2810a', 'Hizmet Ekstresi', ofService);
 
 export const Scf2810 = defineList({
   code: 'Scf2810',
@@ -18,12 +18,13 @@ export const Scf2810 = defineList({
   method: 'scf_hizmetkart_hareket_listele',
   rights: { list: true },
   // Without a card the list would show those of all.
-  base: c => (hasKey(serviceOf(c)?._key) ? { params: { _key: serviceOf(c)!._key } } : { none: true }),
-  top: [heading(c => [serviceOf(c)?.aciklama, serviceOf(c)?.hizmetkartkodu])],
+  baseRequest: list =>
+    hasKey(serviceOf(list)?._key) ? { params: { _key: serviceOf(list)!._key } } : { matchesNothing: true },
+  headers: [heading(list => [serviceOf(list)?.aciklama, serviceOf(list)?.hizmetkartkodu])],
   options: [branches(), uninvoicedNotes()],
   row: {
-    name: 'fisno',
-    same: movementId,
+    nameField: 'fisno',
+    identityOf: movementId,
     design: design(
       ['turu_txt #FF6D00 14 left 1', 'yok', 'tarih #1E8CCC 14 right 1'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'yok'],
@@ -41,8 +42,8 @@ export const Scf2810 = defineList({
     ),
   },
   record: sourceOf,
-  tap: look,
-  menu: [rowDesign],
-  add: (_, c) => onRecord([statement], serviceOf(c)!, 'reader'),
+  tapAction: viewOnTap,
+  rowMenu: [designAction],
+  addMenu: (_, list) => actionsOnRecord([statement], serviceOf(list)!, 'reader'),
   addButton: { label: 'Yazdır', icon: 'reader' },
 });

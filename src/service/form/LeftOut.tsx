@@ -15,7 +15,7 @@ export function leftOut(line: Values): string | undefined {
 }
 
 export function LeftOut({ form }: { form: LiveForm }) {
-  const reason = useForm(form, f => leftOut(f.v));
+  const reason = useForm(form, f => leftOut(f.values));
   return reason ? (
     <Text role="status" style={styles.text}>
       {translate._(reason)}

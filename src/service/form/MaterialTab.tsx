@@ -11,12 +11,12 @@ import { BARCODE, type Mode } from '@/framework/barcode/modes';
 import { useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { useForm } from '@/framework/form/useForm';
-import { mayRemove } from '@/framework/io';
+import { confirmRemoval } from '@/framework/io';
 import { design as designOf } from '@/framework/rows/design';
 import type { LineId } from '@/framework/session/editingSession';
-import { cardName } from '@/framework/session/lineCard';
+import { lineName } from '@/framework/session/lineCard';
 import { SessionLines } from '@/framework/session/SessionLines';
-import { lineColumns, shownLine } from '@/framework/session/shownLine';
+import { lineCardColumns, toCardRow } from '@/framework/session/shownLine';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import type { OpenService } from './openService';
@@ -57,15 +57,15 @@ const picking = (fieldname: string, targetresultkey: string) => ({
 });
 
 async function pickStocks(service: OpenService): Promise<void> {
-  await service.gathering.pick('Scf2300', {
+  await service.bulkEntry.selectGoods('Scf2300', {
     ...picking('_key_stoklar', 'stokkartkodu'),
     // The one just chosen counts before the server has answered.
-    key_sis_depo: keyOf(service.form?.v._key_sis_depo ?? service.session.document?._key_sis_depo),
+    key_sis_depo: keyOf(service.form?.values._key_sis_depo ?? service.session.document?._key_sis_depo),
   });
 }
 
 async function pickServices(service: OpenService): Promise<void> {
-  await service.gathering.pick('Scf2800', {
+  await service.bulkEntry.selectGoods('Scf2800', {
     ...picking('_key_hizmetler', 'hizmetkartkodu'),
     listFilter: [{ field: 'hizmetkartturu', operator: '=', value: 'V' }],
   });
@@ -77,31 +77,31 @@ const buttonsOf = (service: OpenService): BarButton[] => [
   {
     text: 'Toplu Barkod',
     modes: CODES,
-    onPress: () => void service.gathering.collect('Toplu Barkod', { type: 'Barkod' }),
+    onPress: () => void service.bulkEntry.collectCodes('Toplu Barkod', { type: 'Barkod' }),
   },
   {
     text: 'Toplu Seri',
     modes: ['S', ...CODES],
-    onPress: () => void service.gathering.collect('Toplu Seri', { type: 'Seri' }),
+    onPress: () => void service.bulkEntry.collectCodes('Toplu Seri', { type: 'Seri' }),
   },
   {
     text: 'Toplu Lot',
     modes: ['L', ...CODES],
-    onPress: () => void service.gathering.collect('Toplu Lot', { type: 'Lot' }),
+    onPress: () => void service.bulkEntry.collectCodes('Toplu Lot', { type: 'Lot' }),
   },
 ];
 
 /** Vans and branches have parts of their own: whose leave the stock stands above them, and the user's can take their place. */
 function Warehouse({ service, locked }: { service: OpenService; locked: boolean }) {
   const form = service.form!;
-  const { name, own } = useForm(form, ({ v }) => partsLeave(v));
+  const { name, own } = useForm(form, ({ values }) => partsLeave(values));
   return (
     <View style={styles.warehouse}>
       <Text style={styles.place}>{`${translate._(LEAVES)}: ${name}`}</Text>
       {own && !locked ? (
         <NuvButton
           text={`${translate._('Benim depomdan çıksın')}: ${fullName(own)}`}
-          onPress={() => form.choose(...toOwn(form.v))}
+          onPress={() => form.setAsUser(...toOwn(form.values))}
         />
       ) : null}
     </View>
@@ -110,31 +110,31 @@ function Warehouse({ service, locked }: { service: OpenService; locked: boolean 
 
 /** Material that was used and work that is charged, by code or out of the lists. */
 export function MaterialTab({ service }: { service: OpenService }) {
-  const { lines, busy } = useSession(service.session);
-  const marked = useCell(service.marked);
-  const locked = service.isViewed || !!service.form?.linesLocked;
+  const { lines, pendingCalls } = useSession(service.session);
+  const marked = useCell(service.highlightedLine);
+  const locked = service.isReadOnly || !!service.form?.linesLocked;
   const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
-  const columns = lineColumns(service.linePage!);
+  const columns = lineCardColumns(service.linePage!);
   const [design, layOut] = useCards(service, 'Shy1001m_malzemehizmet', card, columns);
   async function menu(id: LineId) {
     const line = service.session.lineOf(id);
     if (!line) return;
-    const name = cardName(line);
+    const name = lineName(line);
     await showLineMenu({
       name,
       open: () => open(id),
       looks: locked,
       remove: locked
         ? undefined
-        : async () => (await mayRemove(service.road.io, name)) && service.deleteLine(id),
-      design: () => layOut(shownLine(line)),
+        : async () => (await confirmRemoval(service.context.app, name)) && service.deleteLine(id),
+      design: () => layOut(toCardRow(line)),
     });
   }
   return (
     <View style={styles.tab}>
       {locked ? null : (
         <BarcodeBar
-          queue={service.scans}
+          queue={service.scanQueue}
           modes={modes}
           definitions={false}
           buttons={buttonsOf(service)}
@@ -142,7 +142,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
         />
       )}
       {service.form ? <Warehouse service={service} locked={locked} /> : null}
-      {lines.length || busy ? null : (
+      {lines.length || pendingCalls ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
           {locked ? '' : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}
@@ -152,8 +152,8 @@ export function MaterialTab({ service }: { service: OpenService }) {
         session={service.session}
         design={design}
         types={columns.types}
-        marked={marked}
-        shown={shownLine}
+        highlightedLine={marked}
+        toCardRow={toCardRow}
         onPress={open}
         onMenu={id => void menu(id)}
       />

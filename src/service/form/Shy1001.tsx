@@ -19,10 +19,10 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
     () => new OpenService(props, open => ({ m_malzemehizmet: () => <MaterialTab service={open} /> })),
     opened => void opened.load(),
   );
-  useEffect(() => () => service.vanish(), [service]);
-  useNewDay(() => void service.newDay());
+  useEffect(() => () => service.onScreenRemoved(), [service]);
+  useNewDay(() => void service.onNewDay());
   const stage = useCell(service.stage);
-  const sent = useCell(service.sent);
+  const sent = useCell(service.unconfirmedSave);
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // As the form does for the lines that are its own.
@@ -39,10 +39,10 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
           open={service}
           form={stage.form}
           isNew={service.isNew}
-          codesOn={!service.isViewed && !stage.form.linesLocked && 'm_malzemehizmet'}
+          codesOn={!service.isReadOnly && !stage.form.linesLocked && 'm_malzemehizmet'}
           overdue={<SessionOverdue session={service.session} />}
-          onCheck={sent ? () => service.check() : undefined}
-          isUnsaved={() => service.isTouched}
+          onCheck={sent ? () => service.openList() : undefined}
+          isUnsaved={() => service.hasUnsavedChanges}
           saveText="Kaydet"
           onSave={() => void service.save()}
         />

@@ -3,13 +3,22 @@ import { clock, timeOf, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { newest } from '@/core/newest';
 import { amount, Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { field, isEmpty, outgoing, type Page, valueName } from '@/framework/form/template';
-import type { Form, Look, Looks, Patch, Rule, Sheet, Tab, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type {
+  FieldRule,
+  FieldState,
+  FieldStates,
+  Form,
+  FormBase,
+  FormPatch,
+  LinesTab,
+  Values,
+} from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';
@@ -104,13 +113,13 @@ const OURS = 'Yeni form sizin mi? Sizinse adınıza ve deponuza açılır.';
  * An office copies forms for others, technicians do it for themselves: whoever isn't among its people is asked. Who may not list the
  * users has no key of his own, and his forms name nobody.
  */
-export async function isTakenOver(io: Pick<Io, 'ask'>, document: Row): Promise<boolean> {
+export async function isTakenOver(io: Pick<AppServices, 'askUser'>, document: Row): Promise<boolean> {
   const people: Row[] = [document[INVOLVED] ?? []].flat();
   const isHis = people.some(one => isOwn({ _user: keyOf(one), ekleyenkullaniciadi: one.kullaniciadi }));
   if (isHis || (!people.length && !hasKey(data.kullaniciKey))) return false;
   const names = people.map(one => one.gercekadi || one.kullaniciadi).filter(Boolean);
   const whose = names.length ? `${translate._('İlgili Kullanıcılar')}: ${names.join(', ')}\n` : '';
-  return (await io.ask('Kopyala', whose + translate._(OURS), ['Evet', 'Hayır'])) === 'Evet';
+  return (await io.askUser('Kopyala', whose + translate._(OURS), ['Evet', 'Hayır'])) === 'Evet';
 }
 
 /**
@@ -138,62 +147,62 @@ export function copyOf(shown: Values, service: OpenService): Values {
   };
 }
 
-function firstValues(f: Form): Values {
-  const { user } = f.my;
-  const given = Object.entries(f.record).filter(
+function firstValues(form: Form): Values {
+  const { user } = form.defaults;
+  const given = Object.entries(form.record).filter(
     ([name, value]) => !name.startsWith('m_') && name !== '_key' && !isEmpty('lookup', value),
   );
   return {
-    [DISPATCH]: f.par('shy.servisformu.irsaliyeturumalzemecikis'),
+    [DISPATCH]: form.parameter('shy.servisformu.irsaliyeturumalzemecikis'),
     ...Object.fromEntries(given),
-    ...(hasKey(f.opener.adres1) && phonesAt(f.record.adres1, f.record)),
+    ...(hasKey(form.screenParams.adres1) && phonesAt(form.record.adres1, form.record)),
     // Whoever has called has said what is wrong.
-    ...(f.opener.aciklama && { aciklama: f.opener.aciklama }),
+    ...(form.screenParams.aciklama && { aciklama: form.screenParams.aciklama }),
     ...(user ? startedBy(user) : receivedBy(user)),
   };
 }
 
 /** Readings of a device that the company has given a name. */
-const readings = (f: Form): Looks =>
+const readings = (form: Form): FieldStates =>
   Object.fromEntries(
-    READINGS.map((n): [string, Look] => {
-      const title = String(f.par(`shy.degerokuma.degerlabel${n}`) ?? '');
-      return [`degerokuma${n}`, title ? { title } : { show: false }];
+    READINGS.map((n): [string, FieldState] => {
+      const title = String(form.parameter(`shy.degerokuma.degerlabel${n}`) ?? '');
+      return [`degerokuma${n}`, title ? { title } : { shown: false }];
     }),
   );
 
-function looks(f: Form, processes: readonly Process[]): Looks {
-  const offered = ofType(processes, f.v[TYPE]);
-  const isUnsaved = f.mode === 'New' || f.copy;
-  const other: Look = !isSet(f.par('shy.servisformu.karsiseri'), true)
-    ? { show: false }
+function looks(form: Form, processes: readonly Process[]): FieldStates {
+  const offered = ofType(processes, form.values[TYPE]);
+  const isUnsaved = form.mode === 'New' || form.isCopy;
+  const other: FieldState = !isSet(form.parameter('shy.servisformu.karsiseri'), true)
+    ? { shown: false }
     : {
-        filter: [
+        lookupFilter: [
           ['turu', '=', 'S'],
           ['sldurumu', '', '+ İçeride'],
         ],
       };
-  const depots = depotsOf(f.v[BRANCH]);
-  const account = f.v[ACCOUNT]?.carikartkodu;
+  const depots = depotsOf(form.values[BRANCH]);
+  const account = form.values[ACCOUNT]?.carikartkodu;
   return {
-    [TYPE]: { must: true },
+    [TYPE]: { required: true },
     [PROCESS]: {
-      must: true,
+      required: true,
       choices: offered.map(one => [one._key, one.aciklama]),
       // New forms go the way from its beginning.
-      lock: !offered.length || (isUnsaved && offered.some(begins)),
+      locked: !offered.length || (isUnsaved && offered.some(begins)),
     },
     [BRANCH]: { choices: data.subeListIslem.map(one => [one._key, one.subeadi]) },
     ...(depots.length && Object.fromEntries(DEPOTS.map(name => [name, { choices: depots }]))),
-    adres1: { filter: account ? [['carikartkodu', '=', account]] : [], info: ['adresadi'] },
-    [ACCOUNT]: { lock: f.opener.fromDagitim ? true : undefined },
-    giristarihi: { clear: false },
-    girissaati: { clear: false },
-    fisno: !isSet(f.par('shy.servisformu.fisnumarasidegissin'), true) ? { lock: true } : {},
-    kilitli: f.mode === 'New' ? { show: false } : {},
+    adres1: { lookupFilter: account ? [['carikartkodu', '=', account]] : [], lookupInfoFields: ['adresadi'] },
+    [ACCOUNT]: { locked: form.screenParams.fromDagitim ? true : undefined },
+    giristarihi: { clearable: false },
+    girissaati: { clearable: false },
+    fisno: !isSet(form.parameter('shy.servisformu.fisnumarasidegissin'), true) ? { locked: true } : {},
+    kilitli: form.mode === 'New' ? { shown: false } : {},
     _key_scf_serilot_karsi: other,
-    _key_scf_stokkart_karsi: other.show === false ? other : {},
-    ...readings(f),
+    _key_scf_stokkart_karsi: other.shown === false ? other : {},
+    ...readings(form),
   };
 }
 
@@ -217,48 +226,68 @@ const work = design(
 );
 
 /** Lines that live on the device until the form is saved. */
-const tabs: Tab[] = [
-  { tag: 'm_sorunlar', form: 'Shy1001Sorunlar', send: 'all', gone: 'Bildirim silindi.', card: problem },
-  { tag: 'm_yapilanislemler', form: 'Shy1001YapilanIslemler', gone: 'İşlem silindi.', card: work },
+const tabs: LinesTab[] = [
   {
-    tag: 'm_alinanhizmetler',
-    form: 'Shy1001AlinanHizmetler',
-    removed: 'm_silinecek_alinanhizmet',
-    gone: 'Alınan hizmet silindi.',
+    linesField: 'm_sorunlar',
+    lineForm: 'Shy1001Sorunlar',
+    linesToSend: 'all',
+    removedMessage: 'Bildirim silindi.',
+    card: problem,
+  },
+  {
+    linesField: 'm_yapilanislemler',
+    lineForm: 'Shy1001YapilanIslemler',
+    removedMessage: 'İşlem silindi.',
+    card: work,
+  },
+  {
+    linesField: 'm_alinanhizmetler',
+    lineForm: 'Shy1001AlinanHizmetler',
+    removedKeysField: 'm_silinecek_alinanhizmet',
+    removedMessage: 'Alınan hizmet silindi.',
     card: received,
   },
 ];
 
-function sent({ _key, ...body }: Values, f: Form): Values {
-  const people = PEOPLE.map(name => [name, f.v[name]?.gercekadi || f.v[name]?.kullaniciadi || '']);
-  const isNew = f.mode === 'New';
+function sent({ _key, ...body }: Values, form: Form): Values {
+  const people = PEOPLE.map(name => [
+    name,
+    form.values[name]?.gercekadi || form.values[name]?.kullaniciadi || '',
+  ]);
+  const isNew = form.mode === 'New';
   return {
     ...body,
     ...Object.fromEntries(people),
     ...(isNew &&
       !keyText(body[DISPATCH]) && {
-        [DISPATCH]: f.par('shy.servisformu.irsaliyeturumalzemecikis'),
-        irsaliye_cikis_tarihi: f.v.giristarihi,
-        irsaliye_cikis_saati: f.v.girissaati,
+        [DISPATCH]: form.parameter('shy.servisformu.irsaliyeturumalzemecikis'),
+        irsaliye_cikis_tarihi: form.values.giristarihi,
+        irsaliye_cikis_saati: form.values.girissaati,
       }),
     ...(isNew && !body.takipcikullanicikeys?.length && { takipcikullanicikeys: ownKeys() }),
   };
 }
 
-export function serviceSheet(service: OpenService, pages: readonly Page[]): Sheet {
-  const { session, road, order } = service;
+export function serviceSheet(service: OpenService, pages: readonly Page[]): FormBase {
+  const { session, context, changeQueue } = service;
   const document = (): Row => session.document ?? {};
   const names = pages
     .filter(page => !page.tagname && page.pagename !== TOTALS)
     .flatMap(page => page.alanlar.map(one => valueName(one.fieldname)));
   const change = (name: string, value: unknown) =>
-    order.change(moment(), () => session.change(name, value, {}, undefined, true), true);
+    changeQueue.enqueue(nextTimestamp(), () => session.changeHeader(name, value, {}, undefined, true), true);
   /**
    * What follows from a choice stands there at once; the session hears of it as well, unless the user has gone on by
    * himself.
    */
-  function follow(f: Form, chosen: string, value: unknown, set: Values, told?: Promise<unknown>): Patch {
-    const own = Object.entries(set).filter(([name]) => f.typed(chosen, name) !== name);
+  function follow(
+    form: Form,
+    chosen: string,
+    value: unknown,
+    set: Values,
+    told?: Promise<unknown>,
+  ): FormPatch {
+    const own = Object.entries(set).filter(([name]) => form.lastSetByUser(chosen, name) !== name);
     const changes = [[chosen, value] as const, ...own].map(([name, one]) => change(name, keyOf(one) ?? 0));
     return { set, later: Promise.all([told, ...changes]).then(() => undefined) };
   }
@@ -266,12 +295,12 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
   const waits = <T>(work: Promise<T>): Promise<T> => service.form?.wait(work) ?? work;
   const newestRead = newest();
   const own = [ACCOUNT, DEVICE, TYPE, PROCESS, BRANCH, 'adres1'];
-  const rules: Rule[] = [
+  const rules: FieldRule[] = [
     {
       on: names.filter(name => !own.includes(name)),
-      run: async (f, _io, { field: name, value }) => {
+      run: async (form, _io, { field: name, value }) => {
         const widget = pages.flatMap(page => page.alanlar).find(one => valueName(one.fieldname) === name);
-        await change(name, outgoing(widget?.widgettype, f.v[name] ?? value));
+        await change(name, outgoing(widget?.widgettype, form.values[name] ?? value));
       },
     },
     {
@@ -282,14 +311,16 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     },
     {
       on: 'adres1',
-      run: async (f, _io, { value, row }) => {
+      run: async (form, _io, { value, row }) => {
         const { adres1: left } = document();
         const outcome = await waits(change('adres1', keyOf(value) ?? 0));
         if (!hasKey(keyOf(value))) return { set: { adres2: '', adres3: '' } };
         if (outcome.state !== 'done') return undefined;
         // What a stored form has from elsewhere than the address before, somebody has typed.
         const isTyped = (name: string) =>
-          f.mode === 'New' || f.copy ? f.typed(name) : f.v[name] && f.v[name] !== left?.[name];
+          form.mode === 'New' || form.isCopy
+            ? form.lastSetByUser(name)
+            : form.values[name] && form.values[name] !== left?.[name];
         const phones = Object.entries(phonesAt(row ?? value, document())).filter(([name]) => !isTyped(name));
         return { set: { ...pick(document(), ADDRESS), ...Object.fromEntries(phones) } };
       },
@@ -300,9 +331,9 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
         const changed = waits(change(DEVICE, keyOf(value) ?? 0));
         const { form } = service;
         // Whoever is naming the customer himself, or visits him, isn't asked.
-        const isNamed = f.opener.fromDagitim || form?.soughtIn(ACCOUNT);
+        const isNamed = f.screenParams.fromDagitim || form?.pendingLookup(ACCOUNT);
         const account = !isNamed && (await service.offerLastAccount(row ?? value));
-        if (account) form?.choose(ACCOUNT, account, account);
+        if (account) form?.setAsUser(ACCOUNT, account, account);
         const { state } = await changed;
         const seribilgi = hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '';
         return { set: { seribilgi, ...(state === 'done' && pick(document(), WARRANTY)) } };
@@ -310,11 +341,11 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     },
     {
       on: TYPE,
-      run: (f, _io, { value }) => {
+      run: (form, _io, { value }) => {
         const offered = ofType(service.processes, value);
         const process = offered.find(begins) ?? offered[0];
         const department = process && service.departmentOf(process);
-        return follow(f, TYPE, value, {
+        return follow(form, TYPE, value, {
           [PROCESS]: process?._key ?? null,
           ...(department && { [DEPARTMENT]: department }),
         });
@@ -322,43 +353,49 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     },
     {
       on: PROCESS,
-      run: (f, _io, { value }) => {
+      run: (form, _io, { value }) => {
         const process = service.processes.find(one => sameKey(one._key, keyOf(value)));
-        const note = isSet(f.par('shy.servisformu.surecnotugoster')) && process?.note;
+        const note = isSet(form.parameter('shy.servisformu.surecnotugoster')) && process?.note;
         const told = note
-          ? road.io.ask(`Uyarı: ${process!.aciklama}`, note, ['Tamam'], 'Information')
+          ? context.app.askUser(`Uyarı: ${process!.aciklama}`, note, ['Tamam'], 'Information')
           : undefined;
         const department = process && service.departmentOf(process);
-        return follow(f, PROCESS, value, department ? { [DEPARTMENT]: department } : {}, told);
+        return follow(form, PROCESS, value, department ? { [DEPARTMENT]: department } : {}, told);
       },
     },
     {
       on: BRANCH,
-      run: (f, _io, { value }) => {
+      run: (form, _io, { value }) => {
         const depot = warehouseIn(value);
-        return follow(f, BRANCH, value, depot ? Object.fromEntries(DEPOTS.map(name => [name, depot])) : {});
+        return follow(
+          form,
+          BRANCH,
+          value,
+          depot ? Object.fromEntries(DEPOTS.map(name => [name, depot])) : {},
+        );
       },
     },
     {
       on: ['open', `tab:${TOTALS}`],
-      run: (f, _io, { field: event }) => {
-        const totals = () => totalsOf(document(), f.lines('m_alinanhizmetler'));
-        if (event === 'open' || f.mode === 'View') return { set: totals() };
+      run: (form, _io, { field: event }) => {
+        const totals = () => totalsOf(document(), form.lines('m_alinanhizmetler'));
+        if (event === 'open' || form.mode === 'View') return { set: totals() };
         // Codes wait for what the form is still finding out. So it doesn't wait for them: they would wait for each other.
-        void newestRead(waits(service.scans.settled().then(session.refresh)), isRead => {
-          if (!isRead) return road.io.say(UNREAD, 'Warning');
+        void newestRead(waits(service.scanQueue.waitUntilSent().then(session.refresh)), isRead => {
+          if (!isRead) return context.app.showMessage(UNREAD, 'Warning');
           for (const [name, value] of Object.entries(totals())) service.form?.receive(name, value);
         });
         // Nobody is told yesterday's price.
-        const isKnown = session.isSummed && !session.state.busy && !service.scans.scans.get().length;
+        const isKnown =
+          session.areTotalsCurrent && !session.state.pendingCalls && !service.scanQueue.codes.get().length;
         return { set: isKnown ? totals() : UNKNOWN };
       },
     },
   ];
   return {
     code: 'Shy1001',
-    lead: ['_key_scf_carikart'],
-    pages: all => {
+    leadingFields: ['_key_scf_carikart'],
+    adaptPages: all => {
       const totals = all.find(page => page.pagename === TOTALS);
       // As many decimals as the amounts that they are made of.
       const precision = totals?.alanlar.find(one => one.widgettype === 'numeric')?.precision ?? 3;
@@ -368,11 +405,11 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
         field('shy_servisformu.net', 'NET', 'numeric', computed),
       );
     },
-    first: firstValues,
-    look: f => looks(f, service.processes),
+    initialValues: firstValues,
+    fieldStates: form => looks(form, service.processes),
     tabs,
     rules,
-    send: sent,
-    parts: service.parts,
+    prepareBody: sent,
+    components: service.parts,
   };
 }

@@ -4,35 +4,37 @@ import { listArgs, resultOf } from '@/core/webservice';
 import { defineLineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
 import { dayRate, inMain } from '@/framework/form/rates';
-import type { Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
+import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
+import type { AppServices } from '@/framework/io';
 import { entryOf } from '@/framework/list/request';
 import { LeftOut } from './LeftOut';
 
 /** The type says in short what was wrong or done; the user makes it more exact. */
-const described: Rule = {
+const described: FieldRule = {
   on: '_key_shy_soruncozumturu',
   run: (_form, _io, { value, row }) => ({ set: { aciklama: (row ?? value)?.aciklama ?? '' } }),
 };
 
 export const Shy1001Sorunlar = defineLineForm({
   code: 'Shy1001Sorunlar',
-  first: f => ({ _key_sis_kullanici: f.my.user }),
-  look: () => ({ _key_shy_soruncozumturu: { title: 'Sorun Kodu', filter: [['turu', '=', 'S']] } }),
+  initialValues: form => ({ _key_sis_kullanici: form.defaults.user }),
+  fieldStates: () => ({
+    _key_shy_soruncozumturu: { title: 'Sorun Kodu', lookupFilter: [['turu', '=', 'S']] },
+  }),
   rules: [described],
-  checks: [],
+  saveChecks: [],
 });
 
 export const Shy1001YapilanIslemler = defineLineForm({
   code: 'Shy1001YapilanIslemler',
-  first: f => ({ _key_sis_kullanici: f.my.user }),
-  look: () => ({
-    _key_shy_soruncozumturu: { title: 'Çözüm Kodu', filter: [['turu', '=', 'C']] },
-    aciklama: { must: true },
+  initialValues: form => ({ _key_sis_kullanici: form.defaults.user }),
+  fieldStates: () => ({
+    _key_shy_soruncozumturu: { title: 'Çözüm Kodu', lookupFilter: [['turu', '=', 'C']] },
+    aciklama: { required: true },
     harcananzaman: { decimals: 2 },
   }),
   // Two hours aren't two minutes.
-  whole: ['harcananzaman harcananzamanturu'],
+  mergeTogether: ['harcananzaman harcananzamanturu'],
   rules: [described],
 });
 
@@ -54,9 +56,9 @@ const inLira = (own: Big, { dovizkuru }: Values): string | null => {
 };
 
 /** Where a row doesn't say the invoice's rate, it is that of the invoice's day. */
-async function rated(f: Form, io: Io, row: Values): Promise<Values> {
+async function rated(form: Form, app: AppServices, row: Values): Promise<Values> {
   if (amount(row.dovizkuru).gt(0) || !hasKey(row._key_sis_doviz)) return row;
-  return { ...row, dovizkuru: (await dayRate(f, io, row._key_sis_doviz, row.tarih)) ?? null };
+  return { ...row, dovizkuru: (await dayRate(form, app, row._key_sis_doviz, row.tarih)) ?? null };
 }
 
 /** An invoice line knows its invoice, and what it cost. */
@@ -70,54 +72,58 @@ export const fromInvoiceLine = (line: Values): Values => ({
 const SOLD = ['hizmetkartturu', '=', 'V'] as const;
 
 /** The service that was invoiced is what the customer pays for, if it is one that is sold and he chose no other. */
-async function soldAs(f: Form, io: Io, { kalemturu, _key_kalemturu: key }: Values): Promise<Maybe<Patch>> {
-  if (f.typed('_key_scf_hizmetkart')) return undefined;
-  const to = (card: Values | null): Patch => ({ set: { _key_scf_hizmetkart: card } });
+async function soldAs(
+  form: Form,
+  app: AppServices,
+  { kalemturu, _key_kalemturu: key }: Values,
+): Promise<Maybe<FormPatch>> {
+  if (form.lastSetByUser('_key_scf_hizmetkart')) return undefined;
+  const to = (card: Values | null): FormPatch => ({ set: { _key_scf_hizmetkart: card } });
   if (kalemturu !== 'HZMT' || !hasKey(key)) return to(null);
   const filters = [['_key', '=', key] as const, SOLD].map(entryOf);
   const query = listArgs({ filters, limit: 10, offset: 0 });
-  const cards = resultOf(await io.call<Values[]>('scf_hizmetkart_listele', query));
+  const cards = resultOf(await app.callServer<Values[]>('scf_hizmetkart_listele', query));
   return to(cards?.find(one => sameKey(one._key, key)) ?? null);
 }
 
 export const Shy1001AlinanHizmetler = defineLineForm({
   code: 'Shy1001AlinanHizmetler',
-  parts: { bar: LeftOut },
-  look: f => {
-    const invoice = f.v._key_scf_fatura?._key;
+  components: { bar: LeftOut },
+  fieldStates: form => {
+    const invoice = form.values._key_scf_fatura?._key;
     return {
-      _key_scf_fatura: { must: true, clear: false, filter: [['turu', 'IN', '1,4']] },
+      _key_scf_fatura: { required: true, clearable: false, lookupFilter: [['turu', 'IN', '1,4']] },
       _key_scf_fatura_kalemi: {
-        filter: invoice ? [['_key_scf_fatura', '=', invoice]] : [['turu', 'IN', '1,4']],
+        lookupFilter: invoice ? [['_key_scf_fatura', '=', invoice]] : [['turu', 'IN', '1,4']],
       },
-      _key_scf_hizmetkart: { filter: [[...SOLD]] },
+      _key_scf_hizmetkart: { lookupFilter: [[...SOLD]] },
     };
   },
-  ties: [
+  linkedFields: [
     {
-      of: ['tutarverilen'],
-      by: ['tutaralinan', 'artieksi', 'artieksiorani'],
-      follow: ({ v }) => ({ tutarverilen: givenAmount(v) ?? null }),
+      fields: ['tutarverilen'],
+      dependsOn: ['tutaralinan', 'artieksi', 'artieksiorani'],
+      compute: ({ values }) => ({ tutarverilen: givenAmount(values) ?? null }),
     },
   ],
   rules: [
     emptiedBy('_key_scf_fatura', '_key_scf_fatura_kalemi'),
     {
       on: '_key_scf_fatura',
-      async run(f, io, { row }) {
+      async run(form, app, { row }) {
         if (!row) return undefined;
-        const { aciklama = '', tarih, ...invoice } = await rated(f, io, row);
+        const { aciklama = '', tarih, ...invoice } = await rated(form, app, row);
         return {
           set: { aciklama, tarih, tutaralinan: inLira(amount(invoice.net), invoice) },
           // An invoice as a whole is no service: what a line of the one before was sold as goes with that line.
-          later: soldAs(f, io, {}),
+          later: soldAs(form, app, {}),
         };
       },
     },
     {
       on: '_key_scf_fatura_kalemi',
-      run: async (f, io, { row }) =>
-        row && { set: fromInvoiceLine(await rated(f, io, row)), later: soldAs(f, io, row) },
+      run: async (form, app, { row }) =>
+        row && { set: fromInvoiceLine(await rated(form, app, row)), later: soldAs(form, app, row) },
     },
   ],
 });

@@ -3,49 +3,56 @@ import { data, ownBranch, warehouseIn } from '@/core/data';
 import { showMoment, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { whileSending } from '@/core/info';
-import { inTime } from '@/core/inTime';
+import { isDoneWithin } from '@/core/inTime';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import { BARCODE } from '@/framework/barcode/modes';
-import { type NotTaken, textOf } from '@/framework/barcode/queue';
-import { whyNot } from '@/framework/delivery/deliver';
+import { type ScanFailure, textOf } from '@/framework/barcode/queue';
+import { failureText } from '@/framework/delivery/deliver';
 import { bodyOf } from '@/framework/form/body';
 import { askWhoseCounts } from '@/framework/form/doubts';
-import { ioOf } from '@/framework/form/formSteps';
+import { servicesForForm } from '@/framework/form/formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, SINCE } from '@/framework/form/open';
 import { booked } from '@/framework/form/said';
-import { isAsSent, sentOf, sinceThen } from '@/framework/form/sent';
+import { isUnchangedSinceSent, sentOf, sinceThen } from '@/framework/form/sent';
 import type { Page } from '@/framework/form/template';
-import type { Sheet, Values } from '@/framework/form/types';
-import { type Io, outside } from '@/framework/io';
+import type { FormBase, Values } from '@/framework/form/types';
+import { type AppServices, appServices } from '@/framework/io';
 import type { State } from '@/framework/kept/draft';
-import { type Fact, factsBy, large, type Rule, type Said, unusual } from '@/framework/question/rules';
-import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
-import type { LineId, Missing, Row } from '@/framework/session/editingSession';
-import { readOf } from '@/framework/session/reads';
 import {
-  answerTo,
-  insist,
-  questionsOf,
+  type ConfirmationLine,
+  type ConfirmationRule,
+  collectConfirmationLines,
+  large,
+  type RuleAnswer,
+  warning,
+} from '@/framework/question/rules';
+import { callWaitingForLoginDecision } from '@/framework/session/awaitingLogin';
+import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
+import { describeAddition } from '@/framework/session/reads';
+import {
+  askServerQuestion,
+  callWithRetry,
+  type EditContext,
   removeLine,
-  type SessionRoad,
-  sayRefusal,
-  sayWarnings,
+  serverQuestionsIn,
+  showRefusal,
+  showWarnings,
 } from '@/framework/session/road';
 import {
-  type KeptRecord,
-  type Opened,
+  type OpenFailure,
+  type RecordDraft,
   type RecordProps,
   SessionRecord,
 } from '@/framework/session/sessionRecord';
-import { unnumbered } from '@/framework/session/unnumbered';
+import { missingNumberWarnings } from '@/framework/session/unnumbered';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { customerOf, keptAs, rowNow, type ServiceRow, totalText } from '../row';
@@ -83,7 +90,7 @@ import { serviceSession } from './serviceSession';
 import { isMoved, LEAVES, partsLeave } from './warehouse';
 
 /** What goes to the device beside the session's journal. */
-interface KeptMore extends KeptRecord {
+interface KeptMore extends RecordDraft {
   form?: State<KeptForm>;
   signed?: Signed;
 }
@@ -112,7 +119,11 @@ const GONE = 'Servis formu silinmiş, girdikleriniz kaydedilemez.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
 const stampOf = (doc: Row): string =>
-  toJson([doc._cdate, doc._date, ...[...LISTS, serviceSession.lines].map(name => doc[name]?.length ?? 0)]);
+  toJson([
+    doc._cdate,
+    doc._date,
+    ...[...LISTS, serviceSession.linesField].map(name => doc[name]?.length ?? 0),
+  ]);
 
 const aboutOf = (v: Values): string =>
   [v.fisno, v[ACCOUNT]?.unvan ?? v[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
@@ -123,42 +134,42 @@ const siteOf = (address: Values | undefined): string | undefined =>
 
 /** One opened service form: the server's session, the lines that only the device has, and the signature. */
 export class OpenService extends SessionRecord<FormOpenProps & RecordProps, KeptMore> {
-  readonly road: SessionRoad;
+  readonly context: EditContext;
   processes: Process[] = [];
-  readonly parts: Sheet['parts'];
+  readonly parts: FormBase['components'];
   private departments: Row[] = [];
   private signed?: Signed;
   /** A stored form is signed before it is saved, a new one when there is something to sign. */
   private readonly signsLater: boolean;
-  protected readonly unopened = 'Servis formu yeniden açılamadı.';
-  readonly withoutCodes = 'Forma eklenemeyen kodlar var:';
-  override get ifAdded(): string {
+  protected readonly cannotOpenText = 'Servis formu yeniden açılamadı.';
+  readonly missingCodesText = 'Forma eklenemeyen kodlar var:';
+  override get lateCodesText(): string {
     return this.signed ? 'Eklerseniz müşteri yeniden imzalar.' : '';
   }
-  protected readonly found = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
-  readonly list: [string, string] = ['Shy1000', 'nettutar'];
-  protected readonly listed = 'shy_servisformu_listele';
-  protected stampOf = stampOf;
+  protected readonly recoveredText = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
+  readonly listScreen: [string, string] = ['Shy1000', 'nettutar'];
+  protected readonly listMethod = 'shy_servisformu_listele';
+  protected versionStampOf = stampOf;
 
   constructor(
     props: FormOpenProps & RecordProps,
-    parts: (service: OpenService) => Sheet['parts'],
-    io: Io = outside,
-    call = callAwaitingLogin,
+    parts: (service: OpenService) => FormBase['components'],
+    app: AppServices = appServices,
+    call = callWaitingForLoginDecision,
     private readonly sign: Sign = askSignature,
   ) {
-    super(serviceSession, props, io, call);
-    const { session, renewed } = this;
-    this.road = { session, io: this.io, renewed };
+    super(serviceSession, props, app, call);
+    const { session, ensureSessionForEdit: ensureSession } = this;
+    this.context = { session, app: this.app, ensureSession };
     this.parts = parts(this);
     this.signsLater = this.isNew || this.isCopy;
   }
 
   /** A new day has begun. Where nothing was entered before, the device comes in now. */
-  override newDay = async (): Promise<void> => {
+  override onNewDay = async (): Promise<void> => {
     const { form } = this;
-    if (!form || this.storedKey || !this.isOfToday || form.typed('giristarihi')) return;
-    if (form.v.giristarihi === today()) return;
+    if (!form || this.storedKey || !this.isBegunToday || form.lastSetByUser('giristarihi')) return;
+    if (form.values.giristarihi === today()) return;
     const now = Object.entries(arrival()).filter(([name]) => form.record[name]);
     form.record = { ...form.record, ...Object.fromEntries(now) };
     form.newDay({});
@@ -170,7 +181,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   get isCopy(): boolean {
     return !this.isNew && !!this.props.isDataCopy;
   }
-  get isViewed(): boolean {
+  get isReadOnly(): boolean {
     return !this.isNew && !this.isCopy && this.props.mod !== 'Modify';
   }
   get title(): string {
@@ -185,29 +196,29 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     return account;
   }
-  protected override get source(): string | undefined {
+  protected override get sourceId(): string | undefined {
     return this.isCopy ? keyText(this.props.data?._key) : undefined;
   }
-  protected get kind(): string {
+  protected get draftKind(): string {
     return keptAs(this.storedKey, keyOf(this.given));
   }
 
   // ---- opening ------------------------------------------------------------------------------------
 
-  protected async open(): Promise<Opened> {
-    const { io } = this.road;
-    if (!this.io.session().may('shy.shy1000.01')) {
+  protected async openRecord(): Promise<OpenFailure> {
+    const { app } = this.context;
+    if (!this.app.userSettings().hasRight('shy.shy1000.01')) {
       const text = 'Yetki ya da yetkileriniz yok, Servis Tipleri Görüntüleme';
-      await io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
+      await app.askUser('Yetki Hatası', text, ['Tamam'], 'Information');
       return 'left';
     }
     const template = { screen_name: 'shy1001', screen_type: '', params: {} };
     const key = this.isNew ? '0' : this.props.data?._key;
     const [pages, opened, processes, departments] = await Promise.all([
-      io.call('sis_dinamik_ekran_getir', template),
-      this.begin({ shy_key: key, ...(this.isCopy && { copy_mode: true }) }),
-      processesOf(io),
-      io.call('sis_departman_listele', { filters: '', sorts: '', params: '' }),
+      app.callServer('sis_dinamik_ekran_getir', template),
+      this.openSession({ shy_key: key, ...(this.isCopy && { copy_mode: true }) }),
+      processesOf(app),
+      app.callServer('sis_departman_listele', { filters: '', sorts: '', params: '' }),
     ]);
     const failed = [pages, opened].find(outcome => outcome.state !== 'done');
     if (failed || pages.state !== 'done' || !this.session.document || !processes)
@@ -223,39 +234,39 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const operation = keyOf(this.session.document?.[OPERATION]);
     if (this.isNew || !hasKey(operation)) return true;
     const query = { filters: '', sorts: '', params: '', limit: 0, offset: 0 };
-    const outcome = await this.road.io.call(methods.ustIslem, query);
+    const outcome = await this.context.app.callServer(methods.ustIslem, query);
     const own = outcome.state === 'done' ? (outcome.reply.result as Row[]) : undefined;
     if (!own || own.some(one => sameKey(one._key, operation))) return true;
     const text = 'Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!';
-    this.road.io.say(text, 'Warning');
+    this.context.app.showMessage(text, 'Warning');
     return false;
   }
 
   /** What a new form starts with, beside the server's own defaults, and a copy that the user takes over. */
-  protected async preset(): Promise<boolean> {
+  protected async setInitialValues(): Promise<boolean> {
     const { session, isNew, isCopy } = this;
-    const { my } = this.io.session();
-    const tell = (name: string, value: unknown) => session.change(name, value, {}, undefined, true);
+    const { defaults } = this.app.userSettings();
+    const tell = (name: string, value: unknown) => session.changeHeader(name, value, {}, undefined, true);
     const device = keyOf(session.document![DEVICE]);
     // Once a device is chosen the server says what it knows of its warranty.
     if (isCopy && hasKey(device)) await tell(DEVICE, device);
     // What has left with its number doesn't leave once more.
-    for (const id of isCopy ? session.state.ids : [])
+    for (const id of isCopy ? session.state.lineIds : [])
       if (session.lineOf(id)?.serikeys?.length) {
         await session.changeLine(id, 'serikeys', []);
         await session.changeLine(id, 'serikeysnumaralar', '');
       }
-    if (!isNew && !(isCopy && (await isTakenOver(this.io, session.document!)))) return true;
+    if (!isNew && !(isCopy && (await isTakenOver(this.app, session.document!)))) return true;
     const branch = ownBranch();
     const first: [string, unknown][] = [
-      [OPERATION, isNew && my.operation?._key],
+      [OPERATION, isNew && defaults.upperOperation?._key],
       [BRANCH, branch],
       ...DEPOTS.map((name): [string, unknown] => [name, warehouseIn(branch)]),
     ];
     for (const [name, key] of first)
       if (hasKey(key) && !sameKey(keyOf(session.document?.[name]), key)) await tell(name, key);
     if (isCopy) {
-      for (const [name, value] of Object.entries(startedBy(my.user)))
+      for (const [name, value] of Object.entries(startedBy(defaults.user)))
         await tell(name, Array.isArray(value) ? value.map(keyOf) : keyOf(value));
       return true;
     }
@@ -265,17 +276,17 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return true;
   }
 
-  protected async draw(left?: KeptMore): Promise<void> {
-    const { io, props } = this;
+  protected async createForm(left?: KeptMore): Promise<void> {
+    const { app, props } = this;
     this.signed = left?.signed;
     const shown = shownRecord(this.session.document!);
     const record = this.isCopy ? copyOf(shown, this) : shown;
     // The new session dates it now, but the device came in when the form was begun. Only in other books that day can't stay.
-    const came = left?.period === this.period ? left?.form?.head.typed.moments : undefined;
+    const came = left?.period === this.fiscalPeriod ? left?.form?.head.typed.moments : undefined;
     const form = new FormModel(
       serviceSheet(this, this.pages),
       {
-        mode: this.isNew ? 'New' : this.isViewed ? 'View' : 'Modify',
+        mode: this.isNew ? 'New' : this.isReadOnly ? 'View' : 'Modify',
         copy: this.isCopy,
         record: { ...record, ...came },
         row: props.data,
@@ -283,13 +294,13 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
         pages: this.pages,
         linesLocked: props.isAuthListTabChange === false,
       },
-      io.session(),
-      model => ioOf(io, model),
+      app.userSettings(),
+      model => servicesForForm(app, model),
     );
     if (left?.form) await form.begin().then(() => bringBack(form, left.form!));
-    form.revision.watch(this.keep);
+    form.revision.watch(this.saveDraft);
     this.stage.set({ at: 'ready', form });
-    if (left?.form) void goOn(io, form, left.form, this.page);
+    if (left?.form) void goOn(app, form, left.form, this.page);
     if (!left?.form) await form.begin();
   }
 
@@ -299,32 +310,32 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   // ---- customer -----------------------------------------------------------------------------------
 
   /** Takes a customer over with all that the server wants to know about it; answers what came along. */
-  takeAccount = (account: unknown, at = moment()): Promise<Values> =>
-    this.order.change(at, () => this.changeAccount(account, at), true);
+  takeAccount = (account: unknown, at = nextTimestamp()): Promise<Values> =>
+    this.changeQueue.enqueue(at, () => this.changeAccount(account, at), true);
 
   private async changeAccount(account: unknown, at: number): Promise<Values> {
-    const { session, road } = this;
+    const { session, context } = this;
     // Another customer signs for himself.
     await this.unsign();
     const change = (answers: Row = {}) =>
-      session.change(ACCOUNT, keyOf(account) ?? 0, answers, undefined, true);
-    const outcome = await insist(road, () => change());
-    sayRefusal(road.io, outcome);
+      session.changeHeader(ACCOUNT, keyOf(account) ?? 0, answers, undefined, true);
+    const outcome = await callWithRetry(context, () => change());
+    showRefusal(context.app, outcome);
     if (outcome.state !== 'done') return {};
     const answers: Row = {};
-    for (const question of questionsOf(outcome.reply)) {
+    for (const question of serverQuestionsIn(outcome.reply)) {
       // The user has corrected the customer since.
       if (this.form && this.form.timeOf(ACCOUNT) > at) return {};
-      const yes = await answerTo(road.io, question, 'Cari Kart');
-      if (!question.notice) answers[question.name] = yes;
+      const yes = await askServerQuestion(context.app, question, 'Cari Kart');
+      if (!question.isNotice) answers[question.name] = yes;
     }
-    if (Object.keys(answers).length) await insist(road, () => change(answers));
-    sayWarnings(road.io, outcome.reply);
+    if (Object.keys(answers).length) await callWithRetry(context, () => change(answers));
+    showWarnings(context.app, outcome.reply);
     const { [ACCOUNT]: owner, adres1: site } = (account as Offered | undefined)?.last?.form ?? {};
     const main = keyOf(session.document!.adres1);
     if (!sameKey(owner, keyOf(account)) || !isNumber(site) || sameKey(site, main))
       return takenFrom(session.document!);
-    await session.change('adres1', site, {}, undefined, true);
+    await session.changeHeader('adres1', site, {}, undefined, true);
     return { ...takenFrom(session.document!), ...phonesAt(session.document!.adres1, session.document!) };
   }
 
@@ -334,7 +345,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const filters = [{ field: DEVICE, operator: '=', value: device }];
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
     const args = { filters, sorts, params: { __tumdonemler: true }, limit: 1, offset: 0 };
-    void this.road.io.call(this.listed, args, { silent: true }).then(forms => {
+    void this.context.app.callServer(this.listMethod, args, { silent: true }).then(forms => {
       last.form = rowsOf<Row>(forms)?.find(form => sameKey(form[DEVICE], device));
     });
     return last;
@@ -349,7 +360,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (!offers.length) return undefined;
     const last = this.lastOf(device!._key);
     const names = offers.map(([text, , name]) => `${translate._(text)}: ${name ?? ''}`);
-    const answer = await this.road.io.ask(
+    const answer = await this.context.app.askUser(
       'Uyarı!',
       [translate._('Servis Formu Cari Seçimi'), ...names].join('\n'),
       // It may be neither, and not every device has a back key.
@@ -363,37 +374,38 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   // ---- material and services ----------------------------------------------------------------------
 
   /** Codes on their way into the form. One that brought nothing stays where it was entered. */
-  async enter(kind: string, rows: Row[]): Promise<boolean | NotTaken> {
-    const { session, road } = this;
-    const scanned = await enterCodes(road, typeOf(kind, rows), rows);
+  async enterCodes(kind: string, rows: Row[]): Promise<boolean | ScanFailure> {
+    const { session, context } = this;
+    const scanned = await enterCodes(context, typeOf(kind, rows), rows);
     if (!scanned) return false;
     const { outcome, before, unsent, missing = [] } = scanned;
-    const touched = session.touchedSince(before);
+    const touched = session.linesChangedSince(before);
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
-    this.scans.bring(missing.map(one => ({ kind, ...one, state: 'failed' })));
+    this.scanQueue.restore(missing.map(one => ({ kind, ...one, state: 'failed' })));
     const errors = textsOf(reply.errors);
     if (errors.length && rows.length > 1)
-      await road.io.ask('Kalem Hatası', errors.join('\n'), ['Tamam'], 'Error');
-    else if (errors.length) road.io.say(errors, 'Error');
+      await context.app.askUser('Kalem Hatası', errors.join('\n'), ['Tamam'], 'Error');
+    else if (errors.length) context.app.showMessage(errors, 'Error');
     for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(textsOf))
-      if (outcome.state === 'done' && texts.length) road.io.say(texts, 'Warning');
+      if (outcome.state === 'done' && texts.length) context.app.showMessage(texts, 'Warning');
     if (!touched.length)
       return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped, unsent };
     const code = rows.length === 1 ? rows[0]!.no : undefined;
-    for (const one of touched) this.scans.tell({ ...readOf(one), code });
-    this.marked.set(touched.at(-1)!.id);
-    this.showHeader();
+    for (const one of touched) this.scanQueue.writeLog({ ...describeAddition(one), code });
+    this.highlightedLine.set(touched.at(-1)!.id);
+    this.refreshHeader();
     return true;
   }
 
   /** What it comes to is read after each change of the material: the customer may sign where there is no network. */
-  override showHeader(): void {
-    if (!this.scans.scans.get().some(({ state }) => state === 'waiting')) void this.session.sum();
+  override refreshHeader(): void {
+    if (!this.scanQueue.codes.get().some(({ state }) => state === 'waiting'))
+      void this.session.refreshTotals();
   }
 
   /** Cards chosen in the stock or service list. */
-  async addRows(rows: readonly Row[]): Promise<void> {
-    const { session, road } = this;
+  async addSelectedRows(rows: readonly Row[]): Promise<void> {
+    const { session, context } = this;
     const list = rows.map(row => {
       const inVariants = Number(row.ozelliksayisi) > 0;
       return {
@@ -405,52 +417,52 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       };
     });
     const before = session.linesById();
-    const add = () => insist(road, () => session.addLines(list, before), session.wasDone);
-    const adding = this.order.change(moment(), add);
+    const add = () => callWithRetry(context, () => session.addLines(list, before), session.wasCarriedOut);
+    const adding = this.changeQueue.enqueue(nextTimestamp(), add);
     const outcome = await whileSending(adding, 'Satırlar ekleniyor ...');
-    sayRefusal(road.io, outcome);
-    const touched = session.touchedSince(before);
+    showRefusal(context.app, outcome);
+    const touched = session.linesChangedSince(before);
     if (!touched.length) return;
-    this.marked.set(touched.at(-1)!.id);
+    this.highlightedLine.set(touched.at(-1)!.id);
   }
 
-  deleteLine = (id: LineId): Promise<boolean> => removeLine(this.road, id);
+  deleteLine = (id: LineId): Promise<boolean> => removeLine(this.context, id);
 
   /**
    * The user has given up a copy of this form. Its signature is taken back from the server, unless the form may be
    * stored.
    */
-  protected override async declined({ signed, sent }: KeptMore): Promise<void> {
-    if (signed && !sent) await leaveOnServer(this.road.io, signed, 0);
+  protected override async onDraftDeclined({ signed, sent }: KeptMore): Promise<void> {
+    if (signed && !sent) await leaveOnServer(this.context.app, signed, 0);
   }
 
   // ---- while it is open ---------------------------------------------------------------------------
 
-  override get isTouched(): boolean {
-    return super.isTouched || !!this.signed;
+  override get hasUnsavedChanges(): boolean {
+    return super.hasUnsavedChanges || !!this.signed;
   }
 
-  protected about() {
+  protected describeForDraft() {
     const { form, signed } = this;
-    return { about: aboutOf(form?.v ?? {}), form: form && stateOf(form), signed };
+    return { about: aboutOf(form?.values ?? {}), form: form && stateOf(form), signed };
   }
 
-  protected async differs({ lines }: Missing): Promise<boolean> {
-    const text = `${translate._('Eksik kalemler')}: ${lines.join(', ')}`;
-    if (lines.length) await this.road.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+  protected async confirmRebuilt({ missingLineNames }: ReplayResult): Promise<boolean> {
+    const text = `${translate._('Eksik kalemler')}: ${missingLineNames.join(', ')}`;
+    if (missingLineNames.length) await this.context.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
     return true;
   }
 
   /** The form is sent whole: what others have changed meanwhile has to stand in it. */
-  protected override async clashesDecided(): Promise<boolean> {
+  protected override async resolveConflicts(): Promise<boolean> {
     const { form, session } = this;
     if (form && this.storedKey) {
-      const now = shownRecord(session.opened!);
-      const theirs = await askWhoseCounts(this.io, form, now);
+      const now = shownRecord(session.documentAtOpen!);
+      const theirs = await askWhoseCounts(this.app, form, now);
       if (!theirs) return false;
       form.rebase(now, theirs);
     }
-    return super.clashesDecided();
+    return super.resolveConflicts();
   }
 
   // ---- save and signature -------------------------------------------------------------------------
@@ -458,150 +470,153 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** The total on its way: it is asked for once, also where it is wanted again before it has come. */
   private summing?: Promise<void>;
 
-  override async facts(): Promise<Fact[]> {
+  override async confirmationLines(): Promise<ConfirmationLine[]> {
     const { session } = this;
     // Nobody stands at the counter for a total that doesn't come.
-    if (!session.isSummed) {
+    if (!session.areTotalsCurrent) {
       this.summing ??= session
-        .heard()
-        .then(() => session.sum())
+        .syncWithServer()
+        .then(() => session.refreshTotals())
         .finally(() => {
           this.summing = undefined;
         });
-      await inTime(this.summing, SUM_MS);
+      await isDoneWithin(this.summing, SUM_MS);
     }
-    return factsBy(this.rules, this.rowOf(this.form!));
+    return collectConfirmationLines(this.rules, this.rowOf(this.form!));
   }
 
   /** What the question before a save says. */
-  private readonly rules: readonly Rule<Partial<ServiceRow>>[] = [
-    () => !this.storedKey && booked(this.title, this.form!.v.giristarihi, this.props.donem_kodu),
+  private readonly rules: readonly ConfirmationRule<Partial<ServiceRow>>[] = [
+    () => !this.storedKey && booked(this.title, this.form!.values.giristarihi, this.props.donem_kodu),
     row => large(customerOf(row)),
     ({ nettutar }) => large(totalText(nettutar), 'Toplam (KDV hariç)'),
     ({ nettutar, late = [] }) =>
       nettutar !== undefined &&
       late.length > 0 &&
-      unusual(`${translate._('Toplamda yok')}: ${late.join(', ')}`),
+      warning(`${translate._('Toplamda yok')}: ${late.join(', ')}`),
     () => this.partsLeave,
-    () => unnumbered(this.session.lines),
+    () => missingNumberWarnings(this.session.lines),
   ];
 
   /** Which warehouse parts leave, if it isn't the user's own, or wasn't that of those which others have put in. */
-  private get partsLeave(): Said {
-    const { opened, lines } = this.session;
-    const { v } = this.form!;
+  private get partsLeave(): RuleAnswer {
+    const { documentAtOpen, lines } = this.session;
+    const { values } = this.form!;
     const parts = lines.filter(({ kalemturu }) => kalemturu === 'MLZM');
-    const { name, own } = partsLeave(v);
+    const { name, own } = partsLeave(values);
     const isForeign = own && parts.length && (!this.storedKey || this.isEntered);
     const wasThere = !!this.storedKey && parts.some(({ _key }) => hasKey(_key));
-    const moved = wasThere && isMoved(opened!, v) && translate._(MOVED);
-    return (isForeign || moved) && [unusual(`${translate._(LEAVES)}: ${name}`), moved && unusual(moved)];
+    const moved = wasThere && isMoved(documentAtOpen!, values) && translate._(MOVED);
+    return (isForeign || moved) && [warning(`${translate._(LEAVES)}: ${name}`), moved && warning(moved)];
   }
 
   /** Whether material came in during this visit. */
   private get isEntered(): boolean {
-    const { scan, addLines } = serviceSession;
-    return this.session.journal.steps.some(({ method }) => method === scan || method === addLines);
+    const { scanMethod, addLinesMethod } = serviceSession;
+    return this.session.editLog.steps.some(
+      ({ method }) => method === scanMethod || method === addLinesMethod,
+    );
   }
 
   /** The step that it takes, if somebody signs it. */
-  private signedStep(values = this.form!.v): Process | undefined {
+  private signedStep(values = this.form!.values): Process | undefined {
     const chosen = this.processes.find(one => sameKey(one._key, keyOf(values[PROCESS])));
     return asksSignature(chosen) ? chosen : undefined;
   }
 
   /** A new form that was being stored when the app was closed has nobody's signature yet. */
-  protected override async foundLater(found: Row): Promise<void> {
+  protected override async afterRecoveredSave(found: Row): Promise<void> {
     const process = this.signsLater && this.signedStep(found)?._key;
     if (!process) return;
-    await signLater(this.road.io, this.sign, { form: found._key, process, ...overGlass(found) });
-    changes.note();
+    await signLater(this.context.app, this.sign, { form: found._key, process, ...overGlass(found) });
+    changes.reloadLists();
   }
 
-  protected async prepare(form: FormModel): Promise<Row | undefined> {
+  protected async prepareSave(form: FormModel): Promise<Row | undefined> {
     // What an earlier try still waits for may have died with its connection.
     this.summing = undefined;
-    if (!(await this.isAgreed())) return undefined;
-    if (!(await this.isFilled())) return undefined;
+    if (!(await this.confirmSave())) return undefined;
+    if (!(await this.checkFields())) return undefined;
     if (!this.signsLater && !(await this.isSigned())) return undefined;
     const { signed, session } = this;
-    const { generation } = session;
-    const isCurrent = await this.isUpToDate();
+    const { sessionNumber } = session;
+    const isCurrent = await this.confirmLatestState();
     if (this.storedKey && this.problem.get()) {
-      const isGone = (await rowNow(this.io, this.storedKey, { silent: true, ms: PATIENCE_MS })) === null;
+      const isGone = (await rowNow(this.app, this.storedKey, { silent: true, ms: PATIENCE_MS })) === null;
       if (signed || isGone) this.problem.set(translate._(isGone ? GONE : NOT_SAVED));
     }
     if (!isCurrent) return undefined;
     // What others have made of it, or came in without an answer, is asked about, and signed, as well.
     const isRead = !signed || (await this.isRead());
     const isOther = signed && isRead && verdictOn(signed, this.rowOf(form)) === 'again';
-    if (isOther || generation !== session.generation) return this.prepare(form);
+    if (isOther || sessionNumber !== session.sessionNumber) return this.prepareSave(form);
     return !signed || (await this.isSent(signed, isRead)) ? this.values(form) : undefined;
   }
 
-  protected send = (values: Row): Promise<Outcome<any>> => this.session.save(values);
+  protected sendSave = (values: Row): Promise<Outcome<any>> => this.session.save(values);
 
   /** A number that was taken meanwhile became another one; the minute of its entry stays. */
-  protected trace(): Row {
-    const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.v;
+  protected searchValues(): Row {
+    const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.values;
     return { giristarihi, girissaati, [ACCOUNT]: keyOf(account) };
   }
 
   /** What it comes to follows from the rest. */
-  protected changed = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row => values;
+  protected changedValues = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row =>
+    values;
 
-  protected override typed = (form: FormModel) => sentOf(form, bodyOf(form));
+  protected override formSnapshot = (form: FormModel) => sentOf(form, bodyOf(form));
 
-  protected override async goesOn(form: FormModel, record: Row): Promise<boolean> {
-    const sent = this.sent.get()!.form!;
-    if (isAsSent(form, sent)) return false;
-    this.io.say(SINCE, 'Warning');
-    this.sent.set(undefined);
+  protected override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
+    const sent = this.unconfirmedSave.get()!.form!;
+    if (isUnchangedSinceSent(form, sent)) return false;
+    this.app.showMessage(SINCE, 'Warning');
+    this.unconfirmedSave.set(undefined);
     if (this.signed) this.signed = { ...this.signed, stays: 1 };
     // What an earlier visit has left stays until it stands in the stored form.
     const { draft } = this;
     this.draft = undefined;
     this.props = { ...this.props, mod: 'Modify', isDataCopy: false, data: record };
     await this.load(now => ({
-      ...this.about(),
+      ...this.describeForDraft(),
       waiting: [],
       form: sinceThen(form, shownRecord(now), { ...sent, at: 0 }),
     }));
     if (!this.form) draft?.release();
     else {
-      await draft?.forget();
-      await this.store(this.form);
+      await draft?.delete();
+      await this.sendAndFinish(this.form);
     }
     return true;
   }
 
-  protected nameOf = ({ fisno, cariunvan, _cdate, _date }: Row): string =>
+  protected describeFound = ({ fisno, cariunvan, _cdate, _date }: Row): string =>
     [fisno, cariunvan, showMoment(_date || _cdate)].filter(Boolean).join(' · ');
 
-  protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
-    await super.refused(reply, reasons);
+  protected override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
+    await super.onSaveRefused(reply, reasons);
     const { signed } = this;
     // The device keeps it for the next save.
-    if (signed?.sent && !this.hasGoneOn(signed)) await takeBack(this.road.io, signed);
+    if (signed?.sent && !this.hasGoneOn(signed)) await takeBack(this.context.app, signed);
   }
 
-  protected async finished(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
-    const { io } = this.road;
+  protected async afterSave(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
+    const { app } = this.context;
     const signedStep = this.signedStep();
-    if (this.signed) void leaveOnServer(io, this.signed, 1);
-    void dropEarlier(io, { ...this.session.opened, _key: this.storedKey });
+    if (this.signed) void leaveOnServer(app, this.signed, 1);
+    void dropEarlier(app, { ...this.session.documentAtOpen, _key: this.storedKey });
     this.signed = undefined;
-    sayWarnings(io, reply);
-    if (reply.msg) io.say(reply.msg, 'Success');
+    showWarnings(app, reply);
+    if (reply.msg) app.showMessage(reply.msg, 'Success');
     if (!signedStep || !this.signsLater) return;
     const owed = { form: key, process: signedStep._key, ...overGlass(this.rowOf(form)) };
-    await signStored(io, this.sign, owed);
-    changes.note();
+    await signStored(app, this.sign, owed);
+    changes.reloadLists();
   }
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
   private values(form: FormModel): Values {
-    const { lines: tag } = serviceSession;
+    const { linesField: tag } = serviceSession;
     const material = this.isEntered ? this.session.lines : [];
     return {
       ...bodyOf(form),
@@ -617,87 +632,90 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   /** The server's, which has the material: the device knows them until that changes. */
-  private totals(form: FormModel, isKnown = this.session.isSummed): Values {
+  private totals(form: FormModel, isKnown = this.session.areTotalsCurrent): Values {
     return isKnown ? totalsOf(this.session.document!, form.lines('m_alinanhizmetler')) : UNKNOWN;
   }
 
   /** As it will be listed, as far as the device knows. */
   private rowOf(form: FormModel) {
     const { session } = this;
-    const late = this.scans.scans.get().filter(({ unsent, entry }) => unsent && !session.wasDone(entry));
+    const late = this.scanQueue.codes
+      .get()
+      .filter(({ unsent, entry }) => unsent && !session.wasCarriedOut(entry));
     return {
-      fisno: form.v.fisno,
-      cariunvan: form.v[ACCOUNT]?.unvan,
-      adresadi: siteOf(form.v.adres1),
+      fisno: form.values.fisno,
+      cariunvan: form.values[ACCOUNT]?.unvan,
+      adresadi: siteOf(form.values.adres1),
       nettutar: this.totals(form, session.hasTotals).net,
       late: late.map(textOf),
-      [PROCESS]: keyOf(form.v[PROCESS]),
+      [PROCESS]: keyOf(form.values[PROCESS]),
     };
   }
 
   private async isRead(): Promise<boolean> {
     const { refresh } = this.session;
-    return (await refresh()) || ((await this.renewed()) && refresh());
+    return (await refresh()) || ((await this.ensureSessionForEdit()) && refresh());
   }
 
   /** Whether the customer has signed where he has to. It waits here until the form can go. */
   private async isSigned(): Promise<boolean> {
     const { signed: before, session } = this;
-    const { io } = this.road;
+    const { app } = this.context;
     const process = this.signedStep()?._key;
-    const from = keyOf(session.opened![PROCESS]);
+    const from = keyOf(session.documentAtOpen![PROCESS]);
     if (before && !sameKey(before.process, process)) {
       const hasGoneOn = this.hasGoneOn(before);
       if (!hasGoneOn) await this.unsign();
       this.signed = undefined;
-      if (hasGoneOn) await signLater(io, this.sign, { ...before, from: undefined });
+      if (hasGoneOn) await signLater(app, this.sign, { ...before, from: undefined });
     }
     if (!process) return true;
     // Nobody stands there long with the pen in his hand.
-    if (!session.isSummed) await inTime(this.isRead(), PATIENCE_MS);
+    if (!session.areTotalsCurrent) await isDoneWithin(this.isRead(), PATIENCE_MS);
     const row = this.rowOf(this.form!);
     const signed = this.signed ?? { form: this.storedKey, process, from, ...overGlass(row) };
-    if (verdictOn(signed, row) === 'again' && !(await draw(io, this.sign, signed, overGlass(row))))
+    if (verdictOn(signed, row) === 'again' && !(await draw(app, this.sign, signed, overGlass(row))))
       return false;
     this.signed = signed;
-    this.keep();
+    this.saveDraft();
     return true;
   }
 
   private async isSent(signed: Signed, isRead: boolean): Promise<boolean> {
     const keep = async (change: Partial<Signed>) => {
       Object.assign(signed, change);
-      this.keep();
-      await this.draft?.settled();
+      this.saveDraft();
+      await this.draft?.waitUntilWritten();
     };
-    const fate = isRead ? await store(this.road.io, signed, keep) : undefined;
+    const fate = isRead ? await store(this.context.app, signed, keep) : undefined;
     const isRefused = fate?.state === 'refused';
-    if (fate?.state !== 'stored') this.problem.set(isRefused ? whyNot(fate) : translate._(NOT_SAVED));
+    if (fate?.state !== 'stored') this.problem.set(isRefused ? failureText(fate) : translate._(NOT_SAVED));
     if (isRefused) await this.unsign();
     return fate?.state === 'stored';
   }
 
   /** Others have moved the form on since: the signature stays with the step that it was given for. */
-  private hasGoneOn = ({ from }: Signed): boolean => !sameKey(from, keyOf(this.session.opened![PROCESS]));
+  private hasGoneOn = ({ from }: Signed): boolean =>
+    !sameKey(from, keyOf(this.session.documentAtOpen![PROCESS]));
 
   private async unsign(): Promise<void> {
     const { signed } = this;
     if (!signed) return;
     this.signed = undefined;
-    this.keep();
+    this.saveDraft();
     // Who comes back to the form must not use it.
-    await this.draft?.settled();
-    await leaveOnServer(this.road.io, signed, this.hasGoneOn(signed) ? 1 : 0);
+    await this.draft?.waitUntilWritten();
+    await leaveOnServer(this.context.app, signed, this.hasGoneOn(signed) ? 1 : 0);
   }
 
   /** Without a login no signature can be taken back: the next visit does it. */
-  protected override get staysKept(): boolean {
-    return super.staysKept || (!data.session_id && !!this.signed);
+  protected override get keepsDraftOnLeave(): boolean {
+    return super.keepsDraftOnLeave || (!data.session_id && !!this.signed);
   }
 
-  protected override async forgotten(): Promise<void> {
+  protected override async onDiscarded(): Promise<void> {
     await this.unsign();
     // Only what was added to a new form is given up: its first try is stored.
-    if (this.storedKey) await this.foundLater(this.props.data!);
+    if (this.storedKey) await this.afterRecoveredSave(this.props.data!);
   }
 }

@@ -5,12 +5,28 @@ import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import {
+  copyAction,
+  designAction,
+  filesAction,
+  photosAction,
+  removeAction,
+  reportAction,
+  screenAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { searchPart } from '@/framework/list/request';
 import { readRows } from '@/framework/list/service';
-import { type Action, ALL, type Choice, type Ctx, type Option } from '@/framework/list/types';
+import {
+  type Choice,
+  type ListAction,
+  type ListContext,
+  type ListOption,
+  NO_RESTRICTION,
+} from '@/framework/list/types';
 import { newTask, reportOn, tasksAbout } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -31,21 +47,22 @@ async function departments(): Promise<Choice[]> {
 }
 
 /** Whoever may see only their own department has it in every request. */
-const isRestricted = (c: Ctx) => !c.can('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
+const isRestricted = (list: ListContext) =>
+  !list.hasRight('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
-const department: Option = {
+const department: ListOption = {
   key: '_key_sis_departman',
   title: 'Departman',
-  scope: true,
-  fixed: isRestricted,
-  read: async c => {
+  limitsAccess: true,
+  isLocked: isRestricted,
+  readChoices: async list => {
     const all = await departments();
-    return isRestricted(c) || !all.length ? all : [[ALL, '...'], ...all];
+    return isRestricted(list) || !all.length ? all : [[NO_RESTRICTION, '...'], ...all];
   },
-  start: () => keyText(data.ontanimli__key_sis_departman) || ALL,
+  initialValue: () => keyText(data.ontanimli__key_sis_departman) || NO_RESTRICTION,
 };
 
-const state: Option = {
+const state: ListOption = {
   key: 'durum',
   title: 'Durum',
   choices: [
@@ -53,9 +70,9 @@ const state: Option = {
     ['A', 'Açık'],
     ['K', 'Kapalı'],
     ['İ', 'İptal'],
-    [ALL, 'Hepsi'],
+    [NO_RESTRICTION, 'Hepsi'],
   ],
-  start: 'A',
+  initialValue: 'A',
 };
 
 /**
@@ -65,13 +82,13 @@ const state: Option = {
 const changing = (
   key: string,
   text: string,
-  run: (row: ServiceRow, c: Ctx) => Promise<boolean | undefined>,
-): Action<ServiceRow> => ({
+  run: (row: ServiceRow, list: ListContext) => Promise<boolean | undefined>,
+): ListAction<ServiceRow> => ({
   key,
   text,
   right: 'change',
-  run: async (row, c) => {
-    if (!isClosed(outside, row) && (await run(row, c)) !== undefined) c.reload();
+  run: async (row, list) => {
+    if (!isClosed(appServices, row) && (await run(row, list)) !== undefined) list.reload();
   },
 });
 
@@ -92,7 +109,7 @@ const choosing = (
     const chosen = all && (await choose({ title, options: all, value: keyText(row[field]) }));
     if (chosen === undefined) return undefined;
     const isIn = (now: ServiceRow) => sameKey(now[field], chosen);
-    return (await updateForm(outside, row, { [field]: sent(String(chosen)) }, isIn)).state === 'stored';
+    return (await updateForm(appServices, row, { [field]: sent(String(chosen)) }, isIn)).state === 'stored';
   });
 
 const confirming = (
@@ -102,7 +119,7 @@ const confirming = (
   run: (row: ServiceRow) => Promise<boolean>,
 ) =>
   changing(key, text, async row => {
-    const answer = await outside.ask(
+    const answer = await appServices.askUser(
       'Uyarı!',
       `${customerOf(row)}\n<<${row.fisno}>> ${question}`,
       ['Evet', 'Hayır'],
@@ -125,27 +142,29 @@ async function enterWork(row: ServiceRow): Promise<(Work & { text: string }) | u
 const moveOn = changing('surec_degistir', 'Süreç Değiştir', async listed => {
   // The customer signs for the form as it is now, not as it was when the list was read.
   const reads = Promise.all([
-    rowNow(outside, listed._key),
-    processesOf(outside, listed._key_shy_servisformu_tipi),
+    rowNow(appServices, listed._key),
+    processesOf(appServices, listed._key_shy_servisformu_tipi),
   ]);
   const [row, all] = (await during('Süreç Değiştir', reads)) ?? [];
-  if (row === null) outside.say(`${listed.fisno} numaralı servis formu bulunamadı.`);
+  if (row === null) appServices.showMessage(`${listed.fisno} numaralı servis formu bulunamadı.`);
   if (!row || !all) return row === null || undefined;
   const others = all.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
   const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
   const key = await choose({ title: titleFor(row, 'Süreç Değiştir'), options });
   const process = others.find(one => keyText(one._key) === key);
-  return process && changeProcess(outside, row, process, { sign: askSignature, work: () => enterWork(row) });
+  return (
+    process && changeProcess(appServices, row, process, { sign: askSignature, work: () => enterWork(row) })
+  );
 });
 
-const signatures: Action<ServiceRow> = {
+const signatures: ListAction<ServiceRow> = {
   key: 'image_manager',
   text: 'İmza',
   async run(row) {
-    const reads = Promise.all([signaturesOf(outside, row._key), processesOf(outside)]);
+    const reads = Promise.all([signaturesOf(appServices, row._key), processesOf(appServices)]);
     const [stored, processes] = (await during('İmza', reads)) ?? [];
     if (stored?.length) void showSignatures(stored, processes ?? []);
-    else if (stored) outside.say(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
+    else if (stored) appServices.showMessage(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
   },
 };
 
@@ -165,11 +184,11 @@ const belonging = (row: ServiceRow) => ({
 const userOf = (key: Key | undefined) => data.kullaniciList.find(user => sameKey(user._key, key));
 
 /** To the customer, or to the colleague whose form it is. */
-const sms: Action<ServiceRow> = {
+const sms: ListAction<ServiceRow> = {
   key: 'sms_gonder',
   text: 'SMS Gönder',
   screen: 'Sms1001',
-  async run(row, c) {
+  async run(row, list) {
     const cepTelMusteri = String(row.ceptel ?? '');
     const cepTelTeknisyen = String(userOf(String(row.ilgilikullanicikeys ?? '').split(',')[0])?.ceptel ?? '');
     const kime = await choose({
@@ -182,7 +201,7 @@ const sms: Action<ServiceRow> = {
     if (!kime) return;
     const recipient = { kime, cepTelMusteri, cepTelTeknisyen, cepTelNo: cepTelMusteri };
     const form = { firmaAdi: row.cariunvan, _key_shy_servisformu: row._key };
-    to('Sms1001', 'SMS Gönder', () => ({ ...recipient, ...form })).run(row, c);
+    screenAction('Sms1001', 'SMS Gönder', () => ({ ...recipient, ...form })).run(row, list);
   },
 };
 
@@ -200,20 +219,20 @@ export const Shy1000 = defineList<ServiceRow>({
   code: 'Shy1000',
   title: 'Servis Formu Listesi',
   method: 'shy_servisformu_listele',
-  rights: five('shy.shy1000'),
+  rights: standardRights('shy.shy1000'),
   load: async () => {
-    void finishSigning(outside, askSignature);
+    void finishSigning(appServices, askSignature);
   },
   options: [state, department],
-  search: ['faturano', 'fisno', 'carikartkodu', 'cariunvan'],
+  searchFields: ['faturano', 'fisno', 'carikartkodu', 'cariunvan'],
   scan: {
     find: code => searchPart(code, ['serinumarasi'], {}),
     none: 'Barkod bulunamadı !',
   },
   row: {
-    name: 'fisno',
-    below: Unsaved,
-    words: { adresadi: { [MAIN]: '' } },
+    nameField: 'fisno',
+    footer: Unsaved,
+    valueTexts: { adresadi: { [MAIN]: '' } },
     design: design(
       [
         `fisno ${CODE} 16 left 1`,
@@ -238,11 +257,11 @@ export const Shy1000 = defineList<ServiceRow>({
     ),
   },
   record: records.serviceForm,
-  menu: [
-    remove,
-    copy,
-    view,
-    { ...moveOn, row: 'listed' },
+  rowMenu: [
+    removeAction,
+    copyAction,
+    viewAction,
+    { ...moveOn, rowState: 'listed' },
     choosing('onceliklendir', 'Önceliklendir', 'oncelik', () => servicePriorities),
     choosing(
       'kullaniciye_yonlendir',
@@ -254,7 +273,7 @@ export const Shy1000 = defineList<ServiceRow>({
     choosing('departmana_yonlendir', 'Departmana Yönlendir', '_key_sis_departman', departments, keyNumber),
     changing('zaman_islem_kaydi_gir', 'Zaman-İşlem Kaydı Gir', async row => {
       const work = await enterWork(row);
-      return work && recordWork(outside, row, work);
+      return work && recordWork(appServices, row, work);
     }),
     confirming(
       'garanti_kapsaminda',
@@ -262,24 +281,24 @@ export const Shy1000 = defineList<ServiceRow>({
       'fiş nolu formu Garanti Kapsamında yapmak istiyor musunuz?',
       async row => {
         const isIn = (now: ServiceRow) => isSet(now.garantikapsaminda);
-        return (await updateForm(outside, row, { garantikapsaminda: 't' }, isIn)).state === 'stored';
+        return (await updateForm(appServices, row, { garantikapsaminda: 't' }, isIn)).state === 'stored';
       },
     ),
     signatures,
-    { ...photos('shy_servisformu', 'Resim Ekle'), key: 'resim_ekle', right: 'change' },
+    { ...photosAction('shy_servisformu', 'Resim Ekle'), key: 'resim_ekle', right: 'change' },
     {
       ...confirming('takip_et', 'Takip Et', 'fiş nolu formu Takip Etmek istiyor musunuz?', row =>
-        follow(outside, row),
+        follow(appServices, row),
       ),
-      row: 'listed',
+      rowState: 'listed',
     },
     newTask(belonging),
     tasksAbout(belonging, 'bagli_gorevler'),
-    to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', parameters: belonging(row) }), {
+    screenAction('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', parameters: belonging(row) }), {
       key: 'gorusmenotu',
       right: 'gts.gts2000.02',
     }),
-    to(
+    screenAction(
       'Gts2000',
       'Bağlı Görüşme Notları',
       row => ({
@@ -288,15 +307,15 @@ export const Shy1000 = defineList<ServiceRow>({
       }),
       { key: 'bagli_gorusmenotlari', right: 'gts.gts2000.00' },
     ),
-    files('shy_servisformu'),
-    rowDesign,
+    filesAction('shy_servisformu'),
+    designAction,
     sms,
   ],
   reports: [
     reportOn('shy1000a', 'Servise Giriş Formu', true),
     reportOn('shy1000b', 'Servisten Çıkış Formu', true),
     reportOn('shy1100a', 'Cari Servis Ekstresi', true, { field: 'carikartkodu', key: '_key_scf_carikart' }),
-    report('shy1100b', 'Seri-Lot Ekstresi', row => ({
+    reportAction('shy1100b', 'Seri-Lot Ekstresi', row => ({
       mailToParams: { getirWsKey: row._key_scf_carikart, getirWsName: 'scf_carikart_getir' },
       numarasi: { _key: row._key_scf_serilot, numarasi: row.serinumarasi },
     })),
@@ -305,7 +324,7 @@ export const Shy1000 = defineList<ServiceRow>({
     method: 'shy_servisformu_sil',
     entity: 'Servis Formu',
     holds: async row => {
-      const work = await workIn(outside, row);
+      const work = await workIn(appServices, row);
       return work?.length ? `${translate._('Yapılan işlem')}: ${work.length}` : undefined;
     },
   },

@@ -3,9 +3,9 @@ import { whileSending } from '@/core/info';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { deliver, type Fate, type Sent } from '@/framework/delivery/deliver';
+import { type PendingRequest, type SendResult, sendOnce } from '@/framework/delivery/deliver';
 import { isLike } from '@/framework/delivery/same';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { serviceSession } from '../form/serviceSession';
 import { asksSignature, asksWork, type Process } from '../process';
@@ -42,20 +42,20 @@ const about = (row: ServiceRow, process: Process, what: string) =>
   `${row.fisno} numaralı servis formu ${process.aciklama} ${what}`;
 
 /** A closed form takes no change from the list. */
-export function isClosed(io: Pick<Io, 'say'>, row: ServiceRow): boolean {
+export function isClosed(io: Pick<AppServices, 'showMessage'>, row: ServiceRow): boolean {
   if (row.durum !== 'K') return false;
-  io.say(`${row.fisno} numaralı servis formu kapatılmıştır, kontrol ediniz!`, 'Warning');
+  io.showMessage(`${row.fisno} numaralı servis formu kapatılmıştır, kontrol ediniz!`, 'Warning');
   return true;
 }
 
-const STOPPED: Fate = { state: 'stopped' };
+const STOPPED: SendResult = { state: 'stopped' };
 
 /** Sends for as long as the user wants, where nobody knows whether it has arrived. */
-async function surely(io: Io, lost: string, send: () => Promise<Fate>): Promise<Fate> {
+async function surely(app: AppServices, lost: string, send: () => Promise<SendResult>): Promise<SendResult> {
   for (;;) {
     const fate = await send();
     const isOpen = data.session_id && (fate.state === 'unknown' || fate.state === 'unsent');
-    if (!isOpen || (await io.ask('Uyarı!', lost, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) return fate;
+    if (!isOpen || (await app.askUser('Uyarı!', lost, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) return fate;
   }
 }
 
@@ -64,49 +64,50 @@ async function surely(io: Io, lost: string, send: () => Promise<Fate>): Promise<
  * now. `twins` hears when the network has made two of it.
  */
 async function sendChange(
-  io: Io,
+  app: AppServices,
   row: ServiceRow,
   values: Record<string, unknown>,
   times: () => Promise<number | undefined>,
-  twins?: () => void,
-): Promise<Fate> {
-  if (isClosed(io, row)) return { state: 'stopped' };
-  let before: Sent | undefined;
-  const last = await surely(io, LOST, () =>
-    deliver<Sent>({
-      before,
-      now: () => ({}),
-      mark: async sent => {
-        before = sent;
+  onDuplicates?: () => void,
+): Promise<SendResult> {
+  if (isClosed(app, row)) return { state: 'stopped' };
+  let earlierTry: PendingRequest | undefined;
+  const last = await surely(app, LOST, () =>
+    sendOnce<PendingRequest>({
+      earlierTry,
+      prepare: () => ({}),
+      notePending: async sent => {
+        earlierTry = sent;
       },
-      send: () => whileSending(io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } })),
+      send: () =>
+        whileSending(app.callServer('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } })),
       find: async () => {
         const count = await times();
-        return count === undefined ? undefined : { own: Array(count).fill({}) };
+        return count === undefined ? undefined : { matches: Array(count).fill({}) };
       },
-      ask: async () => undefined,
-      twins,
+      askWhichRecord: async () => undefined,
+      onDuplicates,
     }),
   );
   // A refusal says nothing of an earlier try that can still arrive.
-  const fate: Fate = last.state === 'refused' && before ? { state: 'unknown', like: [] } : last;
+  const fate: SendResult = last.state === 'refused' && earlierTry ? { state: 'unknown', like: [] } : last;
   if (fate.state === 'unknown' || fate.state === 'unsent')
-    io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
+    app.showMessage(`${row.fisno}: ${translate._(LOST)}`, 'Error');
   // One that was looked for has no text of its own.
   if (fate.state === 'stored')
-    io.say(fate.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
+    app.showMessage(fate.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
   return fate;
 }
 
 /** The same of fields that are listed: `isIn` tells from the row as it is now. */
 export const updateForm = (
-  io: Io,
+  app: AppServices,
   row: ServiceRow,
   values: Record<string, unknown>,
   isIn: (now: ServiceRow) => boolean,
-): Promise<Fate> =>
-  sendChange(io, row, values, async () => {
-    const now = await rowNow(io, row._key);
+): Promise<SendResult> =>
+  sendChange(app, row, values, async () => {
+    const now = await rowNow(app, row._key);
     return now === undefined ? undefined : Number(now !== null && isIn(now));
   });
 
@@ -127,20 +128,20 @@ const workLine = (
 
 /** Moves a form on; true when it stands there. Its signature goes ahead, and is taken back when the form stays. */
 export async function changeProcess(
-  io: Io,
+  app: AppServices,
   row: ServiceRow,
   process: Process,
   { sign, work: askWork }: Hands,
 ): Promise<boolean> {
-  if (isClosed(io, row)) return false;
+  if (isClosed(app, row)) return false;
   // The customer would sign without the material that only this device knows.
   if (asksSignature(process) && (await isUnsaved(row))) {
-    await io.ask('Uyarı!', `${row.fisno}\n${translate._(UNSAVED)}`, ['Tamam'], 'Warning');
+    await app.askUser('Uyarı!', `${row.fisno}\n${translate._(UNSAVED)}`, ['Tamam'], 'Warning');
     return false;
   }
   const { _key, _key_sis_departman } = process;
   const signed: Signed = { form: row._key, process: _key, from: row[STEP], ...overGlass(row) };
-  if (asksSignature(process) && !(await draw(io, sign, signed, signed))) return false;
+  if (asksSignature(process) && !(await draw(app, sign, signed, signed))) return false;
   const work = asksWork(process) ? await askWork() : null;
   if (work === undefined) return false;
 
@@ -151,17 +152,17 @@ export async function changeProcess(
     ...(!work && hasKey(department) && { _key_sis_departman: department }),
   };
   const change = async () => {
-    const fate = await updateForm(io, row, values, now => sameKey(now[STEP], _key));
-    if (fate.state === 'stored') void dropEarlier(io, row);
+    const fate = await updateForm(app, row, values, now => sameKey(now[STEP], _key));
+    if (fate.state === 'stored') void dropEarlier(app, row);
     return fate;
   };
   if (!signed.png) return (await change()).state === 'stored';
 
   const draft = startDraft();
   const keep = keeper(signed, draft);
-  let fate = await surely(io, UNSIGNED, async () => (await bring(io, sign, signed, keep)) ?? STOPPED);
+  let fate = await surely(app, UNSIGNED, async () => (await bring(app, sign, signed, keep)) ?? STOPPED);
   if (fate.state === 'stored') {
-    io.say(about(row, process, 'süreci imzası alınmıştır.'), 'Success');
+    app.showMessage(about(row, process, 'süreci imzası alınmıştır.'), 'Success');
     const { sent } = signed;
     await keep({ sent: { at: Date.now() } });
     fate = await change();
@@ -171,33 +172,40 @@ export async function changeProcess(
     await keep({ sent });
   }
   const isMoved = fate.state === 'stored';
-  const settled = leaveOnServer(io, signed, isMoved ? 1 : 0, draft);
+  const settled = leaveOnServer(app, signed, isMoved ? 1 : 0, draft);
   if (isMoved) return true;
   await settled;
   const reasons = fate.state === 'refused' ? fate.reasons : [];
   const text = [...reasons, about(row, process, 'süreci imzası alınamamıştır.')].join('\n');
-  await io.ask('Mobil İmza', text, ['Tamam'], 'Warning');
+  await app.askUser('Mobil İmza', text, ['Tamam'], 'Warning');
   return false;
 }
 
 /** The work that stands in a form, which no list shows; undefined when it can't be read. */
-export async function workIn(io: Pick<Io, 'call'>, { _key }: ServiceRow): Promise<Row[] | undefined> {
-  const session = new EditingSession(serviceSession, io.call);
-  return resultOf(await session.peek(_key))?.m_yapilanislemler;
+export async function workIn(
+  io: Pick<AppServices, 'callServer'>,
+  { _key }: ServiceRow,
+): Promise<Row[] | undefined> {
+  const session = new EditingSession(serviceSession, io.callServer);
+  return resultOf(await session.readStoredRecord(_key))?.m_yapilanislemler;
 }
 
 /** Records what was done without moving the form on. */
-export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: string }): Promise<boolean> {
+export async function recordWork(
+  app: AppServices,
+  row: ServiceRow,
+  work: Work & { text: string },
+): Promise<boolean> {
   const line = workLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
   // The same work can have been done before.
-  const count = async () => (await workIn(io, row))?.filter(one => isLike(line, one)).length;
+  const count = async () => (await workIn(app, row))?.filter(one => isLike(line, one)).length;
   const before = await whileSending(count());
   const times = async () => {
     const now = before === undefined ? undefined : await count();
     return now === undefined ? undefined : Math.max(0, now - before!);
   };
-  const twins = () => void io.ask('Uyarı!', `${row.fisno}: ${translate._(TWICE)}`, ['Tamam'], 'Warning');
-  return (await sendChange(io, row, { m_yapilanislemler: [line] }, times, twins)).state === 'stored';
+  const twins = () => void app.askUser('Uyarı!', `${row.fisno}: ${translate._(TWICE)}`, ['Tamam'], 'Warning');
+  return (await sendChange(app, row, { m_yapilanislemler: [line] }, times, twins)).state === 'stored';
 }
 
 const followers = ({ takipcikullanicikeys: keys }: ServiceRow) =>
@@ -206,10 +214,10 @@ const followers = ({ takipcikullanicikeys: keys }: ServiceRow) =>
     .filter(Boolean);
 
 /** Whoever has begun to follow it since the list was read goes on doing so. */
-export async function follow(io: Io, listed: ServiceRow): Promise<boolean> {
-  const row = await whileSending(rowNow(io, listed._key));
+export async function follow(app: AppServices, listed: ServiceRow): Promise<boolean> {
+  const row = await whileSending(rowNow(app, listed._key));
   if (!row) return false;
   const keys = [...followers(row), ...ownKeys()].map(keyNumber);
   const isIn = (now: ServiceRow) => followers(now).some(key => sameKey(key, data.kullaniciKey));
-  return (await updateForm(io, row, { takipcikullanicikeys: keys }, isIn)).state === 'stored';
+  return (await updateForm(app, row, { takipcikullanicikeys: keys }, isIn)).state === 'stored';
 }

@@ -3,7 +3,7 @@ import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { type Row, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
-import type { Ctx } from '@/framework/list/types';
+import type { ListContext } from '@/framework/list/types';
 
 /** A stock, and the rows that say how much of it lies on which shelf. */
 export interface Held {
@@ -12,7 +12,7 @@ export interface Held {
 }
 
 /** How much of the goods that were scanned lies on this shelf. */
-export function Amount({ row, list }: { row: Row; list: Ctx<{ held: Cell<readonly Held[]> }> }) {
+export function Amount({ row, list }: { row: Row; list: ListContext<{ held: Cell<readonly Held[]> }> }) {
   const held = useCell(list.loaded.held).find(one => sameKey(row._key_scf_stokkart, one.stock._key));
   const here = held?.amounts.find(one => sameKey(one._key_scf_rafyeri, row._key));
   return held && here ? (

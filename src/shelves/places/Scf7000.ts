@@ -4,10 +4,10 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
-import { five, form, to, usual } from '@/framework/list/entries';
+import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { status, warehouseChoices } from '@/framework/list/options';
 import { readRows } from '@/framework/list/service';
-import { type Ctx, Leave, type Part, type Row } from '@/framework/list/types';
+import { type ListContext, ListUnavailable, type RequestPart, type Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { readTracked } from '../tracked';
 import { Amount, type Held } from './Amount';
@@ -15,21 +15,25 @@ import { Amount, type Held } from './Amount';
 const UNREAD = 'Sunucuya erişilemiyor!';
 
 /** The shelves of a stock, with how much of it lies there. */
-async function holding(stock: Row, c: Ctx<Loaded>): Promise<Part> {
+async function holding(stock: Row, list: ListContext<Loaded>): Promise<RequestPart> {
   const params = { _key_scf_stokkart: stock._key, ...thisPeriod() };
   const amounts = await readRows(methods.rafYeriStokMiktar, { filters: [], params, limit: 500, offset: 0 });
   // An answer may come after that to a newer scan.
-  c.loaded.held.set([{ stock, amounts: amounts ?? [] }, ...c.loaded.held.get().slice(0, 9)]);
-  return { params: { __stokFiltreli: true }, where: [['_key_scf_stokkart', '=', stock._key]] };
+  list.loaded.held.set([{ stock, amounts: amounts ?? [] }, ...list.loaded.held.get().slice(0, 9)]);
+  return { params: { __stokFiltreli: true }, searches: [['_key_scf_stokkart', '=', stock._key]] };
 }
 
 /** What a code leads to: the shelf that it hangs on, and what lies there, or the shelves of goods; else why to nothing. */
-async function placesOf(code: string, mode: string, c: Ctx<Loaded>): Promise<Part | string> {
+async function placesOf(
+  code: string,
+  mode: string,
+  list: ListContext<Loaded>,
+): Promise<RequestPart | string> {
   const own = [{ field: 'kod', operator: '=', value: code }];
   const [place] = (await readRows('scf_rafyeri_listele', { filters: own, limit: 1, offset: 0 })) ?? [];
   if (place) {
-    if (c.opening.mode === 'list') stocks.run(place, c);
-    return { where: [['_key', '=', place._key]] };
+    if (list.screenParams.mode === 'list') stocks.run(place, list);
+    return { searches: [['_key', '=', place._key]] };
   }
   if (mode === 'Barkod') {
     const answer = await webservice.call<Row[]>(methods.barkodOku, {
@@ -38,7 +42,7 @@ async function placesOf(code: string, mode: string, c: Ctx<Loaded>): Promise<Par
     });
     if (answer.state !== 'done') return UNREAD;
     const stock = answer.reply.result?.[0]?.stokkart;
-    return stock ? holding(stock, c) : 'Barkod bulunamadı';
+    return stock ? holding(stock, list) : 'Barkod bulunamadı';
   }
   if (mode === 'Stok Kodu') {
     const filters = [
@@ -48,7 +52,7 @@ async function placesOf(code: string, mode: string, c: Ctx<Loaded>): Promise<Par
     const params = { miktarlariHesapla: false, ...thisPeriod() };
     const found = await readRows('scf_stokkart_listele', { filters, params, limit: 2, offset: 0 });
     if (!found) return UNREAD;
-    return found.length === 1 ? holding(found[0]!, c) : 'scf02887';
+    return found.length === 1 ? holding(found[0]!, list) : 'scf02887';
   }
   const method = mode === 'Seri' ? 'scf_seri_listele' : 'scf_lot_listele';
   const filters = [{ field: 'numarasi', operator: '=', value: code }];
@@ -58,7 +62,7 @@ async function placesOf(code: string, mode: string, c: Ctx<Loaded>): Promise<Par
   if (!number) return `${mode} bulunamadı`;
   return {
     params: { __seriLotFiltreli: true },
-    where: [
+    searches: [
       ['_key_scf_stokkart', '=', number._key_kalemturu],
       ['_key_scf_serilot', '=', number._key],
     ],
@@ -72,18 +76,23 @@ interface Loaded {
   held: Cell<readonly Held[]>;
 }
 
-const stocks = to('Scf7000Stoklar', 'Stoklar', row => ({ data: row, mod: 'View', title: 'Raf Yeri' }), {
-  key: 'stoklar',
-});
+const stocks = screenAction(
+  'Scf7000Stoklar',
+  'Stoklar',
+  row => ({ data: row, mod: 'View', title: 'Raf Yeri' }),
+  {
+    key: 'stoklar',
+  },
+);
 
 export const Scf7000 = defineList<Row, Loaded>({
   code: 'Scf7000',
   title: 'Raf Yeri Listesi',
   method: 'scf_rafyeri_listele',
-  rights: five('scf.scf7000'),
+  rights: standardRights('scf.scf7000'),
   async load() {
     const tracked = (await readTracked()).map(([key]) => keyText(key));
-    if (!tracked.length) throw new Leave('scf03229');
+    if (!tracked.length) throw new ListUnavailable('scf03229');
     const seen = data.depolar.filter(row => tracked.includes(keyText(row._key)));
     return { seen, held: new Cell<readonly Held[]>([]) };
   },
@@ -91,17 +100,19 @@ export const Scf7000 = defineList<Row, Loaded>({
     {
       key: '_key_sis_depo',
       title: 'Depo',
-      scope: true,
-      choices: c => [['', 'Yetkili Olduğum Depolar'], ...warehouseChoices(c.loaded.seen)],
-      start: '',
-      part(value, c) {
-        const keys = value ? [value] : c.loaded.seen.map(row => keyText(row._key));
-        return keys.length ? { filters: [['_key_sis_depo', 'IN', keys.join(',')]] } : { none: true };
+      limitsAccess: true,
+      choices: list => [['', 'Yetkili Olduğum Depolar'], ...warehouseChoices(list.loaded.seen)],
+      initialValue: '',
+      requestPart(value, list) {
+        const keys = value ? [value] : list.loaded.seen.map(row => keyText(row._key));
+        return keys.length
+          ? { filters: [['_key_sis_depo', 'IN', keys.join(',')]] }
+          : { matchesNothing: true };
       },
     },
     status('Durum'),
   ],
-  search: ['kod'],
+  searchFields: ['kod'],
   scan: {
     modes: ['Barkod', 'Seri', 'Lot', 'Stok Kodu'],
     // A typed text with a digit can be a shelf's code.
@@ -110,15 +121,15 @@ export const Scf7000 = defineList<Row, Loaded>({
     none: 'Bu stok hiçbir rafta yok.',
   },
   row: {
-    name: 'kod',
+    nameField: 'kod',
     design: design(
       ['depoadi #FF6D00 14 left 1', 'kod #00994C 14 right 1'],
       ['aciklama black 14 left 6', 'yok'],
     ),
-    below: Amount,
+    footer: Amount,
   },
-  record: form('Scf7001', 'Raf Yeri'),
-  tap: stocks,
-  menu: usual(stocks),
+  record: recordForm('Scf7001', 'Raf Yeri'),
+  tapAction: stocks,
+  rowMenu: defaultMenu(stocks),
   remove: { method: 'scf_rafyeri_sil', entity: 'Raf Yeri' },
 });

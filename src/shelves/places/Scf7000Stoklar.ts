@@ -2,15 +2,15 @@ import { thisPeriod } from '@/core/data';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import type { Action, Ctx } from '@/framework/list/types';
+import type { ListAction, ListContext } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { showTable } from '@/ui/dialogs/requestTable';
 
-const placeOf = ({ opening }: Ctx) => opening.props.data ?? {};
+const placeOf = ({ screenParams }: ListContext) => screenParams.props.data ?? {};
 
-const numbers: Action = {
+const numbers: ListAction = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
   run: row =>
@@ -35,25 +35,25 @@ export const Scf7000Stoklar = defineList({
   method: methods.rafYeriStokMiktar,
   template: false,
   rights: { list: 'scf.scf7000.00' },
-  base: c => ({
+  baseRequest: list => ({
     params: {
       ...thisPeriod(),
-      _key_scf_rafyeri: placeOf(c)._key,
-      _key_sis_depo: placeOf(c)._key_sis_depo,
+      _key_scf_rafyeri: placeOf(list)._key,
+      _key_sis_depo: placeOf(list)._key_sis_depo,
     },
-    none: !placeOf(c)._key,
+    matchesNothing: !placeOf(list)._key,
   }),
-  top: [heading(c => [placeOf(c).aciklama, placeOf(c).kod])],
-  search: ['stokaciklama', 'stokkartkodu'],
+  headers: [heading(list => [placeOf(list).aciklama, placeOf(list).kod])],
+  searchFields: ['stokaciklama', 'stokkartkodu'],
   row: {
-    name: 'stokkartkodu',
-    types: { rafyerimiktar: 'numeric' },
-    same: row => String(row._key_scf_stokkart),
+    nameField: 'stokkartkodu',
+    fieldTypes: { rafyerimiktar: 'numeric' },
+    identityOf: row => String(row._key_scf_stokkart),
     design: design(
       ['stokaciklama black 16 bold left 9', 'rafyerikodu #1E8CCC 14 right 3'],
       ['rafyerimiktar+birimadi black 16 left 9 miktar', 'stokkartkodu black 12 right 3'],
     ),
   },
-  tap: numbers,
-  menu: [numbers, rowDesign],
+  tapAction: numbers,
+  rowMenu: [numbers, designAction],
 });

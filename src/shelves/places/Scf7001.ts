@@ -11,10 +11,10 @@ export const Scf7001 = defineForm({
   code: 'Scf7001',
   title: 'Raf Yeri',
   /** Only warehouses that keep shelf places are offered, whatever others the user may work in. */
-  async template(_, io) {
+  async template(_, app) {
     const asked = { screen_name: 'scf7001', screen_type: 'SHS', params: {} };
     const [pages, tracked] = await Promise.all([
-      io.call('sis_dinamik_ekran_getir', asked).then(resultOf) as Promise<Page[] | undefined>,
+      app.callServer('sis_dinamik_ekran_getir', asked).then(resultOf) as Promise<Page[] | undefined>,
       readTracked().catch(() => undefined),
     ]);
     if (!pages || !tracked) return undefined;
@@ -23,15 +23,17 @@ export const Scf7001 = defineForm({
     Object.assign(warehouse ?? {}, { widgetinit: tracked, default: undefined });
     return pages;
   },
-  pages(pages) {
+  adaptPages(pages) {
     for (const { alanlar } of pages)
       for (const one of alanlar) if (SIZES.includes(valueName(one.fieldname))) one.maxlen = LONGEST;
   },
   api: 'scf_rafyeri',
-  clears: ['kod'],
-  checks: [
+  emptiedInCopy: ['kod'],
+  saveChecks: [
     'must',
-    f =>
-      SIZES.some(name => String(f.v[name] ?? '').split('.')[0]!.length > LONGEST) ? 'scf03462.1' : undefined,
+    form =>
+      SIZES.some(name => String(form.values[name] ?? '').split('.')[0]!.length > LONGEST)
+        ? 'scf03462.1'
+        : undefined,
   ],
 });

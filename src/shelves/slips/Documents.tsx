@@ -9,7 +9,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -46,7 +46,7 @@ export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: bo
       <View style={styles.kind}>
         <NuvCombo
           label="Belge Türü"
-          options={offered(slip.turu, outside.session().may)}
+          options={offered(slip.turu, appServices.userSettings().hasRight)}
           readonly={locked || documents.length > 0}
           value={slip.belgeturu}
           onChange={belgeturu => open.change({ belgeturu })}

@@ -1,23 +1,23 @@
 import { thisPeriod } from '@/core/data';
 import { methods, shelfSlips, shelfStates } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { designAction, recordForm, removeAction, standardRights, viewAction } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { howMany } from '@/framework/list/service';
-import type { Action } from '@/framework/list/types';
+import type { ListAction } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
-const add = (turu: string, text: string, icon: string): Action<void> => ({
+const add = (turu: string, text: string, icon: string): ListAction<void> => ({
   key: turu,
   text,
   icon,
   right: 'add',
-  record: true,
-  run: (_, c) =>
+  opensRecord: true,
+  run: (_, list) =>
     launch(
       'Scf7101',
       { mod: 'New', title: 'Raf Yeri Fişi', isDataCopy: true, data: { surec: shelfStates.open, turu } },
-      c,
+      list,
     ),
 });
 
@@ -25,23 +25,23 @@ export const Scf7100 = defineList({
   code: 'Scf7100',
   title: 'Raf Yeri Fişi Listesi',
   method: methods.rafYeriFisiListele,
-  rights: five('scf.scf7100'),
-  base: { filters: [['durum', '=', 'A']] },
-  search: ['fisno'],
+  rights: standardRights('scf.scf7100'),
+  baseRequest: { filters: [['durum', '=', 'A']] },
+  searchFields: ['fisno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['"Fiş :"+fisno #FF6D00 13 left 1', 'aciklama black 14 left 1', 'tarih #00994C 14 right 1'],
       ['surecack black 12 left 1', 'depoadi black 14 left 1', 'turuack black 14 right 1'],
     ),
   },
-  record: form('Scf7101', 'Raf Yeri Fişi'),
-  add: [
+  record: recordForm('Scf7101', 'Raf Yeri Fişi'),
+  addMenu: [
     add(shelfSlips.entry, 'Raf Giriş Fişi', 'enter'),
     add(shelfSlips.exit, 'Raf Çıkış Fişi', 'exit'),
     add(shelfSlips.transfer, 'Raf Transfer Fişi', 'swap'),
   ],
-  menu: [remove, view, rowDesign],
+  rowMenu: [removeAction, viewAction, designAction],
   remove: {
     method: 'scf_rafyeri_fisi_sil',
     entity: 'Raf Yeri Fişi',

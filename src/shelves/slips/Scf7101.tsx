@@ -12,7 +12,7 @@ import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { TooLate } from '@/framework/barcode/BarcodeBar';
 import { NextCodes } from '@/framework/barcode/NextCodes';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { NuvListSearchBar } from '@/framework/list/SearchBar';
 import { useList } from '@/framework/list/useList';
@@ -111,9 +111,9 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
     });
   const close = () =>
     once(async () => {
-      await outside.fieldsDone();
+      await appServices.waitForLookups();
       // What was read while it was closed stands there until somebody has seen it.
-      if ((await finish(open)) && !work?.scans.scans.get().length) navigation.pop(componentId);
+      if ((await finish(open)) && !work?.scans.codes.get().length) navigation.pop(componentId);
     });
 
   // What is read while the slip is on its way are goods for it.

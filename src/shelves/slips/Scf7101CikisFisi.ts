@@ -53,18 +53,18 @@ const exemptionsOf = (type: unknown) => (type ? { trx_id: EXEMPTIONS[String(type
 const combo = (name: string, title: string, choices: Choices, first = choices[0]![0]) =>
   field(`fis.${name}`, title, 'combo', { widgetinit: choices as any, default: first });
 
-const isInvoice = (f: Form) => f.opener.tur === 'Fatura';
-const isElectronic = (f: Form) => isInvoice(f) && !!f.v._earsivsenaryosu;
+const isInvoice = (form: Form) => form.screenParams.tur === 'Fatura';
+const isElectronic = (form: Form) => isInvoice(form) && !!form.values._earsivsenaryosu;
 
 /** What the documents of a shelf slip become when it is closed: the header of the new invoices or dispatch notes. */
 export const Scf7101CikisFisi = defineForm({
   code: 'Scf7101CikisFisi',
   title: 'Belge Oluştur',
   // An invoice that got no answer is asked about before the same goods go onto a dispatch note, too.
-  key: (_, { fisKey }) => fisKey,
+  recordKey: (_, { fisKey }) => fisKey,
   isOnce: true,
-  list: 'Scf2220',
-  template: ({ opener: { tur } }) => [
+  listScreen: 'Scf2220',
+  template: ({ screenParams: { tur } }) => [
     page('Genel', [
       field('fis.tarih', 'Tarih', 'date'),
       field('fis.saat', 'Saat', 'time'),
@@ -91,20 +91,24 @@ export const Scf7101CikisFisi = defineForm({
       field('fis.kargogonderimtarihi', 'Kargo Gönderim Tarihi', 'date'),
     ]),
   ],
-  first: f => ({ tarih: f.my.day, saat: now(), kargogonderimtarihi: f.my.today }),
-  look: f => {
-    const isEntry = f.opener.fisTuru === shelfSlips.entry;
-    const extra = { show: isElectronic(f) };
+  initialValues: form => ({
+    tarih: form.defaults.bookingDay,
+    saat: now(),
+    kargogonderimtarihi: form.defaults.today,
+  }),
+  fieldStates: form => {
+    const isEntry = form.screenParams.fisTuru === shelfSlips.entry;
+    const extra = { shown: isElectronic(form) };
     return {
-      tarih: { clear: false },
-      saat: { clear: false },
-      faturano: { show: f.v.faturaNoSecim === batchNumbers.typed },
-      _earsivsenaryosu: { show: !isEntry },
-      _efaturatipkodu: { show: !isEntry },
+      tarih: { clearable: false },
+      saat: { clearable: false },
+      faturano: { shown: form.values.faturaNoSecim === batchNumbers.typed },
+      _earsivsenaryosu: { shown: !isEntry },
+      _efaturatipkodu: { shown: !isEntry },
       _earsivgonderimsekli: extra,
-      _efaturavergimuafiyetkodu: { ...extra, params: exemptionsOf(f.v._efaturatipkodu) },
+      _efaturavergimuafiyetkodu: { ...extra, lookupParams: exemptionsOf(form.values._efaturatipkodu) },
       _efaturavergimuafiyetsebebi: extra,
-      kargogonderimtarihi: { ...extra, clear: false },
+      kargogonderimtarihi: { ...extra, clearable: false },
     };
   },
   rules: [
@@ -118,53 +122,53 @@ export const Scf7101CikisFisi = defineForm({
       run: (_f, _io, { value }) => ({ set: { _efaturavergimuafiyetsebebi: value?.aciklama ?? '' } }),
     },
   ],
-  question: false,
+  saveQuestion: false,
   api: {
     /**
      * The slip knows what has been made of it: whoever had no answer needn't guess, and nothing is made twice. Where it names
      * nothing, it may do so only once it is closed: then its user has to tell.
      */
-    async find({ opener }, call) {
-      const asked = { islem: 'yazdirilacakbelgeler', _key: opener.fisKey };
+    async findSent({ screenParams }, call) {
+      const asked = { islem: 'yazdirilacakbelgeler', _key: screenParams.fisKey };
       const answer = await call<Row[]>(methods.rafYeriFisiIslem, asked, { silent: true });
       const made = rowsOf(answer);
-      const isNew = ({ _key }: Row) => !opener.made.some((key: Key) => sameKey(key, _key));
+      const isNew = ({ _key }: Row) => !screenParams.made.some((key: Key) => sameKey(key, _key));
       // One for each customer is no mistake of the network.
-      return made?.length ? { own: made.filter(isNew).slice(0, 1) } : noneOf(answer);
+      return made?.length ? { matches: made.filter(isNew).slice(0, 1) } : noneOf(answer);
     },
-    add: async (_, f, send) => {
-      const { v, opener } = f;
-      const isNotes = opener.belgeTuru === shelfSources.IRS;
+    add: async (_, form, send) => {
+      const { values, screenParams } = form;
+      const isNotes = screenParams.belgeTuru === shelfSources.IRS;
       // A colleague may have fetched more since: it has left its shelf.
-      const asked = { islem: 'sipariskalemisevk', rafyerifisi: opener.fisKey };
+      const asked = { islem: 'sipariskalemisevk', rafyerifisi: screenParams.fisKey };
       const worked = isNotes ? undefined : await send(methods.rafYeriFisiIslem, asked);
       if (worked?.state === 'unknown') return { state: 'unknown', unsent: true };
       if (worked?.state === 'refused') return worked;
       const fetched: Row[] = worked?.reply.result ?? [];
-      const sipKalDetay = orderAmounts(fetched, opener.onDocuments);
+      const sipKalDetay = orderAmounts(fetched, screenParams.onDocuments);
       // Without amounts the server would take the whole order.
       if (worked && !Object.keys(sipKalDetay).length)
         return { state: 'refused', reply: { code: 202 }, reasons: [translate._('scf03201')] };
-      opener.fetched.amounts = orderAmounts(fetched);
+      screenParams.fetched.amounts = orderAmounts(fetched);
       const kart = {
-        islem: opener.islem,
-        tarih: v.tarih,
-        saat: v.saat,
-        aciklama1: v.aciklama1 ?? '',
-        aciklama2: v.aciklama2 ?? '',
-        aciklama3: v.aciklama3 ?? '',
-        _earsivgonderimsekli: v._earsivgonderimsekli,
-        _earsivsenaryosu: v._earsivsenaryosu ?? '',
-        _efaturatipkodu: v._efaturatipkodu ?? '',
-        _efaturavergimuafiyetkodu: v._efaturavergimuafiyetkodu?.kodu ?? 0,
-        _efaturavergimuafiyetsebebi: v._efaturavergimuafiyetsebebi ?? '',
-        kargogonderimtarihi: v.kargogonderimtarihi,
-        faturano: v.faturaNoSecim === batchNumbers.typed ? (v.faturano ?? '') : '',
-        faturaNoSecim: v.faturaNoSecim,
+        islem: screenParams.islem,
+        tarih: values.tarih,
+        saat: values.saat,
+        aciklama1: values.aciklama1 ?? '',
+        aciklama2: values.aciklama2 ?? '',
+        aciklama3: values.aciklama3 ?? '',
+        _earsivgonderimsekli: values._earsivgonderimsekli,
+        _earsivsenaryosu: values._earsivsenaryosu ?? '',
+        _efaturatipkodu: values._efaturatipkodu ?? '',
+        _efaturavergimuafiyetkodu: values._efaturavergimuafiyetkodu?.kodu ?? 0,
+        _efaturavergimuafiyetsebebi: values._efaturavergimuafiyetsebebi ?? '',
+        kargogonderimtarihi: values.kargogonderimtarihi,
+        faturano: values.faturaNoSecim === batchNumbers.typed ? (values.faturano ?? '') : '',
+        faturaNoSecim: values.faturaNoSecim,
         gruplama: 'FATURALANDIRMA_GRUP_CARI',
-        _key_scf_rafyeri_fisi: opener.fisKey,
+        _key_scf_rafyeri_fisi: screenParams.fisKey,
         sipKalDetay,
-        [isNotes ? 'aktarilanIrsaliye' : 'aktarilanSiparis']: opener.belgeKeys.map(keyOf),
+        [isNotes ? 'aktarilanIrsaliye' : 'aktarilanSiparis']: screenParams.belgeKeys.map(keyOf),
       };
       return send(isNotes ? methods.irsaliyeFaturalandir : methods.siparisDonustur, { kart });
     },

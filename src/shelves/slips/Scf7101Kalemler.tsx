@@ -6,8 +6,8 @@ import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
-import type { Ctx } from '@/framework/list/types';
+import { designAction } from '@/framework/list/entries';
+import type { ListContext } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -15,13 +15,13 @@ import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { companyOrder, FIELDS, fieldOf, type Level, type Levels, partOf } from './levels';
 import { known } from './steps';
 
-const levelsOf = ({ opening }: Ctx): Levels => {
-  opening.props.levels ??= companyOrder();
-  return opening.props.levels;
+const levelsOf = ({ screenParams }: ListContext): Levels => {
+  screenParams.props.levels ??= companyOrder();
+  return screenParams.props.levels;
 };
 
 /** Two fields that the lines are ordered by, each with the values that are wanted of it. */
-function Ordering({ list }: { list: Ctx }) {
+function Ordering({ list }: { list: ListContext }) {
   const order = levelsOf(list);
   const { levels } = useCell(order);
   const [open, setOpen] = useState(false);
@@ -86,7 +86,7 @@ export const Scf7101Kalemler = defineList({
   title: 'Belge Kalemleri',
   method: 'scf_rafyeri_fisi_belge_kalemleri_listele',
   rights: { list: true },
-  base: c => ({ ...partOf(levelsOf(c).get()), where: [['kalanmiktar', '>', '0']] }),
+  baseRequest: list => ({ ...partOf(levelsOf(list).get()), searches: [['kalanmiktar', '>', '0']] }),
   options: [
     {
       key: 'rafyeritakibi',
@@ -95,22 +95,22 @@ export const Scf7101Kalemler = defineList({
         ['t', 'Hayır'],
         ['f', 'Evet'],
       ],
-      start: 't',
-      part: value => (value === 't' ? { where: [['rafyeritakibi', '=', 't']] } : {}),
+      initialValue: 't',
+      requestPart: value => (value === 't' ? { searches: [['rafyeritakibi', '=', 't']] } : {}),
     },
   ],
-  top: [Ordering],
-  search: ['rafyerikodu'],
+  headers: [Ordering],
+  searchFields: ['rafyerikodu'],
   row: {
-    name: 'stokkartkodu',
-    types: { kalanmiktar: 'numeric' },
-    ground: row => (!isSet(row.rafyeritakibi, true) ? '#9e9999' : undefined),
+    nameField: 'stokkartkodu',
+    fieldTypes: { kalanmiktar: 'numeric' },
+    backgroundColor: row => (!isSet(row.rafyeritakibi, true) ? '#9e9999' : undefined),
     design: design(
       ['fisno #FF6D00 14 left 1', 'kalanmiktar+birimadi #00994C 14 right 1 miktar'],
       ['stokkartkodu black 14 left 1', 'stokkartaciklama black 14 left 2'],
     ),
   },
-  menu: [rowDesign],
+  rowMenu: [designAction],
 });
 
 const styles = StyleSheet.create({

@@ -48,7 +48,7 @@ async function closing(belgeturu: string, when = '', during = (_: OpenSlip) => {
   calls.push('closing');
   const isClosed = await finish(open);
   const { scans } = open.work.get()!;
-  await scans.settled();
+  await scans.waitUntilSent();
   return { isClosed, calls, opened, scans };
 }
 const reads = (open: OpenSlip) => open.work.get()!.scans.add('barkod', { no: '869', miktar: '1' });
@@ -123,14 +123,14 @@ test.each([
   ['names none', []],
   ['won’t name any yet', refused],
 ])('documents whose answer was lost aren’t made again unasked where the server %s', async (_, made) => {
-  const { open, io } = await document({}, { state: 'unknown' }, made);
+  const { open, app } = await document({}, { state: 'unknown' }, made);
   await open.save();
-  expect(io.calls.filter(({ method }) => method === methods.siparisDonustur)).toHaveLength(1);
-  expect(io.questions).toEqual([expect.stringContaining('iki kez')]);
+  expect(app.calls.filter(({ method }) => method === methods.siparisDonustur)).toHaveLength(1);
+  expect(app.questions).toEqual([expect.stringContaining('iki kez')]);
   await open.leave();
   const other = await document({}, {}, made, 'Fatura');
   // Nobody is asked first whether he wants to go on with what he had typed: who doesn't would make them again.
-  expect([other.io.questions, other.body]).toEqual([[expect.stringContaining('iki kez')], undefined]);
+  expect([other.app.questions, other.body]).toEqual([[expect.stringContaining('iki kez')], undefined]);
 });
 
 test('what is fetched after the document was made doesn’t leave without one', async () => {

@@ -8,7 +8,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { mayRead } from '@/framework/records/amounts';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
@@ -183,14 +183,14 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
   const setting = open.printing;
   if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
   // Who fetches goods often sees no prices: somebody else prints it then.
-  if (!mayRead(report, outside.session().may)) return;
+  if (!mayRead(report, appServices.userSettings().hasRight)) return;
   for (let asks = setting === shelfPrinting.ask; documents.length; asks = true) {
     const text = [translate._('scf03214'), ...names(documents)].join('\n');
     const choices = ['Evet', 'Hayır'] as const;
     if (asks && (await ask({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
     const left: Row[] = [];
     for (const one of documents)
-      if (!(await printQuickly(outside, { report, title, record: { _key: one._key } }))) left.push(one);
+      if (!(await printQuickly(appServices, { report, title, record: { _key: one._key } }))) left.push(one);
     documents = left;
   }
 }
@@ -256,15 +256,15 @@ export async function finish(open: OpenSlip): Promise<boolean> {
   const { _key, fisno } = open.slip.get();
   // What is read from now on waits for the answer.
   const { scans } = open.work.get()!;
-  scans.stop();
+  scans.pause();
   const answer = await operate('fisikapat', { ...thisPeriod(), _key }, { tells: true });
   // The answer can be lost after the slip was closed; a second try is refused then.
   if (answer.state !== 'done' && !(await open.isDone())) {
-    scans.start();
+    scans.resume();
     sayOpen(into, answer);
     return false;
   }
-  changes.note();
+  changes.reloadLists();
   infoPanel.updatePanel(translate._('scf03220').replace('%s', fisno), 'Success');
   open.end();
   if (!into) return true;

@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { parameter } from '@/core/parameters';
-import type { Cond, Part } from '@/framework/list/types';
+import type { Condition, RequestPart } from '@/framework/list/types';
 
 /** What the lines of documents can be ordered by: as the company's parameters spell it, and as the lines do. */
 interface LineField {
@@ -59,7 +59,7 @@ export function companyOrder(): Levels {
 /** Shelves and brands order the lines only when the user asks for it. */
 const ASKED = ['sonrafyeri', 'marka'];
 
-export function partOf({ levels, chosen }: Order): Part {
+export function partOf({ levels, chosen }: Order): RequestPart {
   const used = levels.map(level => ({ ...level, ...fieldOf(level.code) })).filter(({ column }) => column);
   return {
     sorts: used
@@ -67,6 +67,8 @@ export function partOf({ levels, chosen }: Order): Part {
       .map(({ column, direction }) => ({ field: column, sorttype: direction })),
     filters: used
       .filter(({ values }) => values.length)
-      .map(({ column, value, values }): Cond => [column, 'IN', values.map(row => row[value!]).join(',')]),
+      .map(
+        ({ column, value, values }): Condition => [column, 'IN', values.map(row => row[value!]).join(',')],
+      ),
   };
 }

@@ -47,10 +47,10 @@ test('goods that are read while their slip is starting wait for it, also when it
   await open.pick({ _key: 7n, fisno: 'IR1' });
   expect(await open.start()).toBe('Olmadı.');
   expect(await open.start()).toBeUndefined();
-  await open.goods.settled();
+  await open.goods.waitUntilSent();
   const { scans } = open.work.get()!;
-  expect(scans.scans.get().map(({ entry }) => `${entry.miktar} ${entry.no}`)).toEqual(['1 869', '2 869']);
-  scans.stop();
+  expect(scans.codes.get().map(({ entry }) => `${entry.miktar} ${entry.no}`)).toEqual(['1 869', '2 869']);
+  scans.pause();
 });
 
 test('a slip that got no answer on New Year’s Eve is found in its own books, and not worked on from the new ones', async () => {

@@ -13,11 +13,11 @@ import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
+import { failureText, type PendingRequest, sendOnce } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
-import { type Table, tracesOf } from '@/framework/delivery/traces';
-import { isItThere } from '@/framework/form/doubts';
-import { inPeriod, outside } from '@/framework/io';
+import { findSentRecord, type Table } from '@/framework/delivery/traces';
+import { askWhichRecord } from '@/framework/form/doubts';
+import { appServices, servicesForPeriod } from '@/framework/io';
 import { type NumberSeries, nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { readTracked, type Tracked } from '../tracked';
 import { ShelfWork } from './shelfWork';
@@ -53,7 +53,7 @@ export interface SlipProps {
   aktarPrms?: { fisno: string; _key_sis_depo: unknown; belgeTuru: string };
 }
 
-interface SentSlip extends Sent {
+interface SentSlip extends PendingRequest {
   body: Row;
   /** The books that it went to. */
   period: number;
@@ -113,7 +113,7 @@ export class OpenSlip {
 
   constructor(private readonly props: SlipProps) {
     const { data } = props;
-    this.goods.stop();
+    this.goods.pause();
     this.slip = new Cell<Slip>({
       fisno: '',
       tarih: this.dated,
@@ -185,7 +185,7 @@ export class OpenSlip {
     const warehouse = itsOwn ? itsOwn[0] : ownWarehouse(open)?._key;
     if (!warehouse) return 'Raf yeri takibi yapılan depolarda işlem yapma yetkiniz yok.';
     const slip = this.slip.get();
-    const kinds = offered(slip.turu, outside.session().may).map(([code]) => code);
+    const kinds = offered(slip.turu, appServices.userSettings().hasRight).map(([code]) => code);
     if (!from && !kinds.length && !isTransfer(slip))
       return `${translate._('Yetki ya da yetkileriniz yok')}, ${translate._(KINDS[slip.turu] ?? '')}`;
     const belgeturu = from ? String(from.belgeTuru) : (kinds[0] ?? shelfSources.none);
@@ -249,15 +249,15 @@ export class OpenSlip {
 
   private startWork(documents: any[]): void {
     const slip = this.slip.get();
-    const { par } = outside.session();
+    const { parameter } = appServices.userSettings();
     const work = new ShelfWork(slip, documents, {
-      decimals: decimalsFor('miktar', par),
-      lots: isSet(par('scf.sif.lot.lotdepomiktari'), true),
+      decimals: decimalsFor('miktar', parameter),
+      lots: isSet(parameter('scf.sif.lot.lotdepomiktari'), true),
     });
     this.work.set(work);
     if (this.props.mod === 'View') return;
     void work.resume();
-    if (slip.surec === shelfStates.open) this.goods.start();
+    if (slip.surec === shelfStates.open) this.goods.resume();
   }
 
   private async find(field: string, { no }: ScanEntry): Promise<true | string> {
@@ -307,7 +307,7 @@ export class OpenSlip {
 
   /** Adds the slip on the server; answers why it couldn't. */
   async start(): Promise<string | undefined> {
-    await this.searches.settled();
+    await this.searches.waitUntilSent();
     const [unfound] = this.searches.failed;
     if (unfound)
       return `${unfound.entry.no}: ${translate._('Bu belge fişe eklenemedi. Önce yeniden deneyin ya da kaldırın.')}`;
@@ -315,35 +315,36 @@ export class OpenSlip {
     this.picks.clear();
     for (const joined of await Promise.all(picks)) if (joined !== true) return joined;
     // Its number can still be on the way.
-    await outside.fieldsDone();
+    await appServices.waitForLookups();
     const slip = this.slip.get();
     const documents = hasDocuments(slip) ? this.documents.get().map(row => row._key) : [];
     if (hasDocuments(slip) && !documents.length) return 'scf03207';
     if (!slip.fisno) return 'Fiş numarası girmelisiniz!';
     const kart = { ...startOf(slip, documents), cmb_Surec: 'Açık' };
-    const io = outside;
+    const app = appServices;
     const name = purposeOf(slip, documents);
-    const before = await unheard.get(name);
-    const fate = await deliver<SentSlip>({
-      before,
-      now: () => ({ body: kart, period: Number(data.donem_kodu) }),
-      mark: sent => unheard.set(name, sent),
+    const earlierTry = await unheard.get(name);
+    const fate = await sendOnce<SentSlip>({
+      earlierTry,
+      prepare: () => ({ body: kart, period: Number(data.donem_kodu) }),
+      notePending: sent => unheard.set(name, sent),
       send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true }),
-      find: sent => tracesOf(inPeriod(io, sent.period).call, SLIPS, sent),
-      list: SLIPS.list,
-      ask: like => isItThere(io, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${showMoment(_cdate)}`),
-      twins: made => {
+      find: sent => findSentRecord(servicesForPeriod(app, sent.period).callServer, SLIPS, sent),
+      listMethod: SLIPS.list,
+      askWhichRecord: like =>
+        askWhichRecord(app, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${showMoment(_cdate)}`),
+      onDuplicates: made => {
         const numbers = made.map(one => one.fisno).join(', ');
-        void io.ask('Uyarı!', `${translate._(TWICE)} ${numbers}`, ['Tamam'], 'Warning');
+        void app.askUser('Uyarı!', `${translate._(TWICE)} ${numbers}`, ['Tamam'], 'Warning');
       },
     });
     if (fate.state === 'refused' && (await this.drawNext())) return this.start();
-    if (fate.state !== 'stored') return whyNot(fate);
+    if (fate.state !== 'stored') return failureText(fate);
     await unheard.set(name);
-    const { reply, unheard: lost } = fate;
+    const { reply, recoveredRecord: lost } = fate;
     // Its goods would be booked in other books than the slip.
-    if (lost && before && before.period !== data.donem_kodu)
-      return translate._(IN_OLD_BOOKS, { r: [lost.fisno, nameOfBooks(booksOf(before.period))] });
+    if (lost && earlierTry && earlierTry.period !== data.donem_kodu)
+      return translate._(IN_OLD_BOOKS, { r: [lost.fisno, nameOfBooks(booksOf(earlierTry.period))] });
     // Begun anew since then, it had drawn another number.
     if (lost)
       this.change({ fisno: lost.fisno, tarih: lost.tarih, saat: String(lost.saat ?? '').slice(0, 5) });
@@ -366,7 +367,7 @@ export class OpenSlip {
   }
 
   private started(_key: unknown, documents: any[]): void {
-    changes.note();
+    changes.reloadLists();
     this.change({ _key: _key as Slip['_key'] });
     this.startWork(documents);
   }
@@ -375,6 +376,6 @@ export class OpenSlip {
   get printing(): unknown {
     const { belgeturu } = this.slip.get();
     const of = { [shelfSources.SIP]: 'siparis', [shelfSources.IRS]: 'irsaliye' }[belgeturu];
-    return of && outside.session().par(`scf.rafyeri.${of}.fisyazdirma`);
+    return of && appServices.userSettings().parameter(`scf.rafyeri.${of}.fisyazdirma`);
   }
 }

@@ -467,7 +467,7 @@ test('each piece that is read counts, up to what its document wants', async () =
   // The one too many doesn't hold up the others.
   await read('B', 'B');
   expect(booked).toMatchObject([{ _key_kalem: 'u1', miktar: '3' }]);
-  expect(work.scans.scans.get()).toMatchObject([{ state: 'failed', entry: { no: 'u1' } }]);
+  expect(work.scans.codes.get()).toMatchObject([{ state: 'failed', entry: { no: 'u1' } }]);
 });
 
 test('a line that was picked gives way to the goods themselves, or to others', async () => {
@@ -568,7 +568,7 @@ test.each([true, false])(
       ['u1', 'A', '2'],
       ['u1', 'A', '12'],
     ]);
-    expect(work.scans.reads.get()).toMatchObject([{ amount: '12', detail: 'A' }]);
+    expect(work.scans.log.get()).toMatchObject([{ amount: '12', detail: 'A' }]);
   },
 );
 
@@ -622,9 +622,9 @@ test('goods whose operation was deleted are booked once more, and once, also wit
   await read('u1', 'A', 'A', 'u1', 'A');
   taken.push(0);
   work.removed({ _key: 0, miktar: booked[0]!.miktar, rafyerikodu: 'A' });
-  expect(work.scans.reads.get()).toEqual([]);
+  expect(work.scans.log.get()).toEqual([]);
   isLost = true;
   await read('A');
   expect(booked).toHaveLength(2);
-  expect(work.scans.reads.get()).toHaveLength(1);
+  expect(work.scans.log.get()).toHaveLength(1);
 });

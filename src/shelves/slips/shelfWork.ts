@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf } from '@/core/webservice';
 import { goodsCalled } from '@/framework/barcode/codeKeys';
 import { inHand, TYPED } from '@/framework/barcode/inHand';
-import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type QueuedCode, type ScanEntry, type ScanLogEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
 import { Tally } from '@/framework/delivery/tally';
@@ -55,7 +55,7 @@ interface Booked {
 }
 
 /** Whether this operation came from it. Where the server hasn't told its key, it is as much on the same shelf. */
-function isFrom({ of, detail, amount }: LoggedRead, row: Row): boolean {
+function isFrom({ of, detail, amount }: ScanLogEntry, row: Row): boolean {
   const booked = of as Booked | undefined;
   if (booked?.operation) return sameKey(row._key, booked.operation);
   const isAlike = row.rafyerikodu === detail && amountOf(row.miktar).eq(amountOf(amount));
@@ -64,7 +64,7 @@ function isFrom({ of, detail, amount }: LoggedRead, row: Row): boolean {
 
 /** What isn't booked yet. */
 interface KeptWork {
-  scans: Omit<Scan<Kind>, 'id'>[];
+  scans: Omit<QueuedCode<Kind>, 'id'>[];
   movement?: Movement;
   place?: Place;
   target?: Place;
@@ -117,16 +117,16 @@ export class ShelfWork {
     this.calls = new ScanCalls(io);
     this.goods = new Goods(slip, documents, this.calls);
     if (hasDocuments(slip)) this.picking = new Picking(slip, documents, this.calls);
-    for (const cell of [this.scans.scans, this.movement, this.place, this.target]) cell.watch(this.keep);
-    for (const cell of [this.scans.scans, this.movement]) cell.watch(this.checkSums);
-    for (const cell of [this.scans.scans, this.movement, this.typing]) cell.watch(() => this.waiting?.());
+    for (const cell of [this.scans.codes, this.movement, this.place, this.target]) cell.watch(this.keep);
+    for (const cell of [this.scans.codes, this.movement]) cell.watch(this.checkSums);
+    for (const cell of [this.scans.codes, this.movement, this.typing]) cell.watch(() => this.waiting?.());
   }
 
   private keep = (): void =>
-    this.draft?.keep(() => {
+    this.draft?.save(() => {
       if (!this.isBusy) return undefined;
       const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
-      const scans = this.scans.scans.get().map(({ id, ...scan }) => scan);
+      const scans = this.scans.codes.get().map(({ id, ...scan }) => scan);
       return { head: { scans, movement, place, target, isShared: this.sums.isShared } };
     });
 
@@ -159,7 +159,7 @@ export class ShelfWork {
       }
     }
     // What failed without a reason was given up with its screen.
-    this.scans.bring(scans.map(one => (one.reason ? one : { ...one, state: 'waiting' })));
+    this.scans.restore(scans.map(one => (one.reason ? one : { ...one, state: 'waiting' })));
     this.keep();
   }
 
@@ -171,7 +171,7 @@ export class ShelfWork {
   /** The slip is closed. What is still read for it is told so. */
   end(): void {
     this.slip.surec = shelfStates.done;
-    this.scans.start();
+    this.scans.resume();
   }
 
   /** Perhaps by a colleague, while something was left here. */
@@ -186,14 +186,14 @@ export class ShelfWork {
   close(): void {
     this.isLeft = true;
     this.calls.close();
-    this.scans.stop();
+    this.scans.pause();
     this.waiting?.();
-    this.draft?.release(Promise.all([this.scans.settled(), this.booking]));
+    this.draft?.release(Promise.all([this.scans.waitUntilSent(), this.booking]));
   }
 
   /** Codes, or a stock without its place, that would be lost with the screen. */
   get isBusy(): boolean {
-    return this.scans.scans.get().length > 0 || !!this.movement.get();
+    return this.scans.codes.get().length > 0 || !!this.movement.get();
   }
 
   private async until(isSo: () => boolean): Promise<void> {
@@ -309,20 +309,20 @@ export class ShelfWork {
       await this.until(() => !this.movement.get() || !!this.itsShelf());
       const again = this.itsShelf();
       if (!again || this.isLeft) return;
-      this.scans.drop(again.id);
+      this.scans.remove(again.id);
       await this.add();
       // It can have been read as the shelf that the next goods leave: the one before is none of theirs.
       if (isTransfer(this.slip) && !this.movement.get()) this.place.set(undefined);
     }
   }
-  private itsShelf(): Scan<Kind> | undefined {
+  private itsShelf(): QueuedCode<Kind> | undefined {
     const shelf = this.lastShelf;
     const { sent, was, isOdd } = this.movement.get() ?? {};
     // Goods that were sent have had their second reading. What waits after a refusal, or a question, is the shelf of the next ones.
     if (shelf === undefined || sent || was !== undefined || isOdd || this.typing.get()) return undefined;
-    const isIt = ({ state, entry }: Scan) =>
+    const isIt = ({ state, entry }: QueuedCode) =>
       state === 'waiting' && sameKey(this.goods.knownShelf(entry.no)?._key, shelf);
-    return this.scans.scans.get().find(isIt);
+    return this.scans.codes.get().find(isIt);
   }
 
   /**
@@ -385,7 +385,7 @@ export class ShelfWork {
     const refused = this.choose(shelf, as);
     if (refused) return refused;
     // The right one takes away those that didn't fit.
-    for (const { id, entry } of this.scans.failed) if (this.goods.knownShelf(entry.no)) this.scans.drop(id);
+    for (const { id, entry } of this.scans.failed) if (this.goods.knownShelf(entry.no)) this.scans.remove(id);
     const movement = this.movement.get();
     // Goods from another shelf may go to another one, too, and so may the next ones.
     if (as === 'place' && !(movement && sameKey(before?._key, shelf._key))) this.target.set(undefined);
@@ -554,7 +554,7 @@ export class ShelfWork {
       // Should the app be killed now, it must not go out again by itself.
       mark: async was => {
         this.movement.set({ ...moved, sent: 'now', was: was?.toFixed() });
-        await this.draft?.settled();
+        await this.draft?.waitUntilWritten();
       },
       send: () => this.calls.ask(methods.rafYeriFisiGuncelle, { kart }),
     });
@@ -578,7 +578,7 @@ export class ShelfWork {
   /** The stock in hand is in its place. */
   booked(operation?: unknown): void {
     void beep();
-    changes.note();
+    changes.reloadLists();
     const { corrects, ...sent } = this.movement.get()!;
     const movement: Movement = { ...sent, sent: undefined, was: undefined };
     const { name, line, amount } = movement;
@@ -592,14 +592,14 @@ export class ShelfWork {
       detail: this.placesNow,
       of,
     };
-    this.scans.tell(read, corrects);
+    this.scans.writeLog(read, corrects);
     this.picking?.took(movement);
     this.drop();
   }
 
   /** Whether the network has doubled something, once nothing is on its way. */
   private checkSums = (): void => {
-    const isIdle = this.scans.failed.length === this.scans.scans.get().length;
+    const isIdle = this.scans.failed.length === this.scans.codes.get().length;
     if (isIdle && !this.movement.get()) void this.sums.check();
   };
 
@@ -654,24 +654,24 @@ export class ShelfWork {
   removed(operation?: Row): void {
     this.sums.restart();
     void this.picking?.load();
-    const reads = this.scans.reads.get();
+    const reads = this.scans.log.get();
     const gone = operation && reads.find(read => isFrom(read, operation));
-    this.scans.reads.set(reads.filter(read => read !== gone));
+    this.scans.log.set(reads.filter(read => read !== gone));
   }
 
   /** Removes the operation that was wrong; answers why it is still there. */
   private async takeBack(movement: Movement): Promise<string | undefined> {
     const { _key, amount } = movement.replaces!;
     // Should the app be killed now, it goes on from here.
-    await this.draft?.settled();
+    await this.draft?.waitUntilWritten();
     const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key });
     // Also what is refused can be gone: the second call of one that was doubled finds nothing.
     const rows = gone.state === 'done' ? [] : await this.goods.operations();
     if (!rows || rows.some(row => sameKey(row._key, _key))) return reasonOf(gone);
     this.sums.restart();
-    changes.note();
+    changes.reloadLists();
     this.picking?.took({ ...movement, amount: `-${amount}` });
-    this.scans.tell({ name: movement.name, amount: '0' }, movement.corrects);
+    this.scans.writeLog({ name: movement.name, amount: '0' }, movement.corrects);
     return undefined;
   }
 

@@ -1,81 +1,84 @@
 import { thisPeriod } from '@/core/data';
 import { methods, shelfStates } from '@/core/methods';
 import { showNumber } from '@/core/numbers';
-import { mayRemove, outside } from '@/framework/io';
+import { appServices, confirmRemoval } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
-import type { Action, Ctx, ListDef, Row } from '@/framework/list/types';
+import type { ListAction, ListContext, ListDefinition, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 /** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
-export const known = (code: string) => ({ template: code, designs: code, state: code });
+export const known = (code: string) => ({ template: code, filterStorageName: code, storageName: code });
 
 /** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it, with the operation that is gone. */
-const isOpen = (c: Ctx): boolean => c.opening.props.surec === shelfStates.open;
+const isOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfStates.open;
 
-const serials: Action = {
+const serials: ListAction = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
-  run: (row, c) =>
+  run: (row, list) =>
     launch(
       'Scf7101IslemlerSeriLot',
       {
         title: 'Seriler Lotlar',
         listFilter: [{ field: '_key_scf_rafyeri_fisi_kalemi', operator: '=', value: row._key }],
         fisKalemiKey: row._key,
-        surec: c.opening.props.surec,
-        removed: c.opening.props.removed,
+        surec: list.screenParams.props.surec,
+        removed: list.screenParams.props.removed,
       },
-      c,
+      list,
     ),
 };
 
-const remove: Action = {
+const remove: ListAction = {
   key: 'sil',
   text: 'Sil',
-  async run(row, c) {
+  async run(row, list) {
     // The same goods can have been put there several times.
     const work = `${row.stokkartkodu}: ${showNumber(row.miktar)} ${row.birimadi}, ${row.rafyerikodu}`;
-    if (!(await mayRemove(outside, work))) return;
-    const isGone = await c.send(row, methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
-    c.opening.props.removed?.(isGone ? row : undefined);
+    if (!(await confirmRemoval(appServices, work))) return;
+    const isGone = await list.sendRowChange(row, methods.rafYeriFisiIslem, {
+      islem: 'islemsil',
+      _key: row._key,
+    });
+    list.screenParams.props.removed?.(isGone ? row : undefined);
   },
 };
 
-const removeSerial: Action = {
+const removeSerial: ListAction = {
   ...remove,
-  async run(row, c) {
+  async run(row, list) {
     const { miktar, numarasi } = row;
-    const _key_scf_rafyeri_fisi_kalemi = c.opening.props.fisKalemiKey;
-    if (!(await mayRemove(outside, numarasi))) return;
-    await c.send(row, methods.rafYeriFisiIslem, {
+    const _key_scf_rafyeri_fisi_kalemi = list.screenParams.props.fisKalemiKey;
+    if (!(await confirmRemoval(appServices, numarasi))) return;
+    await list.sendRowChange(row, methods.rafYeriFisiIslem, {
       islem: 'serilotislemsil',
       rows: [[row._key, { miktar, _key_scf_rafyeri_fisi_kalemi }]],
     });
-    c.opening.props.removed?.();
+    list.screenParams.props.removed?.();
   },
 };
 
 /** What has been done on a slip. */
-export const steps: ListDef<Row> = {
+export const steps: ListDefinition<Row> = {
   code: 'Scf7106',
   ...known('scf7106'),
   title: 'İşlemler',
   method: 'scf_rafyeri_fisi_islemler_listele',
   rights: { list: true },
-  base: () => ({ params: thisPeriod() }),
-  search: ['stokkartkodu'],
+  baseRequest: () => ({ params: thisPeriod() }),
+  searchFields: ['stokkartkodu'],
   row: {
-    name: 'stokkartkodu',
-    types: { miktar: 'numeric' },
+    nameField: 'stokkartkodu',
+    fieldTypes: { miktar: 'numeric' },
     design: design(
       ['stokkartkodu #FF6D00 14 left 1', 'miktar+birimadi #00994C 14 right 1 miktar'],
       ['rafyerikodu black 14 left 1', 'yok'],
     ),
   },
-  tap: serials,
-  menu: (_, c) => [serials, rowDesign, ...(isOpen(c) ? [remove] : [])],
+  tapAction: serials,
+  rowMenu: (_, list) => [serials, designAction, ...(isOpen(list) ? [remove] : [])],
 };
 export const Scf7106 = defineList(steps);
 
@@ -85,17 +88,17 @@ export const Scf7101IslemlerSeriLot = defineList({
   title: 'Seriler Lotlar',
   method: 'scf_rafyeri_fisi_islemler_serilot_listele',
   rights: { list: true },
-  search: ['numarasi'],
+  searchFields: ['numarasi'],
   row: {
-    name: 'numarasi',
-    types: { miktar: 'numeric' },
+    nameField: 'numarasi',
+    fieldTypes: { miktar: 'numeric' },
     design: design(
       ['numarasi #FF6D00 14 left 1', 'miktar #00994C 14 right 1 miktar'],
       ['aciklama black 14 left 1', 'turu black 14 right 1'],
     ),
   },
-  tap: { key: 'islemler', text: 'İşlemler', run: (row, c) => c.menu(row) },
-  menu: (_, c) => [rowDesign, ...(isOpen(c) ? [removeSerial] : [])],
+  tapAction: { key: 'islemler', text: 'İşlemler', run: (row, list) => list.openRowMenu(row) },
+  rowMenu: (_, list) => [designAction, ...(isOpen(list) ? [removeSerial] : [])],
 });
 
 /** The places of the slip's warehouse that hold a stock. */
@@ -105,14 +108,14 @@ export const Scf7101Rafyerleri = defineList({
   title: 'Mevcut Raf Yerleri',
   method: methods.rafYeriStokMiktar,
   rights: { list: true },
-  search: ['rafyerikodu'],
+  searchFields: ['rafyerikodu'],
   row: {
-    name: 'rafyerikodu',
-    types: { rafyerimiktar: 'numeric' },
+    nameField: 'rafyerikodu',
+    fieldTypes: { rafyerimiktar: 'numeric' },
     design: design(
       ['rafyerikodu #FF6D00 14 left 1', 'rafyerimiktar #00994C 14 right 1 miktar'],
       ['stokkartkodu black 14 left 1', 'birimadi black 14 right 1'],
     ),
   },
-  menu: [rowDesign],
+  rowMenu: [designAction],
 });

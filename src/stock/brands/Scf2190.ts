@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { form } from '@/framework/list/entries';
+import { recordForm } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 interface Brand {
@@ -19,8 +19,8 @@ export const Scf2190 = defineList<Brand>({
     change: 'scf.scf2190.02',
     remove: 'scf.scf2190.04',
   },
-  search: ['kod', 'marka', 'ekleyenkullaniciadi'],
-  row: { name: 'kod', design: design(['kod #FF6D00 14 left 1'], ['marka black 14 left 1']) },
-  record: form('Scf2191', 'Marka Bilgileri'),
+  searchFields: ['kod', 'marka', 'ekleyenkullaniciadi'],
+  row: { nameField: 'kod', design: design(['kod #FF6D00 14 left 1'], ['marka black 14 left 1']) },
+  record: recordForm('Scf2191', 'Marka Bilgileri'),
   remove: { method: 'scf_marka_sil', entity: 'Marka' },
 });

@@ -5,5 +5,5 @@ export const Scf2191 = defineForm({
   title: 'Marka Bilgileri',
   template: ['scf2191', 'SHS'],
   api: 'scf_marka',
-  clears: ['kod'],
+  emptiedInCopy: ['kod'],
 });

@@ -7,20 +7,20 @@ import { rowsOf, webservice } from '@/core/webservice';
 import { weightOf } from '@/framework/barcode/weight';
 import { defineList } from '@/framework/list/define';
 import {
-  add,
-  copy,
-  files,
-  five,
-  form,
-  photos,
-  remove,
-  report,
-  rowDesign,
-  to,
-  view,
+  copyAction,
+  designAction,
+  filesAction,
+  newRecordAction,
+  photosAction,
+  recordForm,
+  removeAction,
+  reportAction,
+  screenAction,
+  standardRights,
+  viewAction,
 } from '@/framework/list/entries';
 import { TAX, upperOperations, warehouses } from '@/framework/list/options';
-import type { Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
+import type { ListContext, ListDefinition, ListOption, Params, Row } from '@/framework/list/types';
 import { STOCKS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 import { KINDS } from './kinds';
@@ -34,7 +34,7 @@ const identity = ({ _key, stokkartkodu, aciklama, birimadi }: Row) => ({
 });
 const firstDepot = () => keyText(ownWarehouse(data.depoListMiktar)?._key);
 
-const movements = to(
+const movements = screenAction(
   'Scf2110',
   'Malzeme Hareketleri',
   row => ({
@@ -48,10 +48,15 @@ const quantities = (
   screen: string,
   text: string,
   key: string,
-  more?: (c: Ctx) => Params,
+  more?: (list: ListContext) => Params,
   right: string = STOCKS,
 ) =>
-  to(screen, text, (row, c) => ({ parameters: { dataScreen: identity(row) }, ...more?.(c) }), { key, right });
+  screenAction(
+    screen,
+    text,
+    (row, list) => ({ parameters: { dataScreen: identity(row) }, ...more?.(list) }),
+    { key, right },
+  );
 const status = quantities(
   'Scf2130',
   'Malzeme Durumu',
@@ -60,7 +65,7 @@ const status = quantities(
   'scf.scf2100.09',
 );
 
-const labels = to(
+const labels = screenAction(
   'Etk1202',
   'Barkod Bas',
   row => ({
@@ -73,30 +78,30 @@ const labels = to(
 );
 
 /** Only what is there: the company decides how the lists begin. */
-export const inStock: Option = {
+export const inStock: ListOption = {
   key: 'stoktakiler',
   title: 'Yalnız Stokta Olanlar',
-  as: 'switch',
-  start: () => isSet(parameter('scf.stok.stoktakilerigoster')),
-  part: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
-  untilScanned: true,
+  control: 'switch',
+  initialValue: () => isSet(parameter('scf.stok.stoktakilerigoster')),
+  requestPart: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
+  ignoredWhenScanned: true,
 };
 
 const ofStock = (row: Row) => ({ stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu } });
 
 export const stockReports = [
-  report('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
-  report('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
-  report('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
-  report('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
+  reportAction('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
+  reportAction('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
+  reportAction('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
+  reportAction('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
 ];
 
-const stocks: Omit<ListDef<Row>, 'code'> = {
+const stocks: Omit<ListDefinition<Row>, 'code'> = {
   title: 'Stok-Malzeme Listesi',
   method: 'scf_stokkart_listele',
-  rights: five('scf.scf2100'),
-  base: c => ({ params: { ...c.opening.props.paramsDefault, birimisimleri: 'True' } }),
-  search: ['karebarkod', 'aciklama', 'stokkartkodu'],
+  rights: standardRights('scf.scf2100'),
+  baseRequest: list => ({ params: { ...list.screenParams.props.paramsDefault, birimisimleri: 'True' } }),
+  searchFields: ['karebarkod', 'aciklama', 'stokkartkodu'],
   scan: {
     find: code => ({ params: { barkodWhere: code } }),
     async picks(code) {
@@ -112,12 +117,12 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
       );
     },
   },
-  top: [StoreGroups],
+  headers: [StoreGroups],
   options: [
     ...warehouses({
       seen: () => data.depoListMiktar,
       // Whoever brings parameters of its own brings the warehouse too.
-      start: ({ opening: { props } }) =>
+      start: ({ screenParams: { props } }) =>
         props.paramsDefault ? undefined : keyText(props.key_sis_depo) || firstDepot(),
       one: key => ({ params: { _key_sis_depo: key } }),
       group: ({ key }) => ({ params: { _key_sis_depo_filtre: key } }),
@@ -131,18 +136,18 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
         ['P', 'Pasif'],
         ['H', 'Hepsi'],
       ],
-      start: 'A',
-      part: value => (value === 'H' ? {} : { filters: [['durum', '=', value]] }),
+      initialValue: 'A',
+      requestPart: value => (value === 'H' ? {} : { filters: [['durum', '=', value]] }),
     },
     inStock,
     upperOperations,
   ],
   row: {
-    name: 'stokkartkodu',
-    words: { kdvdurumu1: TAX },
+    nameField: 'stokkartkodu',
+    valueTexts: { kdvdurumu1: TAX },
     // Companies without photos want the room for the text.
-    picture: () => (!isSet(parameter('scf.stok.resimgosterme'), true) ? undefined : 'scf_stokkart'),
-    mark: row =>
+    photoKind: () => (!isSet(parameter('scf.stok.resimgosterme'), true) ? undefined : 'scf_stokkart'),
+    badge: row =>
       Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
     design: design(
       [
@@ -158,31 +163,31 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
       ],
     ),
   },
-  record: form('Scf2101', 'Stok Kart Bilgileri'),
-  tap: movements,
-  add: KINDS.map(([key, text, right, stokkartturu]) =>
-    add(key, text, { stokkartturu }, { right, icon: 'cube' }),
+  record: recordForm('Scf2101', 'Stok Kart Bilgileri'),
+  tapAction: movements,
+  addMenu: KINDS.map(([key, text, right, stokkartturu]) =>
+    newRecordAction(key, text, { stokkartturu }, { right, icon: 'cube' }),
   ),
-  menu: (_, c) => [
-    remove,
-    copy,
-    view,
-    ...(c.can(STOCKS) ? [status] : []),
+  rowMenu: (_, list) => [
+    removeAction,
+    copyAction,
+    viewAction,
+    ...(list.hasRight(STOCKS) ? [status] : []),
     movements,
     quantities('Scf2170', 'Varyant Miktarları', 'stokvaryantmiktarlari', () => ({
-      selectedDepoKey: c.chosen.depo,
+      selectedDepoKey: list.optionValues.depo,
     })),
     quantities('Scf2320', 'Depo Miktarları', 'stokdepomiktarlari'),
     labels,
-    rowDesign,
-    files('scf_stokkart'),
-    photos('scf_stokkart', 'Stok Resimleri'),
+    designAction,
+    filesAction('scf_stokkart'),
+    photosAction('scf_stokkart', 'Stok Resimleri'),
   ],
   reports: stockReports,
   remove: { method: 'scf_stokkart_sil', entity: 'Stok Malzeme' },
   pick: {
     // The line that asks has no place for serial numbers; offers and orders need none. A count is by them.
-    refuse: (row, { opening: { mode, parameters, props } }) => {
+    refuse: (row, { screenParams: { mode, parameters, props } }) => {
       const kind = mode === 'pick' ? parameters?.sifType : undefined;
       const isByNumber = props.isDepoSayim || (kind && !['TEK', 'SIP'].includes(kind));
       return isByNumber && ['S', 'L'].includes(row.takip) ? 'Serili ürünleri seçmeyiniz!' : undefined;

@@ -4,15 +4,15 @@ import { isSet } from '@/core/flags';
 import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf, webservice } from '@/core/webservice';
-import type { Ctx } from '@/framework/list/types';
+import type { ListContext } from '@/framework/list/types';
 import { closedPanel, legible, press, type StoreGroup, tilesOf } from './groups';
 
 /** Tiles over the store's product groups: a press restricts the list to a group and all under it. */
-export function StoreGroups({ list }: { list: Ctx }) {
+export function StoreGroups({ list }: { list: ListContext }) {
   const [groups, setGroups] = useState<StoreGroup[]>();
   const [panel, setPanel] = useState(closedPanel);
 
-  const allowed = list.can('scf.scf5520.00');
+  const allowed = list.hasRight('scf.scf5520.00');
   useEffect(() => {
     if (!allowed) return;
     const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
@@ -25,7 +25,7 @@ export function StoreGroups({ list }: { list: Ctx }) {
     const next = press(groups ?? [], panel, group);
     setPanel(next);
     const keys = next.keys?.map(String).join(',');
-    list.set('magaza', keys ? { filters: [['_key_scf_magaza_urun_grubu', 'IN', keys]] } : {});
+    list.setRequestPart('magaza', keys ? { filters: [['_key_scf_magaza_urun_grubu', 'IN', keys]] } : {});
   }
 
   // What stands below keeps its place when the tiles come.

@@ -5,7 +5,7 @@ import { ScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { LeadingCodes } from '@/framework/barcode/NextCodes';
 import { defineLineForm } from '@/framework/form/define';
-import type { Form, LiveForm, Rule, Values } from '@/framework/form/types';
+import type { FieldRule, Form, LiveForm, Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { takeEarlyCodes } from '@/ui/scanner/hearing';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
@@ -18,16 +18,19 @@ const MADE = [
   ['PLU', 'PLU', 'PLU barkodu üret'],
 ] as const;
 
-const make: Rule = {
+const make: FieldRule = {
   on: MADE.map(([kind]) => `press:${kind}`),
-  async run(f, io, { field }) {
+  async run(form, app, { field }) {
     const kind = field.replace('press:', '');
     const params =
       kind === 'RANDOM'
-        ? { turu: f.v.turu === 'M' ? 'MIKTARLI' : kind, onnumara: f.par('scf.stok.barkod.eanonnumara') }
+        ? {
+            turu: form.values.turu === 'M' ? 'MIKTARLI' : kind,
+            onnumara: form.parameter('scf.stok.barkod.eanonnumara'),
+          }
         : { turu: kind, onnumara: '' };
     const query = { filters: [], params, limit: 50, offset: 0 };
-    const made = await io.call('scf_stokkart_barkod_uret', query);
+    const made = await app.callServer('scf_stokkart_barkod_uret', query);
     return made.state === 'done' && made.reply.msg ? { set: { barkod: made.reply.msg } } : undefined;
   },
 };
@@ -36,18 +39,18 @@ const make: Rule = {
  * A box with the code of a piece would be sold as one. The server makes a code that no stored card has, so it can make the
  * same one twice until this card is stored.
  */
-function isTwice({ v, index, up: unit }: Form): boolean {
-  const others = (unit?.up?.lines('m_birimler') ?? []).filter((_, at) => at !== unit?.index);
+function isTwice({ values, lineIndex, parentForm: unit }: Form): boolean {
+  const others = (unit?.parentForm?.lines('m_birimler') ?? []).filter((_, at) => at !== unit?.lineIndex);
   const codes: Values[] = [
-    ...(unit?.lines('m_barkodlar') ?? []).filter((_, at) => at !== index),
+    ...(unit?.lines('m_barkodlar') ?? []).filter((_, at) => at !== lineIndex),
     ...others.flatMap(one => one.m_barkodlar ?? []),
   ];
-  return codes.some(({ barkod }) => barkod === v.barkod);
+  return codes.some(({ barkod }) => barkod === values.barkod);
 }
 
 /** A barcode with the quantity in it has the company's decimals. */
-const decimalsOf = (f: Form): string =>
-  f.v.turu === 'M' ? String(f.par('scf.stok.barkod.ondalik') ?? '0') : '0';
+const decimalsOf = (form: Form): string =>
+  form.values.turu === 'M' ? String(form.parameter('scf.stok.barkod.ondalik') ?? '0') : '0';
 
 /** Reads the code of what lies before the user, by scanner or camera, or has the server make one. */
 function BarcodeSource({ form }: { form: LiveForm }) {
@@ -56,7 +59,7 @@ function BarcodeSource({ form }: { form: LiveForm }) {
   if (form.mode === 'View') return null;
   function takeScanned() {
     const code = takeEarlyCodes(screen).at(-1);
-    if (code) form.choose('barkod', code);
+    if (code) form.setAsUser('barkod', code);
   }
   return (
     <View style={styles.bar}>
@@ -73,7 +76,7 @@ function BarcodeSource({ form }: { form: LiveForm }) {
             key={kind}
             text={text}
             label={translate._(label)}
-            onPress={() => form.fire(`press:${kind}`)}
+            onPress={() => form.emit(`press:${kind}`)}
             style={styles.button}
           />
         ))}
@@ -85,7 +88,7 @@ function BarcodeSource({ form }: { form: LiveForm }) {
           finderWidth={160}
           finderHeight={90}
           barcodeReceived={({ data }) => {
-            form.choose('barkod', data);
+            form.setAsUser('barkod', data);
             setReading(false);
           }}
         />
@@ -96,16 +99,19 @@ function BarcodeSource({ form }: { form: LiveForm }) {
 
 export const Scf2101Barkodlar = defineLineForm({
   code: 'Scf2101Barkodlar',
-  parts: { bar: BarcodeSource },
-  checks: ['must', f => (isTwice(f) ? { text: 'Bu barkod kartta zaten var.', field: 'barkod' } : undefined)],
+  components: { bar: BarcodeSource },
+  saveChecks: [
+    'must',
+    form => (isTwice(form) ? { text: 'Bu barkod kartta zaten var.', field: 'barkod' } : undefined),
+  ],
   rules: [
     make,
-    { on: 'turu', by: 'form', run: f => ({ set: { ondalik: decimalsOf(f) } }) },
+    { on: 'turu', runsFor: 'form', run: form => ({ set: { ondalik: decimalsOf(form) } }) },
     {
       // At a desk a scanner's return key leads on to here: the next code was meant for the barcode as well.
       on: 'ondalik',
-      run: (f, _, { value }) =>
-        Number(value) < 10 ? undefined : { set: { barkod: value, ondalik: decimalsOf(f) } },
+      run: (form, _, { value }) =>
+        Number(value) < 10 ? undefined : { set: { barkod: value, ondalik: decimalsOf(form) } },
     },
   ],
 });

@@ -48,7 +48,7 @@ async function openCard(props: FormOpenProps, answers = {}) {
                     const open = new OpenLine(screen.line, opening, world, resolve);
                     const work = works.shift()!;
                     const after = async () => {
-                      if (await work(open.form, world)) await open.accept();
+                      if (await work(open.form, world)) await open.saveAndClose();
                       resolve(undefined); // Left, also where it wasn't accepted.
                     };
                     void after();
@@ -85,7 +85,7 @@ async function openCard(props: FormOpenProps, answers = {}) {
 const fill =
   (values: Values, accepts = true): Work =>
   async form => {
-    for (const [name, value] of Object.entries(values)) form.choose(name, value);
+    for (const [name, value] of Object.entries(values)) form.setAsUser(name, value);
     return accepts;
   };
 /** In a unit: one more barcode. */
@@ -101,8 +101,8 @@ const kilo = { _key_sis_stok_birim_listesi: { _key: 5, birimadi: 'Kilogram' } };
 
 test('a new card has its main unit, and each unit its own barcodes, however often it is opened', async () => {
   const { line, save, form } = await openCard({ mod: 'New', parameters: { _barkodNo: 'N1' } });
-  form.choose('stokkartkodu', 'T.1');
-  form.choose('aciklama', 'Deneme');
+  form.setAsUser('stokkartkodu', 'T.1');
+  form.setAsUser('aciklama', 'Deneme');
   await line('m_birimler', 0, addBarcode(), fill({ barkod: 'N2' }));
   await line('m_birimler', 0, addBarcode(), fill({ barkod: 'N3' }));
   await line('m_birimler', undefined, addBarcode(), fill({ barkod: 'N4' }));
@@ -158,7 +158,7 @@ test.each([
 
 test('a copied card has its main unit, although nobody has opened its units', async () => {
   const { save, form } = await openCard({ mod: 'Copy', data: stock('KRT-001') });
-  form.choose('stokkartkodu', 'T.3');
+  form.setAsUser('stokkartkodu', 'T.3');
   await save();
   const told = ({ m_birimler }: Values) => m_birimler.map((unit: Values) => [unit.anabirim, unit.fiyat1]);
   expect(told(stored('T.3'))).toEqual(told(stored('KRT-001')));
@@ -166,7 +166,7 @@ test('a copied card has its main unit, although nobody has opened its units', as
 
 test('a copy leaves the barcodes with their card, and takes a new one along', async () => {
   const { line, save, form } = await openCard({ mod: 'Copy', data: stock('OZL-EK') });
-  form.choose('stokkartkodu', 'T.2');
+  form.setAsUser('stokkartkodu', 'T.2');
   await line('m_birimler', 0, addBarcode(), fill({ barkod: 'K1' }));
   form.tabLines('m_alternatifler').remove(1);
   const { m_birimler, m_silinecek_alternatifler, m_tedarikciler } = await save();
@@ -183,8 +183,8 @@ test.each([
 ])('a barcode of the kind %s made by the server: %s', async (turu, press, params) => {
   const { line, world, form } = await openCard({ mod: 'Modify', data: stock('KRT-002') });
   await line('m_birimler', 0, addBarcode(), async barcode => {
-    barcode.choose('turu', turu);
-    barcode.fire(press);
+    barcode.setAsUser('turu', turu);
+    barcode.emit(press);
     await barcode.settle();
     return true;
   });
@@ -235,11 +235,11 @@ test('another main category empties those below the one before', async () => {
   const { line, form } = await openCard({ mod: 'New' });
   const level = (n: number) => `_key_scf_malzeme_kategori_${n}`;
   await line('m_kategoriler', undefined, async category => {
-    category.choose(level(1), { _key: 5 });
-    category.choose(level(2), { _key: 6 });
+    category.setAsUser(level(1), { _key: 5 });
+    category.setAsUser(level(2), { _key: 6 });
     await category.settle();
-    expect(category.v[level(2)]).toEqual({ _key: 6 });
-    category.choose(level(1), { _key: 7 });
+    expect(category.values[level(2)]).toEqual({ _key: 6 });
+    category.setAsUser(level(1), { _key: 7 });
     await category.settle();
     return true;
   });

@@ -8,11 +8,11 @@ export const Scf5200 = defineList<Row>({
   title: 'Malzeme Ürün Ağaç Kategori Listesi',
   method: 'scf_malzeme_urun_agac_kategori_listele',
   rights: { list: 'scf.scf5200', view: 'scf.scf5200' },
-  search: ['ustler', 'altlar', 'aciklama'],
+  searchFields: ['ustler', 'altlar', 'aciklama'],
   row: {
-    name: 'aciklama',
+    nameField: 'aciklama',
     // Where customers see it.
-    words: { b2cgoster: { E: 'B2C', H: '' }, b2bgoster: { E: 'B2B', H: '' } },
+    valueTexts: { b2cgoster: { E: 'B2C', H: '' }, b2bgoster: { E: 'B2B', H: '' } },
     design: design(
       ['ustler #FF6D00 14 left 5', 'b2cgoster black 14 left 1'],
       ['aciklama black 12 left 5', 'b2bgoster black 12 left 1'],

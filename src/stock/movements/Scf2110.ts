@@ -1,11 +1,11 @@
 import { data } from '@/core/data';
 import { hasKey, keyNumber, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { look, onRecord, rowDesign } from '@/framework/list/entries';
+import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { period, upperOperations, warehouses } from '@/framework/list/options';
 import { readBeside } from '@/framework/list/service';
-import type { Cond, Ctx, Part, RecordForm, Row, Tab } from '@/framework/list/types';
+import type { Condition, ListContext, ListTab, RecordForm, RequestPart, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { behind, records } from '@/framework/records/records';
 import { movementId, sourceOf } from '@/framework/records/source';
@@ -18,8 +18,8 @@ interface Unit {
 }
 
 /** The stock card. The opener knows it already; its units stand in the card only. */
-async function load({ opening }: Ctx): Promise<Row> {
-  const { dataScreen } = opening.parameters ?? {};
+async function load({ screenParams }: ListContext): Promise<Row> {
+  const { dataScreen } = screenParams.parameters ?? {};
   return { ...dataScreen, ...(await readBeside('scf_stokkart_getir', { key: dataScreen?._key })) };
 }
 
@@ -31,20 +31,22 @@ const MOVEMENTS = 'HAREKETLER';
 
 /** Documents that trade goods name the warehouse they leave, the others the one they speak of. */
 const NO_SOURCE = ['TALEP', 'MALZEME FİŞİ', 'İŞ EMRİ'];
-const warehouseOf = ({ tab = '' }: Ctx) =>
-  NO_SOURCE.includes(tab) ? '_key_sis_depo' : '_key_sis_depo_source';
-const inOne = (key: string, c: Ctx): Part =>
-  c.tab === MOVEMENTS ? { params: { depolar: [keyNumber(key)] } } : { filters: [[warehouseOf(c), '=', key]] };
-const inGroup = (group: string[], c: Ctx): Part => {
+const warehouseOf = ({ tabLabel = '' }: ListContext) =>
+  NO_SOURCE.includes(tabLabel) ? '_key_sis_depo' : '_key_sis_depo_source';
+const inOne = (key: string, list: ListContext): RequestPart =>
+  list.tabLabel === MOVEMENTS
+    ? { params: { depolar: [keyNumber(key)] } }
+    : { filters: [[warehouseOf(list), '=', key]] };
+const inGroup = (group: string[], list: ListContext): RequestPart => {
   const depolar = group.map(keyNumber);
-  return { where: [[warehouseOf(c), 'IN', depolar]], params: { depolar } };
+  return { searches: [[warehouseOf(list), 'IN', depolar]], params: { depolar } };
 };
 
 /** Without a card the list would show everybody's documents. */
 const ofCard =
   (field: string) =>
-  ({ loaded }: Ctx<Row>): Part =>
-    hasKey(loaded?._key) ? { filters: [[field, '=', loaded._key] as Cond] } : { none: true };
+  ({ loaded }: ListContext<Row>): RequestPart =>
+    hasKey(loaded?._key) ? { filters: [[field, '=', loaded._key] as Condition] } : { matchesNothing: true };
 
 interface Lines {
   method: string;
@@ -58,20 +60,20 @@ interface Lines {
 }
 
 /** The lines of one kind of document in which the card stands. */
-const lines = (label: string, name: string, right: string, p: Lines): Tab => ({
+const lines = (label: string, name: string, right: string, p: Lines): ListTab => ({
   label,
   method: p.method,
-  state: `Scf2110${name}`,
+  storageName: `Scf2110${name}`,
   templateParams: { tab: name === 'MalzemeFisi' ? 'MalFis' : name, screenNameTab: p.of },
   rights: { list: `${right}.00` },
-  base: ofCard(p.card ?? '_key_kalemturu'),
-  search: p.search,
+  baseRequest: ofCard(p.card ?? '_key_kalemturu'),
+  searchFields: p.search,
   // They are all of the one card: no picture, please.
   row: {
     design: p.design,
-    ...(fieldsOf(p.design).includes('fisno') && { name: 'fisno' }),
-    ...(fieldsOf(p.design).includes('onay') && { words: approvalWords }),
-    picture: () => undefined,
+    ...(fieldsOf(p.design).includes('fisno') && { nameField: 'fisno' }),
+    ...(fieldsOf(p.design).includes('onay') && { valueTexts: approvalWords }),
+    photoKind: () => undefined,
   },
   record: p.record,
 });
@@ -94,18 +96,18 @@ export const Scf2110 = defineList<Row, Row>({
   method: 'scf_stokkart_hareket_listele',
   rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
   load,
-  top: [
-    heading(({ loaded, chosen }) => {
+  headers: [
+    heading(({ loaded, optionValues }) => {
       if (!loaded?._key) return undefined;
-      const place = data.depoListHareket.find(row => sameKey(row._key, chosen.depo))?.depoadi;
+      const place = data.depoListHareket.find(row => sameKey(row._key, optionValues.depo))?.depoadi;
       const code = [loaded.stokkartkodu, place].filter(Boolean).join(' · ');
       return [`[${mainUnit(loaded)}] ${loaded.aciklama}`, code];
     }),
   ],
-  search: ['fisno', 'belgeno'],
+  searchFields: ['fisno', 'belgeno'],
   row: {
-    name: 'fisno',
-    same: movementId,
+    nameField: 'fisno',
+    identityOf: movementId,
     design: design(
       ['turuack #FF6D00 13 left 5', 'yok', 'tarih #1E8CCC 14 right 3'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'yok'],
@@ -122,24 +124,24 @@ export const Scf2110 = defineList<Row, Row>({
     ),
   },
   record: sourceOf,
-  tap: look,
-  menu: [rowDesign],
+  tapAction: viewOnTap,
+  rowMenu: [designAction],
   options: [
     period,
     ...warehouses({
       seen: () => data.depoListHareket,
       one: inOne,
-      group: (group, c) => inGroup(group.warehouses, c),
+      group: (group, list) => inGroup(group.warehouses, list),
     }),
     upperOperations,
   ],
-  add: (_, { loaded }) => onRecord(stockReports, loaded, 'document-text-outline'),
+  addMenu: (_, { loaded }) => actionsOnRecord(stockReports, loaded, 'document-text-outline'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
       label: MOVEMENTS,
       rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
-      base: ({ loaded }) =>
+      baseRequest: ({ loaded }) =>
         hasKey(loaded?._key)
           ? {
               filters: [
@@ -148,7 +150,7 @@ export const Scf2110 = defineList<Row, Row>({
               ],
               params: { _key: loaded._key },
             }
-          : { none: true },
+          : { matchesNothing: true },
     },
     lines('FATURA', 'Fatura', 'scf.scf2220', {
       method: 'scf_fatura_listele_ayrintili',

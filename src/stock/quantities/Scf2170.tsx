@@ -6,10 +6,10 @@ import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { warehouseChoices } from '@/framework/list/options';
-import { ALL, type Ctx, type Part, type Row } from '@/framework/list/types';
+import { type ListContext, NO_RESTRICTION, type RequestPart, type Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { byWarehouse, variantId } from './variants';
 
@@ -19,11 +19,11 @@ interface Variant extends Row {
   barkod: string;
 }
 
-const stockOf = ({ opening }: Ctx) => opening.parameters?.dataScreen;
+const stockOf = ({ screenParams }: ListContext) => screenParams.parameters?.dataScreen;
 
 /** A single warehouse's quantity is the total already. */
-function Warehouses({ row, list }: { row: Variant; list: Ctx }) {
-  if (list.opening.mode !== 'list' || list.chosen.depo !== ALL) return null;
+function Warehouses({ row, list }: { row: Variant; list: ListContext }) {
+  if (list.screenParams.mode !== 'list' || list.optionValues.depo !== NO_RESTRICTION) return null;
   return byWarehouse(row).map(({ key, name, quantity }) => (
     <View key={key} style={styles.line}>
       <Text style={styles.name} numberOfLines={1}>
@@ -34,9 +34,11 @@ function Warehouses({ row, list }: { row: Variant; list: Ctx }) {
   ));
 }
 
-function inWarehouses(value: unknown): Part {
+function inWarehouses(value: unknown): RequestPart {
   const seen = data.depoListMiktar.map(row => row._key);
-  return seen.length ? { params: { __depolar: value === ALL ? seen : [keyNumber(value)] } } : { none: true };
+  return seen.length
+    ? { params: { __depolar: value === NO_RESTRICTION ? seen : [keyNumber(value)] } }
+    : { matchesNothing: true };
 }
 
 /** Sizes and colours of one stock: how many there are, and for a document how many to take. */
@@ -46,33 +48,35 @@ export const Scf2170 = defineList<Variant>({
   method: methods.stokVaryantMiktar,
   template: false,
   rights: { list: 'scf.scf2350' },
-  base: c => (hasKey(stockOf(c)?._key) ? { params: { _key: stockOf(c)._key } } : { none: true }),
-  top: [
-    heading(c => {
-      const place = data.depoListMiktar.find(row => sameKey(row._key, c.chosen.depo))?.depoadi;
-      return [stockOf(c)?.aciklama, [stockOf(c)?.stokkartkodu, place ?? 'Tüm Depolar'].join(' · ')];
+  baseRequest: list =>
+    hasKey(stockOf(list)?._key) ? { params: { _key: stockOf(list)._key } } : { matchesNothing: true },
+  headers: [
+    heading(list => {
+      const place = data.depoListMiktar.find(row => sameKey(row._key, list.optionValues.depo))?.depoadi;
+      return [stockOf(list)?.aciklama, [stockOf(list)?.stokkartkodu, place ?? 'Tüm Depolar'].join(' · ')];
     }),
   ],
-  search: ['ozellikler'],
+  searchFields: ['ozellikler'],
   options: [
     {
       key: 'depo',
       title: 'Depo',
-      choices: () => [[ALL, 'Tüm Depolar'], ...warehouseChoices(data.depoListMiktar)],
-      start: ({ opening }: Ctx) => keyText(opening.props.selectedDepoKey) || ALL,
-      fixed: ({ opening }: Ctx) => opening.mode !== 'list',
-      part: inWarehouses,
+      choices: () => [[NO_RESTRICTION, 'Tüm Depolar'], ...warehouseChoices(data.depoListMiktar)],
+      initialValue: ({ screenParams }: ListContext) =>
+        keyText(screenParams.props.selectedDepoKey) || NO_RESTRICTION,
+      isLocked: ({ screenParams }: ListContext) => screenParams.mode !== 'list',
+      requestPart: inWarehouses,
     },
   ],
   row: {
-    name: 'ozellikler',
-    same: variantId,
-    types: { toplammiktar: 'numeric' },
-    below: Warehouses,
+    nameField: 'ozellikler',
+    identityOf: variantId,
+    fieldTypes: { toplammiktar: 'numeric' },
+    footer: Warehouses,
     design: design(['ozellikler #1E8CCC 14 left 4', 'toplammiktar black 16 bold right 1 miktar']),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
   pick: {
     fill: () => ({ selectedMiktar: '' }),
     answer: rows => rows.map(row => ({ no: row.barkod, miktar: row.selectedMiktar })),

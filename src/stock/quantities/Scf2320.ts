@@ -3,9 +3,9 @@ import { hasKey, type Key, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import type { Action, Choice, Ctx, Part } from '@/framework/list/types';
+import type { Choice, ListAction, ListContext, RequestPart } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { showTable } from '@/ui/dialogs/requestTable';
 
@@ -28,23 +28,25 @@ interface Stock {
   _key_secilibirim?: Key;
   birimler?: Choice[];
 }
-const stockOf = ({ opening }: Ctx): Stock | undefined => opening.parameters?.dataScreen;
+const stockOf = ({ screenParams }: ListContext): Stock | undefined => screenParams.parameters?.dataScreen;
 
 /** Who may see no warehouse's quantities sees none; without a stock the list would add up everything. */
-function ofStock(c: Ctx): Part {
+function ofStock(list: ListContext): RequestPart {
   const seen = data.depoListMiktar.map(row => keyText(row._key)).join(',');
-  const key = stockOf(c)?._key;
-  return seen && hasKey(key) ? { filters: [['_key', 'IN', seen]], params: { _key: key } } : { none: true };
+  const key = stockOf(list)?._key;
+  return seen && hasKey(key)
+    ? { filters: [['_key', 'IN', seen]], params: { _key: key } }
+    : { matchesNothing: true };
 }
 
-const places: Action<Warehouse> = {
+const places: ListAction<Warehouse> = {
   key: 'rafyerleri',
   text: 'Raf Yerleri',
-  run: (row, c) =>
+  run: (row, list) =>
     showTable({
       title: `${row.subeadi} - ${row.depoadi}`,
       method: methods.rafYeriStokMiktar,
-      params: { _key_sis_depo: row._key, ...thisPeriod(), _key_scf_stokkart: stockOf(c)?._key },
+      params: { _key_sis_depo: row._key, ...thisPeriod(), _key_scf_stokkart: stockOf(list)?._key },
       empty: 'Raf Miktarı Bulunamadı',
       columns: [
         ['rafyerikodu', 'R.Y. Kodu'],
@@ -60,38 +62,38 @@ export const Scf2320 = defineList<Warehouse>({
   title: 'Stok Depo Miktarları',
   method: 'scf_stok_depo_miktarlari_listele',
   rights: { list: 'scf.scf2350' },
-  base: ofStock,
-  top: [
-    heading(c => {
-      const { aciklama, stokkartkodu, birimadi, birimler } = stockOf(c) ?? {};
+  baseRequest: ofStock,
+  headers: [
+    heading(list => {
+      const { aciklama, stokkartkodu, birimadi, birimler } = stockOf(list) ?? {};
       // It is counted in pieces, also for who has a line of boxes before him.
       return [aciklama, [stokkartkodu, birimadi ?? birimler?.[0]?.[1]].filter(Boolean).join(' · ')];
     }),
   ],
-  search: ['depoadi', 'subeadi'],
+  searchFields: ['depoadi', 'subeadi'],
   row: {
-    name: 'depoadi',
+    nameField: 'depoadi',
     design: design(
       ['subeadi #FF6D00 14 left 1', 'yok'],
       ['depoadi #00994C 14 left 1', 'fiili_stok black 16 bold right 1 miktar'],
     ),
   },
-  tap: places,
-  menu: [places, rowDesign],
+  tapAction: places,
+  rowMenu: [places, designAction],
   pick: {
-    fill: (_, c) => ({
+    fill: (_, list) => ({
       selectedMiktar: '',
-      selectedBirim: stockOf(c)?._key_secilibirim,
-      ...({ birimList: stockOf(c)?.birimler } as object),
+      selectedBirim: stockOf(list)?._key_secilibirim,
+      ...({ birimList: stockOf(list)?.birimler } as object),
     }),
-    answer: (rows, c) =>
+    answer: (rows, list) =>
       rows.length
         ? rows.map(row => ({
             selectedMiktar: row.selectedMiktar,
             selectedBirim: keyText(row.selectedBirim),
             _key_sis_depo: row._key,
             _key_sis_sube: row._key_sis_sube,
-            _key: keyText(stockOf(c)?._key),
+            _key: keyText(stockOf(list)?._key),
           }))
         : 'Ürün eklemelisiniz!',
   },

@@ -36,8 +36,8 @@ test.each([
     },
   ],
 ])('what lies in the warehouses is said to be pieces beside %s', (_, units) => {
-  const Heading = Scf2320.def.top![0] as (props: object) => { props: object };
+  const Heading = Scf2320.def.headers![0] as (props: object) => { props: object };
   const dataScreen = { aciklama: 'Kurşun Kalem', stokkartkodu: 'KRT-004', ...units };
-  const { props } = Heading({ list: { opening: { parameters: { dataScreen } } } });
+  const { props } = Heading({ list: { screenParams: { parameters: { dataScreen } } } });
   expect(props).toEqual({ title: 'Kurşun Kalem', code: 'KRT-004 · Adet' });
 });

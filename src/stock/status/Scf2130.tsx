@@ -10,7 +10,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
-import type { LiveForm, Opening, Values } from '@/framework/form/types';
+import type { FormTarget, LiveForm, Values } from '@/framework/form/types';
 import { type WarehouseGroup, warehouseChoices, warehouseGroups } from '@/framework/list/options';
 import { hiddenAmounts } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -34,8 +34,8 @@ const first = (): Query => ({
   faturayagorehesapla: false,
 });
 
-async function read({ row, opener }: Opening, call: Call) {
-  const key = opener.dataScreen?._key;
+async function read({ row, screenParams }: FormTarget, call: Call) {
+  const key = screenParams.dataScreen?._key;
   const query: Query = row.query ?? first();
   const chosen = query._key_sis_depo ?? query._key_sis_depofiltre;
   const [status, card] = await Promise.all([
@@ -105,7 +105,7 @@ function Bar({ form }: { form: LiveForm }) {
     : group;
   const choose = async () => {
     const answer = await openSheet<Values>('Seçenekler', close => <Options query={query} close={close} />);
-    if (answer) form.fire('press:secenekler', { ...answer, card });
+    if (answer) form.emit('press:secenekler', { ...answer, card });
   };
   return (
     <View style={styles.bar}>
@@ -131,15 +131,15 @@ export const Scf2130 = defineForm({
   code: 'Scf2130',
   title: 'Malzeme Durumu',
   template: ['scf2130', 'SHS'],
-  api: { get: read, add: STATUS },
+  api: { read: read, add: STATUS },
   viewOnly: true,
-  pages(all, { may }) {
-    const isHidden = hiddenAmounts(STATUS, may);
+  adaptPages(all, { hasRight }) {
+    const isHidden = hiddenAmounts(STATUS, hasRight);
     for (const page of all)
       page.alanlar = page.alanlar.filter(field => !isHidden?.(valueName(field.fieldname)));
   },
-  parts: { bar: Bar },
-  rules: [{ on: 'press:secenekler', run: (_, __, { value }) => ({ load: value }) }],
+  components: { bar: Bar },
+  rules: [{ on: 'press:secenekler', run: (_, __, { value }) => ({ recordToLoad: value }) }],
 });
 
 const styles = StyleSheet.create({

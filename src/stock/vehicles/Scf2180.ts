@@ -13,9 +13,9 @@ export const Scf2180 = defineList({
     change: 'scf.scf2180.02',
     remove: 'scf.scf2180.04',
   },
-  search: ['surucuadi', 'kodu', 'plaka'],
+  searchFields: ['surucuadi', 'kodu', 'plaka'],
   row: {
-    name: 'plaka',
+    nameField: 'plaka',
     design: design(
       ['"sürücü:"+surucuadi #FF6D00 13 left 1', 'aciklama black 14 right 1'],
       ['plaka black 14 left 1', '"kodu:"+kodu+sube black 14 right 3'],

@@ -7,5 +7,5 @@ export const Sis1250 = defineList({
   title: 'Döviz Listesi',
   method: methods.dovizListele,
   rights: { view: 'gen.sis.sis1250.01', change: 'gen.sis.sis1250.02', remove: 'gen.sis.sis1250.04' },
-  row: { name: 'adi', design: design(['adi #FF6D00 13 left 1', 'uzunadi black 14 right 1']) },
+  row: { nameField: 'adi', design: design(['adi #FF6D00 13 left 1', 'uzunadi black 14 right 1']) },
 });

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 const STATES: [string, string][] = [
@@ -15,14 +15,14 @@ export const Krg1000 = defineList({
   method: 'krg_firma_listele',
   rights: { list: 'krg.krg1000.00' },
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       ['kodu #FF6D00 14 left 1', 'aciklama black 14 left 1'],
       ['koodemeplaniack black 14 left 1', 'kapidaodemefiyati+unvan black 14 left 1'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Krg1100 = defineList({
@@ -30,16 +30,16 @@ export const Krg1100 = defineList({
   title: 'Gönderi Fişleri',
   method: 'krg_gonderifisi_listele',
   rights: { list: 'krg.krg1100.00' },
-  options: [{ key: 'durum', title: 'Teslim Durumu', choices: STATES, start: 'G' }],
+  options: [{ key: 'durum', title: 'Teslim Durumu', choices: STATES, initialValue: 'G' }],
   row: {
-    name: 'fisno',
-    words: { durum: Object.fromEntries(STATES) },
+    nameField: 'fisno',
+    valueTexts: { durum: Object.fromEntries(STATES) },
     design: design(
       ['fisno #FF6D00 14 left 2', 'yok', 'tarih black 14 right 2'],
       ['durum black 14 left 1', 'turu black 14 center 1', 'odemesekli+unvan black 14 right 1'],
       ['kargofirmasiaciklama black 14 left 3', 'kapidaodemefiyati+unvan black 14 left 1', 'yok'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });

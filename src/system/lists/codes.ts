@@ -1,6 +1,6 @@
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
-import { form } from '@/framework/list/entries';
+import { recordForm } from '@/framework/list/entries';
 import { ACTIVE, status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -17,19 +17,19 @@ export const Sis3500 = defineList({
     remove: 'gen.sis.sis3500.04',
   },
   options: [status()],
-  search: ['kod', 'aciklama', 'ekleyenkullaniciadi'],
+  searchFields: ['kod', 'aciklama', 'ekleyenkullaniciadi'],
   row: {
-    name: 'kod',
-    formWords: { columns: ['turkodu'], template: ['sis3501', 'SHS'] },
+    nameField: 'kod',
+    valueTextsFromForm: { columns: ['turkodu'], template: ['sis3501', 'SHS'] },
     design: design(
       ['kod #FF6D00 13 left 1', 'turkodu black 13 right 1'],
       ['aciklama black 13 left 5', 'yok black 13 right 1'],
     ),
   },
-  record: form('Sis3501', 'Özel-Grup Kodu Bilgileri', {
+  record: recordForm('Sis3501', 'Özel-Grup Kodu Bilgileri', {
     // A code that is missing where one is picked is of the kind that is picked from.
-    parameters: (row, { opening }) =>
-      row ? {} : { turkodu: opening.part.filters?.find(([field]) => field === 'turkodu')?.[2] },
+    parameters: (row, { screenParams }) =>
+      row ? {} : { turkodu: screenParams.requestPart.filters?.find(([field]) => field === 'turkodu')?.[2] },
   }),
   remove: { method: 'sis_ozelkod_sil', entity: 'Özel Kod' },
 });
@@ -39,7 +39,7 @@ export const Sis3501 = defineForm({
   title: 'Özel-Grup Kodu Bilgileri',
   template: ['sis3501', 'SHS'],
   api: 'sis_ozelkod',
-  first: ({ opener: { turkodu } }) => (turkodu ? { turkodu } : {}),
+  initialValues: ({ screenParams: { turkodu } }) => (turkodu ? { turkodu } : {}),
 });
 
 export const Sis3200 = defineList({
@@ -52,16 +52,16 @@ export const Sis3200 = defineList({
     change: 'scf.scf3200.03',
     remove: 'scf.scf3200.04',
   },
-  search: ['filtreAciklama', 'durum', 'filtreadi'],
+  searchFields: ['filtreAciklama', 'durum', 'filtreadi'],
   row: {
-    name: 'filtreadi',
-    words: { durum: ACTIVE },
+    nameField: 'filtreadi',
+    valueTexts: { durum: ACTIVE },
     design: design(
       ['filtreadi #FF6D00 13 left 1', 'oncelik black 14 right 1'],
       ['durum #1E8CCC 14 left 1', 'filtreAciklama black 14 right 1'],
     ),
   },
-  record: form('Sis3201', 'Depo Grubu'),
+  record: recordForm('Sis3201', 'Depo Grubu'),
   remove: { method: 'sis_depo_grubu_sil', entity: 'Depo Grubu' },
 });
 

@@ -1,23 +1,23 @@
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { five } from '@/framework/list/entries';
-import type { Part } from '@/framework/list/types';
+import { standardRights } from '@/framework/list/entries';
+import type { RequestPart } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 /** The functional twin is only picked from, by everybody. */
-const functional = { rights: { list: true }, tap: null } as const;
+const functional = { rights: { list: true }, tapAction: null } as const;
 
 /** Lists that other forms point into. Passive records are for nobody to pick. */
-const active: Part = { filters: [['durum', '=', 'A']] };
+const active: RequestPart = { filters: [['durum', '=', 'A']] };
 
 export const Sis3400 = defineList({
   code: 'Sis3400',
   title: 'Yetki Kodları',
   method: 'sis_seviyekodu_listele',
-  rights: five('scf.scf3400'),
-  search: ['turu_txt', 'aciklama', '_cdate'],
+  rights: standardRights('scf.scf3400'),
+  searchFields: ['turu_txt', 'aciklama', '_cdate'],
   row: {
-    name: 'kod',
+    nameField: 'kod',
     design: design(
       ['kod #FF6D00 13 left 1', 'turu_txt black 14 right 3'],
       ['aciklama black 12 left 5', 'yok black 14 right 1'],
@@ -30,10 +30,10 @@ export const Sis3600 = defineList({
   code: 'Sis3600',
   title: 'Şehirler Listesi',
   method: 'sis_sehirler_listele',
-  rights: five('scf.scf3600'),
-  base: active,
-  search: ['plaka', 'sehiradi', 'kullaniciadi'],
-  row: { name: 'sehiradi', design: design(['plaka #FF6D00 14 left 1'], ['sehiradi black 14 left 1']) },
+  rights: standardRights('scf.scf3600'),
+  baseRequest: active,
+  searchFields: ['plaka', 'sehiradi', 'kullaniciadi'],
+  row: { nameField: 'sehiradi', design: design(['plaka #FF6D00 14 left 1'], ['sehiradi black 14 left 1']) },
   functional,
 });
 
@@ -41,11 +41,11 @@ export const Sis3610 = defineList({
   code: 'Sis3610',
   title: 'Ülkeler Listesi',
   method: 'sis_ulkeler_listele',
-  rights: five('scf.scf3610'),
-  base: active,
-  search: ['ulkeadi', 'telefonkodu', 'isaret'],
+  rights: standardRights('scf.scf3610'),
+  baseRequest: active,
+  searchFields: ['ulkeadi', 'telefonkodu', 'isaret'],
   row: {
-    name: 'ulkeadi',
+    nameField: 'ulkeadi',
     design: design(
       ['isaret #FF6D00 13 left 2', 'yok black 13 right 1'],
       ['ulkeadi black 13 left 1', 'ulkeadi_en black 13 right 1'],
@@ -58,30 +58,36 @@ export const Sis3620 = defineList({
   code: 'Sis3620',
   title: 'Bankalar Listesi',
   method: 'sis_banka_listele',
-  rights: { ...five('gen.sis.sis3620'), list: 'gen.sis.sis3620', add: undefined },
-  base: active,
-  row: { name: 'bankakodu', design: design(['bankakodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
+  rights: { ...standardRights('gen.sis.sis3620'), list: 'gen.sis.sis3620', add: undefined },
+  baseRequest: active,
+  row: {
+    nameField: 'bankakodu',
+    design: design(['bankakodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']),
+  },
 });
 
 export const Sis3630 = defineList({
   code: 'Sis3630',
   title: 'Birimler Listesi',
   method: 'sis_stok_birim_listesi_listele',
-  rights: five('scf.scf3630'),
-  base: active,
-  search: ['birimkod', 'birimadi', 'efaturabirimkodu'],
-  row: { name: 'birimkod', design: design(['birimkod #FF6D00 14 left 1'], ['birimadi black 14 left 1']) },
+  rights: standardRights('scf.scf3630'),
+  baseRequest: active,
+  searchFields: ['birimkod', 'birimadi', 'efaturabirimkodu'],
+  row: {
+    nameField: 'birimkod',
+    design: design(['birimkod #FF6D00 14 left 1'], ['birimadi black 14 left 1']),
+  },
 });
 
 export const Sis9100 = defineList({
   code: 'Sis9100',
   title: 'Vergi Daireleri Listesi',
   method: 'sis_vergidairesi_listele',
-  rights: five('sis.Sis9100'),
-  base: active,
-  search: ['kod', 'daire', 'vdkod'],
+  rights: standardRights('sis.Sis9100'),
+  baseRequest: active,
+  searchFields: ['kod', 'daire', 'vdkod'],
   row: {
-    name: 'kod',
+    nameField: 'kod',
     design: design(
       ['vdkod #FF6D00 14 left 1', 'daire #1E8CCC 13 right 1'],
       ['kod black 13 left 5', 'yok black 13 right 1'],
@@ -93,20 +99,23 @@ export const Sis4500 = defineList({
   code: 'Sis4500',
   title: 'Uyruk Listesi',
   method: 'sis_uyruk_listele',
-  rights: five('sis.sis4500'),
-  base: active,
-  search: ['uyrukkodu', 'aciklama'],
-  row: { name: 'uyrukkodu', design: design(['uyrukkodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
+  rights: standardRights('sis.sis4500'),
+  baseRequest: active,
+  searchFields: ['uyrukkodu', 'aciklama'],
+  row: {
+    nameField: 'uyrukkodu',
+    design: design(['uyrukkodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']),
+  },
 });
 
 export const Sis4700 = defineList({
   code: 'Sis4700',
   title: 'Departman Listesi',
   method: 'sis_departman_listele',
-  rights: five('sis.sis4700'),
-  base: active,
-  search: ['aciklama', 'kodu'],
-  row: { name: 'kodu', design: design(['kodu #FF6D00 13 left 1'], ['aciklama black 13 left 1']) },
+  rights: standardRights('sis.sis4700'),
+  baseRequest: active,
+  searchFields: ['aciklama', 'kodu'],
+  row: { nameField: 'kodu', design: design(['kodu #FF6D00 13 left 1'], ['aciklama black 13 left 1']) },
 });
 
 export const Sis6100 = defineList({
@@ -114,10 +123,10 @@ export const Sis6100 = defineList({
   title: 'Üst İşlem Türü Listesi',
   method: methods.ustIslem,
   rights: { list: 'gen.sis.sis6100.00' },
-  base: active,
-  search: ['adi'],
+  baseRequest: active,
+  searchFields: ['adi'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(['kodu #1F4068 12 left 8', 'doviz black 12 right 1'], ['aciklama black 14 left 8', 'yok']),
   },
 });

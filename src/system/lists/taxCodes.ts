@@ -1,14 +1,14 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 /**
  * Reasons and rates of electronic invoices, to pick from. Whoever knows the kind of invoice opens them with
  * `params: { trx_id }`.
  */
-const picked = { rights: { list: true }, tap: null } as const;
+const picked = { rights: { list: true }, tapAction: null } as const;
 const reasons = {
-  name: 'kodu',
+  nameField: 'kodu',
   design: design(['kodu #FF6D00 14 left 1', 'yok'], ['aciklama black 14 left 5', 'yok']),
 };
 
@@ -18,11 +18,13 @@ export const Sis9150i = defineList({
   title: 'İstisna Kodları',
   method: 'sis_istisnakodu_listele',
   template: 'sis9150',
-  base: ({ opening }) => ({ params: opening.parameters?.trx_id && { trx_id: opening.parameters.trx_id } }),
-  search: ['kodu', 'aciklama'],
+  baseRequest: ({ screenParams }) => ({
+    params: screenParams.parameters?.trx_id && { trx_id: screenParams.parameters.trx_id },
+  }),
+  searchFields: ['kodu', 'aciklama'],
   row: reasons,
-  menu: [rowDesign],
-  functional: { base: { filters: [['durum', '=', 'A']] } },
+  rowMenu: [designAction],
+  functional: { baseRequest: { filters: [['durum', '=', 'A']] } },
 });
 
 export const Sis9150o = defineList({
@@ -31,9 +33,9 @@ export const Sis9150o = defineList({
   title: 'Özel Matrah Kodları',
   method: 'sis_ozelmatrahkodu_listele',
   template: 'sis9150',
-  search: ['kodu', 'aciklama'],
+  searchFields: ['kodu', 'aciklama'],
   row: reasons,
-  menu: [rowDesign],
+  rowMenu: [designAction],
 });
 
 export const Sis9150t = defineList({
@@ -41,10 +43,10 @@ export const Sis9150t = defineList({
   code: 'Sis9150t',
   title: 'Tevkifat Kodları',
   method: 'sis_tevkifatkodu_listele',
-  search: ['kodu', 'adi'],
+  searchFields: ['kodu', 'adi'],
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(['kodu #FF6D00 14 left 1', 'orani black 14 right 1'], ['adi black 14 left 3', 'yok']),
   },
-  menu: [rowDesign],
+  rowMenu: [designAction],
 });

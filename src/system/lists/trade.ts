@@ -1,29 +1,29 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
-import type { Opening } from '@/framework/list/types';
+import { designAction } from '@/framework/list/entries';
+import type { ListParams } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 /** Import and export cards come from one list; whoever opens it says which: 1 or 2. */
-const isExport = ({ part }: Opening): boolean => Number(part.filters?.[0]?.[2]) === 2;
+const isExport = ({ requestPart }: ListParams): boolean => Number(requestPart.filters?.[0]?.[2]) === 2;
 
 export const Ith1000 = defineList({
   code: 'Ith1000',
-  state: opening => (isExport(opening) ? 'Ith10002' : 'Ith10001'),
-  title: c => (isExport(c.opening) ? 'İhracat Kart Tanımları' : 'İthalat Kart Tanımları'),
+  storageName: opening => (isExport(opening) ? 'Ith10002' : 'Ith10001'),
+  title: list => (isExport(list.screenParams) ? 'İhracat Kart Tanımları' : 'İthalat Kart Tanımları'),
   method: 'ith_kart_listele',
   rights: { list: 'ith.ith1000.00', view: 'ith.ith1000.01' },
   optionsPage: false,
   row: {
-    name: 'kodu',
+    nameField: 'kodu',
     design: design(
       [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `gcgbtarihi ${colors.TEXTDARK} 12 right 1`],
       [`carihesap_unvan ${colors.TEXTDARK} 14 left 8`, 'aciklama black 11 right 4'],
       ['baglifaturalar black 10 left 8'],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Dmr1100 = defineList({
@@ -31,16 +31,16 @@ export const Dmr1100 = defineList({
   title: 'Amortisman ve Değerleme Tablosu',
   method: 'dmr_amortisman_listele',
   rights: { list: 'dmr.dmr1100.00', view: 'dmr.dmr1100.01' },
-  search: ['tarih', 'yontem'],
+  searchFields: ['tarih', 'yontem'],
   row: {
-    name: 'demirbaskodu',
+    nameField: 'demirbaskodu',
     design: design(
       ['demirbaskodu #FF6D00 14 left 1', 'demirbasadi #FF6D00 14 left 1'],
       ['amortismanzamani black 14 left 1 bold', `tarih ${colors.TEXTSUCCESS} 14 right 1`],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });
 
 export const Rez1100 = defineList({
@@ -48,14 +48,14 @@ export const Rez1100 = defineList({
   title: 'Hizmet Rezervasyon Talepleri',
   method: 'rez_rezervasyonfisi_listele',
   rights: { list: 'rez.rez1100.00', view: 'rez.rez1100.01' },
-  search: ['tarih', 'fisno'],
+  searchFields: ['tarih', 'fisno'],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['fisno #FF6D00 14 left 1', 'carikodu #FF6D00 14 left 1'],
       ['kisisayisi black 14 left 1 bold sayi', `kayittarihi ${colors.TEXTSUCCESS} 14 right 1`],
     ),
   },
-  tap: null,
-  menu: [rowDesign],
+  tapAction: null,
+  rowMenu: [designAction],
 });

@@ -8,7 +8,7 @@ import { NuvButton } from '../buttons/NuvButton';
 const KINDS = ['question', 'kind', 'large', 'small', 'unusual'] as const;
 
 /** One line of a question before something is stored. */
-export interface Fact {
+export interface ConfirmationLine {
   text: string;
   /** What the text is, in smaller letters before it. */
   label?: string;
@@ -20,10 +20,10 @@ export interface Fact {
   other?: { text: string; run(): void | Promise<void> | Promise<string | undefined> };
 }
 
-export const inOrder = (facts: readonly Fact[]): Fact[] =>
+export const inOrder = (facts: readonly ConfirmationLine[]): ConfirmationLine[] =>
   KINDS.flatMap(kind => facts.filter(({ is }) => is === kind));
 
-export const textOf = ({ label, text }: Fact): string => (label ? `${label}: ${text}` : text);
+export const textOf = ({ label, text }: ConfirmationLine): string => (label ? `${label}: ${text}` : text);
 
 /** "1 800,00" at the end of a line would be read as 800,00 on the next, and its currency there as nothing. */
 export const unbroken = (text: string) =>
@@ -33,14 +33,14 @@ export const unbroken = (text: string) =>
 const TIGHT = 600;
 
 interface Props {
-  facts: readonly Fact[];
+  facts: readonly ConfirmationLine[];
   onChoice: (choice: string) => void;
 }
 
 /** The usual is one look; what is unusual stands apart from it. */
 export function Facts({ facts, onChoice }: Props) {
   const { height, fontScale } = useWindowDimensions();
-  const usual = (...kinds: Exclude<Fact['is'], 'unusual'>[]) =>
+  const usual = (...kinds: Exclude<ConfirmationLine['is'], 'unusual'>[]) =>
     kinds.flatMap(kind =>
       facts
         .filter(({ is }) => is === kind)

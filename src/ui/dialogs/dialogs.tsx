@@ -10,7 +10,7 @@ import type { Option, OptionKey } from '../fields/options';
 import { refuseCode } from '../scanner/read';
 import { Countdown } from './Countdown';
 import { DialogBox } from './DialogBox';
-import { type Fact, Facts, textOf, unbroken } from './Facts';
+import { type ConfirmationLine, Facts, textOf, unbroken } from './Facts';
 import { type Layer, layers } from './layers';
 
 export { DialogBox, type DialogButton } from './DialogBox';
@@ -57,7 +57,7 @@ export interface Question<Choice extends string = string> extends Until {
   title?: string;
   text: string;
   /** The same, drawn as what it is. Their other answers are buttons, too. */
-  facts?: readonly Fact[];
+  facts?: readonly ConfirmationLine[];
   /** Button texts, left to right, at most three; the answer is the one pressed. */
   choices?: readonly Choice[];
   testID?: string;

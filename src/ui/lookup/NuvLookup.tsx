@@ -2,7 +2,7 @@ import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useStat
 import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { navigation, ScreenId } from '@/core/navigation';
 import { isRetailCode } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -117,7 +117,7 @@ export function NuvLookup(p: NuvLookupProps) {
 
   const narrow = async () => {
     const { narrowed, filter } = latest.current;
-    return narrowed ? narrowed(moment()) : filter;
+    return narrowed ? narrowed(nextTimestamp()) : filter;
   };
 
   async function pick(searchTextFromLookup?: string) {

@@ -2,7 +2,7 @@ import { ofPeriod } from '@/core/behind';
 import { Cell } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
-import { moment } from '@/core/moment';
+import { nextTimestamp } from '@/core/moment';
 import { definitionOf } from '@/core/registry';
 import { type Outcome, rowsOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 
@@ -145,7 +145,7 @@ export const searches = new Cell(0);
  * A search that a form must wait for before it sends what stands in its fields. `since`: what the user does later waits for the
  * record that was meant, too.
  */
-export function track<T>(search: Promise<T>, since = moment()): Promise<T> {
+export function track<T>(search: Promise<T>, since = nextTimestamp()): Promise<T> {
   const count = () => searches.set(running.size);
   running.set(search, since);
   count();
@@ -157,11 +157,12 @@ export function track<T>(search: Promise<T>, since = moment()): Promise<T> {
   return search;
 }
 
-export const searchesBefore = (at: number): Promise<unknown>[] =>
+export const lookupsBefore = (at: number): Promise<unknown>[] =>
   [...running].flatMap(([search, since]) => (since < at ? search : []));
 
 /** Until the codes that are looked up are records, or none. */
-export const searched = (): Promise<unknown> => Promise.allSettled(searchesBefore(Number.POSITIVE_INFINITY));
+export const waitForLookups = (): Promise<unknown> =>
+  Promise.allSettled(lookupsBefore(Number.POSITIVE_INFINITY));
 
 /** Typed codes that got no answer: whoever needs their records asks once more. */
 export const unanswered = new Set<() => Promise<unknown>>();

@@ -3,13 +3,13 @@ import { StyleSheet, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { withKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { outside } from '@/framework/io';
-import { rowMenu } from '@/framework/list/entries';
+import { appServices } from '@/framework/io';
+import { openMenuOnTap } from '@/framework/list/entries';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { readRows } from '@/framework/list/service';
-import type { Ctx, ListDef, Row } from '@/framework/list/types';
+import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
-import { agrees, REMOVE } from '@/framework/question/consent';
+import { confirmWithLines, REMOVE } from '@/framework/question/consent';
 import { design } from '@/framework/rows/design';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { keepCode } from '@/ui/scanner/hearing';
@@ -32,7 +32,7 @@ const lineKind = (row: Row): keyof typeof KINDS =>
         : 'plain';
 
 /** Opens a line to be mended. */
-async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Promise<void> {
+async function edit(count: OpenCount, row: Row, list: ListContext, isViewed: boolean): Promise<void> {
   const kind = lineKind(row);
   await navigation.open('Scf2361KalemDuzenle', {
     mod: isViewed ? 'View' : 'Modify',
@@ -51,36 +51,36 @@ async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Prom
         birimKey: row._key_scf_stokkart_birimleri,
       },
     },
-    onNextCode: (code: string) => keepCode(c.componentId, code),
+    onNextCode: (code: string) => keepCode(list.componentId, code),
   });
   count.mended();
-  await c.reload();
+  await list.reload();
 }
 
 const LINES = 'scf_sayimfisi_kalemi_listele';
 const isIt = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _key });
 
-export const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
+export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => ({
   code: 'sayimFisiKalem',
   title: 'Kalemler',
   method: LINES,
   template: false,
   rights: { list: true },
-  base: { filters: [['_key_scf_sayimfisi', '=', count.key]] },
-  searchBy: text => ({
+  baseRequest: { filters: [['_key_scf_sayimfisi', '=', count.key]] },
+  createSearch: text => ({
     params: { __whereOR: ['stokadi', 'stokkodu', 'birimadi'].map(field => [field, text]) },
   }),
   row: {
-    name: 'stokkodu',
-    types: { sayimmiktari: 'numeric' },
-    mark: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[lineKind(row)],
+    nameField: 'stokkodu',
+    fieldTypes: { sayimmiktari: 'numeric' },
+    badge: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[lineKind(row)],
     design: design(
       ['stokadi black 14 bold left 3', 'stokkodu #1E8CCC 12 right 1'],
       ['sayimmiktari+birimadi black 18 bold left 1 miktar'],
     ),
   },
-  tap: rowMenu,
-  menu: row => [
+  tapAction: openMenuOnTap,
+  rowMenu: row => [
     ...(isViewed
       ? []
       : [
@@ -88,13 +88,16 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
             key: 'delete',
             text: 'Sil',
             icon: 'trash-outline',
-            async run(_: Row, c: Ctx) {
-              const may = await agrees(outside, REMOVE, async () => {
+            async run(_: Row, list: ListContext) {
+              const may = await confirmWithLines(appServices, REMOVE, async () => {
                 const now = withKey(await readRows(LINES, { filters: [isIt(row)] }), row._key);
                 return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });
-              if (!may) return c.reload();
-              const isGone = await c.send(row, 'scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
+              if (!may) return list.reload();
+              const isGone = await list.sendRowChange(row, 'scf_sayimfisi_kalemi_sil', {
+                key: row._key,
+                params: '',
+              });
               if (isGone) count.removed(row);
               else count.mended();
             },
@@ -104,7 +107,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
       key: 'modify',
       text: isViewed && lineKind(row) === 'plain' ? 'Görüntüle' : KINDS[lineKind(row)].text,
       icon: 'create-outline',
-      run: (_: Row, c: Ctx) => edit(count, row, c, isViewed),
+      run: (_: Row, list: ListContext) => edit(count, row, list, isViewed),
     },
   ],
 });
@@ -115,7 +118,7 @@ export function CountLines(p: { componentId: string; count: OpenCount; isViewed:
   const { model, state } = useList(def, 'class', { componentId: p.componentId });
   const [text, setText] = useState('');
   // A code that was still on its way when the lines were opened has come in: they hold it now.
-  const left = useCell(p.count.scans.scans, scans => scans.length);
+  const left = useCell(p.count.scans.codes, scans => scans.length);
   const before = useRef(left);
   useEffect(() => {
     if (left < before.current) void model?.reload();

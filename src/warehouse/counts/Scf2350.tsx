@@ -6,11 +6,20 @@ import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
-import { five, form, ofSlip, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import {
+  designAction,
+  recordForm,
+  removeAction,
+  reportAction,
+  screenAction,
+  slipParameter,
+  standardRights,
+  viewAction,
+} from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { branches } from '@/framework/list/options';
 import { howMany, readRows } from '@/framework/list/service';
-import type { Action, Choice, ListDef, Row } from '@/framework/list/types';
+import type { Choice, ListAction, ListDefinition, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { ask, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -63,18 +72,18 @@ function CloseBox(p: {
 const isOpen = (row: Row): boolean => sameKey(row.durum, 1);
 
 /** The server finishes the count and writes slips for what is missing and what is left over. */
-const closeCount: Action<Row, Loaded> = {
+const closeCount: ListAction<Row, Loaded> = {
   key: 'sayim_kapat',
   text: 'Sayımı Kapat',
   icon: 'lock',
   right: 'change',
-  async run(row, c) {
+  async run(row, list) {
     if (await hasLeft(row._key)) {
       const text = 'Bu cihazda sayıma henüz eklenmemiş kodlar var. Kapatırsanız eklenemezler.';
       const choices = ['Vazgeç', 'Yine de Kapat'] as const;
       if ((await ask({ type: 'Warning', title: 'Sayım Bitmedi', text, choices })) !== 'Yine de Kapat') return;
     }
-    const { operations, last } = c.loaded;
+    const { operations, last } = list.loaded;
     // The count's own, else its user's: the slips for what is missing go where his other slips go.
     const mine = operations.find(([key]) => sameKey(key, data.ontanimli__key_sis_ust_islem_turu));
     const own = keyText(keyOf(row._key_sis_ust_islem_turu)) || mine?.[0];
@@ -92,13 +101,18 @@ const closeCount: Action<Row, Loaded> = {
       _key_sis_ust_islem_turu_fis: operations.length ? ustislem : 0,
       _key_sis_ust_islem_turu: first,
     };
-    const isClosed = await c.send(row, 'scf_sayimfisi_kapat', { params }, now => !!now && !isOpen(now));
+    const isClosed = await list.sendRowChange(
+      row,
+      'scf_sayimfisi_kapat',
+      { params },
+      now => !!now && !isOpen(now),
+    );
     const said = translate._('fiş numaralı depo sayım fişi kapatılmıştır.');
     if (isClosed) infoPanel.updatePanel(`<< ${row.fisno} >> ${said}`, 'Success');
   },
 };
 
-const slips = to<Row>(
+const slips = screenAction<Row>(
   'Scf2700',
   'Malzeme Fişleri',
   row => ({
@@ -113,35 +127,35 @@ const counted = ({ _key }: Row) =>
     filters: [{ field: '_key_scf_sayimfisi', operator: '=', value: _key }],
   });
 
-const counts: Omit<ListDef<Row, Loaded>, 'code'> = {
+const counts: Omit<ListDefinition<Row, Loaded>, 'code'> = {
   title: 'Depo Sayım Listesi',
   method: 'scf_sayimfisi_listele',
-  rights: five('scf.scf2350'),
-  search: ['fisno', 'aciklama', 'tarih'],
+  rights: standardRights('scf.scf2350'),
+  searchFields: ['fisno', 'aciklama', 'tarih'],
   async load() {
     const rows = await readRows(methods.ustIslem, { limit: 0, offset: 0 });
     const operations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]).reverse();
     return { operations, last: { fiyatturu: priceKinds[0]![0], sairfislerikullan: 'True' } };
   },
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['"Fiş :"+fisno #FF6D00 13 left 1', 'aciklama black 14 left 1', 'tarih #00994C 14 right 1'],
       ['durumack black 12 left 1', 'depoadi black 14 left 1', 'farkmiktarturuack black 14 right 1'],
     ),
   },
-  record: form('Scf2361', 'Depo Sayım Fişi'),
-  add: [
+  record: recordForm('Scf2361', 'Depo Sayım Fişi'),
+  addMenu: [
     {
       key: 'ekle',
       text: 'Sayım Fişi Ekle',
       right: 'add',
       screen: 'Scf2361SayimFisiEkle',
-      run: (_, c) => launch('Scf2361SayimFisiEkle', { mod: 'New', title: 'Sayım Fişi Ekle' }, c),
+      run: (_, list) => launch('Scf2361SayimFisiEkle', { mod: 'New', title: 'Sayım Fişi Ekle' }, list),
     },
   ],
-  menu: row => [remove, view, ...(isOpen(row) ? [closeCount] : []), slips, rowDesign],
-  reports: [report('scf2361a', 'Depo Sayım Analizi', ofSlip, 'scf.scf2350.01')],
+  rowMenu: row => [removeAction, viewAction, ...(isOpen(row) ? [closeCount] : []), slips, designAction],
+  reports: [reportAction('scf2361a', 'Depo Sayım Analizi', slipParameter, 'scf.scf2350.01')],
   remove: { method: 'scf_sayimfisi_sil', entity: 'Sayım Fişi', holds: counted },
 };
 
@@ -151,5 +165,5 @@ export const Scf2360 = defineList<Row, Loaded>({
   ...counts,
   code: 'Scf2360',
   // Counts of every branch until one is chosen.
-  options: [{ ...branches('_key_sis_sube', { none: true }), start: undefined }],
+  options: [{ ...branches('_key_sis_sube', { none: true }), initialValue: undefined }],
 });

@@ -14,9 +14,9 @@ import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
 import { behind } from '@/framework/barcode/NextCodes';
 import { Offline } from '@/framework/barcode/Offline';
 import { FailedCodes } from '@/framework/barcode/Pending';
-import type { Scan } from '@/framework/barcode/queue';
+import type { QueuedCode } from '@/framework/barcode/queue';
 import { ReadLog } from '@/framework/barcode/ReadLog';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -102,7 +102,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     const others = await pickCounts(count);
     setTaking(true);
     for (const other of others ?? []) {
-      if (!(await takeOver(count, other, outside))) continue;
+      if (!(await takeOver(count, other, appServices))) continue;
       count.mended();
       setTab('lines');
       setTaken(times => times + 1);
@@ -229,11 +229,11 @@ function Entry({
   const [chosenKind, setKind] = useState(BARCODE.kind);
   const leads = useCell(count.leads);
   const isLot = leads ? leads.by === 'L' : chosenLot;
-  useCell(count.scans.scans);
+  useCell(count.scans.codes);
   const usual = isLot ? count.lotAmount : undefined;
   const number = { ...numbers(isLot), usual, more: { barcode: leads?.barcode, quick } };
   const kind = leads ? number.kind : chosenKind;
-  useCell(count.scans.reads);
+  useCell(count.scans.log);
   const { last } = count.scans;
   const newest = last?.id;
   const waiting = useCell(count.shown);
@@ -257,7 +257,7 @@ function Entry({
       </View>
     ) : null;
 
-  const onLook = (scan: Scan) => void look(count, scan);
+  const onLook = (scan: QueuedCode) => void look(count, scan);
   const failed = <FailedCodes queue={count.scans} onLook={onLook} />;
   const offline = (
     <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
@@ -360,7 +360,7 @@ async function pickStocks(componentId: string, count: OpenCount): Promise<void> 
 }
 
 /** Nothing is counted twice because an answer was lost: the user sees what is there, and decides. */
-async function look(count: OpenCount, scan: Scan): Promise<void> {
+async function look(count: OpenCount, scan: QueuedCode): Promise<void> {
   if (await count.findOut(scan)) return;
   const found = await count.look(scan);
   if (!found) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');

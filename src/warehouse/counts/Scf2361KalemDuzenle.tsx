@@ -13,9 +13,9 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NextCodes } from '@/framework/barcode/NextCodes';
 import { MAY_BE_SAVED, Saving } from '@/framework/form/FormScreen';
-import { outside } from '@/framework/io';
+import { appServices } from '@/framework/io';
 import { readRows } from '@/framework/list/service';
-import { agrees, REMOVE } from '@/framework/question/consent';
+import { confirmWithLines, REMOVE } from '@/framework/question/consent';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
@@ -57,7 +57,7 @@ async function readAll(method: string, field: string, key: Key): Promise<Row[] |
 async function store(method: string, args: Row): Promise<boolean> {
   const answer = await webservice.call(method, args);
   if (answer.state === 'done') {
-    changes.note();
+    changes.reloadLists();
     infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
   }
   return answer.state === 'done';
@@ -104,7 +104,7 @@ export function Scf2361KalemDuzenle(props: Props) {
   }, []);
 
   async function remove(row: Row) {
-    const may = await agrees(outside, REMOVE, async () => {
+    const may = await confirmWithLines(appServices, REMOVE, async () => {
       const now = withKey(await readParts(), row._key);
       return now && `${now.ozellikaciklamalari ?? now.numarasi} (${showQuantity(now.miktar)})`;
     });

@@ -13,10 +13,10 @@ const TABLE = 'scf_sayimfisi';
 export const Scf2361SayimFisiEkle = defineForm({
   code: 'Scf2361SayimFisiEkle',
   title: 'Sayım Fişi Ekle',
-  list: 'Scf2350',
-  question: false,
-  async template(_, io) {
-    const rows: Values[] = resultOf(await io.call(methods.ustIslem)) ?? [];
+  listScreen: 'Scf2350',
+  saveQuestion: false,
+  async template(_, app) {
+    const rows: Values[] = resultOf(await app.callServer(methods.ustIslem)) ?? [];
     const operations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
     const depots = data.depoListIslem.map(row => [row._key, fullName(row)]);
     const combo = (name: string, title: string, choices: unknown[][], more = {}) =>
@@ -44,18 +44,18 @@ export const Scf2361SayimFisiEkle = defineForm({
     ];
   },
   api: { add: 'scf_sayimfisi_ekle' },
-  async after(_, f, io) {
+  async afterSave(_, form, app) {
     const said = translate._('fiş numaralı depo sayım fişi eklenmiştir.');
-    io.say(`<<${f.v.fisno}>> ${said}`, 'Success');
+    app.showMessage(`<<${form.values.fisno}>> ${said}`, 'Success');
     return undefined;
   },
-  first: f => ({ tarih: f.my.day }),
-  checks: [
-    f => (f.v.fisno ? undefined : 'Fiş numarası girmelisiniz!'),
-    f => (f.v.aciklama ? undefined : 'Açıklama girmelisiniz!'),
+  initialValues: form => ({ tarih: form.defaults.bookingDay }),
+  saveChecks: [
+    form => (form.values.fisno ? undefined : 'Fiş numarası girmelisiniz!'),
+    form => (form.values.aciklama ? undefined : 'Açıklama girmelisiniz!'),
     'must',
   ],
-  send: ({ _key_sis_ust_islem_turu: operation, ...kart }) => ({
+  prepareBody: ({ _key_sis_ust_islem_turu: operation, ...kart }) => ({
     ...kart,
     durum: 1,
     ...(operation !== undefined && {

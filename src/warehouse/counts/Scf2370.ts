@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/list/entries';
+import { designAction } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
 
 /** Why goods come back: kept on the desktop, read and picked here. */
@@ -8,7 +8,7 @@ export const Scf2370 = defineList({
   title: 'İade Nedeni Listesi',
   method: 'scf_iadenedeni_listele',
   rights: { list: 'scf.scf.Scf2370.00', view: 'scf.scf.Scf2370.01' },
-  search: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
-  row: { name: 'kodu', design: design(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']) },
-  menu: [rowDesign],
+  searchFields: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
+  row: { nameField: 'kodu', design: design(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']) },
+  rowMenu: [designAction],
 });

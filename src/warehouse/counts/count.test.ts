@@ -87,9 +87,9 @@ function open(answers: Outcome[] = [], ms = 0, silent = 0) {
       ...entry,
       ...(entry.no && entry.turu !== 'S' && readCode(entry.no)),
     });
-    await count.scans.settled();
+    await count.scans.waitUntilSent();
   };
-  const log = () => count.scans.reads.get().map(({ name, amount, unit }) => [amount, unit, name].join(' '));
+  const log = () => count.scans.log.get().map(({ name, amount, unit }) => [amount, unit, name].join(' '));
   return { count, sent, scan, log };
 }
 
@@ -147,7 +147,7 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
   for (const no of ['BO1', 'BO2', 'piece']) {
     const { by, barcode } = count.leads.get()!;
     await scan({ no, turu: by, barcode }, 'multi_serial');
-    expect(count.scans.scans.get()).toEqual([]);
+    expect(count.scans.codes.get()).toEqual([]);
   }
   expect(count.leads.get()).toBeUndefined();
   expect(sent).toMatchObject([
@@ -208,14 +208,14 @@ test('a quantity that is corrected sends the difference, and its line says what 
   await scan({ no: '2100000000019' });
   await scan({ no: 'P-1', turu: 'L' });
   const correct = async (at: number, amount: string) => {
-    count.scans.correct(count.scans.reads.get()[at]!, amount);
-    await count.scans.settled();
+    count.scans.correct(count.scans.log.get()[at]!, amount);
+    await count.scans.waitUntilSent();
   };
   await correct(1, '10');
   // Nobody knows whether that got in: the line doesn't say so.
   expect(log()).toEqual(['1  Peynir', '12 Koli Çay']);
   count.scans.retry(count.scans.failed[0]!.id);
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   await correct(0, '7.5');
   expect(log()).toEqual(['7.5  Peynir', '10 Koli Çay']);
   expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual([
@@ -250,10 +250,10 @@ test('what a colleague has taken out of the count isn’t taken from it once mor
     },
   );
   count.scans.add('multi_barcode', readCode('5 piece'));
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   there = 0;
   count.scans.correct(count.scans.last!, '2');
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(there).toBe(0);
   expect(count.scans.failed).toMatchObject([{ reason: expect.stringContaining('silinmiş') }]);
 });
@@ -276,7 +276,7 @@ test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
     await Promise.resolve();
     correct(count, '60');
     correct(count, '6');
-    await count.scans.settled();
+    await count.scans.waitUntilSent();
     expect(log()).toEqual(['6 Adet Çay']);
     expect(
       total(
@@ -305,11 +305,11 @@ test('how much is missing is sent once it is known whether the correction before
   await scan({ no: 'piece' });
   for (const amount of ['5', '6']) {
     count.scans.correct(count.scans.last!, amount);
-    await count.scans.settled();
+    await count.scans.waitUntilSent();
   }
   expect(sent).toHaveLength(2);
   count.accept(count.scans.failed[0]!);
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '1']);
   expect(log()).toEqual(['6 Adet Çay']);
 });
@@ -318,10 +318,10 @@ test('a quantity typed after goods were picked from the list is theirs', async (
   const { count, sent } = open();
   const picked = { ...card, m_varyantlar: [], anabirimkey: 1n, selectedBirim: 1n, selectedMiktar: '12' };
   count.addPicked([picked]);
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   count.scans.type('5');
   count.scans.finish();
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['12', '-7']);
 });
 
@@ -348,7 +348,7 @@ test('what is typed after a code that isn’t known changes nothing that was rea
   for (const no of ['piece', 'nothing']) await scan({ no });
   count.scans.type('7');
   count.scans.finish();
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(log()).toEqual(['1 Adet Çay']);
   expect(count.scans.failed).toMatchObject([{ entry: { no: 'nothing' }, meant: '7' }]);
 });
@@ -395,7 +395,7 @@ test('200 codes at five a second, 300 ms an answer: each once, in order, soon af
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(
     Array.from({ length: 200 }, (_, n) => String(n + 1)),
   );
-  expect(count.scans.scans.get()).toEqual([]);
+  expect(count.scans.codes.get()).toEqual([]);
 });
 
 test('an add without an answer is shown and sent again only when it is asked for', async () => {
@@ -406,9 +406,9 @@ test('an add without an answer is shown and sent again only when it is asked for
   expect(log()).toEqual(['1 Adet Çay']);
   expect(count.scans.failed).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
   count.scans.retry(count.scans.failed[0]!.id);
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(sent.at(-1)![1].sayimmiktari).toBe('3');
-  expect(count.scans.scans.get()).toEqual([]);
+  expect(count.scans.codes.get()).toEqual([]);
 });
 
 test('a lot whose answer was lost in a dead spot is found in its stock’s line, and counted once', async () => {
@@ -433,9 +433,9 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
     },
   );
   count.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(count.scans.failed).toEqual([]);
-  expect(count.scans.reads.get()).toMatchObject([{ name: 'Peynir', detail: '240115', amount: '5' }]);
+  expect(count.scans.log.get()).toMatchObject([{ name: 'Peynir', detail: '240115', amount: '5' }]);
   expect(added).toEqual(['240115']);
 });
 
@@ -462,10 +462,10 @@ test('a lot that the network has counted twice is told, also where nobody could 
     },
   );
   count.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   await jest.advanceTimersByTimeAsync(1000);
   const remark = { name: '240115', detail: expect.stringContaining('5 okuttunuz, 10 eklendi.') };
-  expect(count.scans.reads.get()).toMatchObject([{ amount: '5' }, remark]);
+  expect(count.scans.log.get()).toMatchObject([{ amount: '5' }, remark]);
   jest.restoreAllMocks();
 });
 
@@ -488,10 +488,10 @@ test('a code that may be in is asked about once, and not told as one that came t
     },
   );
   for (const no of ['3 piece', '4 piece']) count.scans.add('multi_barcode', readCode(no));
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   await jest.advanceTimersByTimeAsync(1000);
   expect(count.scans.failed).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
-  expect(count.scans.reads.get().filter(({ isRemark }) => isRemark)).toEqual([]);
+  expect(count.scans.log.get().filter(({ isRemark }) => isRemark)).toEqual([]);
 });
 
 test('what never left the device is sent when there is a connection', async () => {
@@ -506,7 +506,7 @@ test('of several variants only the ones that are missing are sent again', async 
   await scan({ no: 'shirt' });
   expect(log()).toHaveLength(1);
   count.scans.retry(count.scans.failed[0]!.id);
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart._key_scf_stokkart_ozellik1)).toEqual([51, 52, 52]);
 });
 
@@ -526,7 +526,7 @@ test('stocks that are looked at first are counted when they are confirmed, each 
   count.change(first!, { amount: '7', unit: 1n });
   count.confirm(first!);
   count.confirm(first!);
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => [kart.sayimmiktari, kart._key_scf_stokkart_birimleri])).toEqual([['7', 1n]]);
   expect(count.shown.get()).toEqual([second]);
 });
@@ -542,7 +542,7 @@ test('a quantity that was typed when the screen was left counts at the next visi
 
   const { count, sent, log } = open();
   expect(await count.resume()).toBe(1);
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['4']);
   expect(log()).toEqual(['5 Adet Çay']);
   count.close();
@@ -553,7 +553,7 @@ test('numbers that were awaited when the app was closed are awaited at the next 
   const visit = async () => {
     const opened = open();
     await opened.count.resume();
-    await opened.count.scans.settled();
+    await opened.count.scans.waitUntilSent();
     return opened;
   };
   const leave = async ({ count }: ReturnType<typeof open>) => {
@@ -562,7 +562,7 @@ test('numbers that were awaited when the app was closed are awaited at the next 
   };
   const first = await visit();
   await first.scan({ no: 'reader' });
-  first.count.scans.stop();
+  first.count.scans.pause();
   for (const no of ['BO1', 'BO2', 'box']) first.count.scans.add('multi_barcode', { no, miktar: '1' });
   first.count.scans.type('2');
   await leave(first);
@@ -573,7 +573,7 @@ test('numbers that were awaited when the app was closed are awaited at the next 
 
   const { count } = await visit();
   expect([count.leads.get()?.by, count.lotAmount]).toEqual(['L', '24']);
-  count.scans.drop(count.scans.failed[0]!.id);
+  count.scans.remove(count.scans.failed[0]!.id);
   await jest.advanceTimersByTimeAsync(1000);
 });
 
@@ -591,7 +591,7 @@ test('after the app was killed: what waited goes on, and what was on its way is 
 
   const { count, sent } = open();
   expect(await count.resume()).toBe(4);
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['3', '27']);
   expect(count.scans.failed).toMatchObject([{ text: 'Çay × 2', unsure: true }, { entry: { no: 'nothing' } }]);
   expect(count.shown.get()).toMatchObject([{ amount: '7' }]);
@@ -633,21 +633,21 @@ test.each([
   there = much;
   // A visit without a connection comes between.
   const offline = visit();
-  offline.scans.stop();
+  offline.scans.pause();
   await offline.resume();
   offline.close();
   await jest.advanceTimersByTimeAsync(1000);
   const count = visit();
   await count.resume();
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect(sent).toEqual(['5']);
   expect(count.scans.failed).toMatchObject(failed);
-  expect(count.scans.reads.get().map(({ amount, unit, name }) => [amount, unit, name].join(' '))).toEqual(
+  expect(count.scans.log.get().map(({ amount, unit, name }) => [amount, unit, name].join(' '))).toEqual(
     read ? [read] : [],
   );
   const unsure = count.scans.failed.filter(one => one.unsure);
   expect(await Promise.all(unsure.map(one => count.look(one)))).toEqual(told);
-  for (const { id } of count.scans.failed) count.scans.drop(id);
+  for (const { id } of count.scans.failed) count.scans.remove(id);
   await jest.advanceTimersByTimeAsync(1000);
 });
 
@@ -665,10 +665,10 @@ test('a number that goes on after it was stored counts whole, also when the app 
     killed.count.scans.type(text);
     await jest.advanceTimersByTimeAsync(ms);
   }
-  killed.count.scans.stop();
+  killed.count.scans.pause();
   const { count, sent, log } = open();
   await count.resume();
-  await count.scans.settled();
+  await count.scans.waitUntilSent();
   expect([...killed.sent, ...sent].map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '33', '311']);
   expect(log()).toEqual(['345 Adet Çay']);
   count.close();

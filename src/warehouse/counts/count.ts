@@ -2,9 +2,9 @@ import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys
 import { methods } from '@/core/methods';
 import { amount as amountOf, Big, showNumber, toBig } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
-import type { LoggedRead, Read } from '@/framework/barcode/queue';
+import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/queue';
 import { printedOf, weightOf } from '@/framework/barcode/weight';
-import { mainUnitsIn } from '@/framework/session/lineCard';
+import { mainUnitsPerUnit } from '@/framework/session/lineCard';
 
 /**
  * The way of one code into a count, without screen or network: `begin` and `next` say what is to be asked of the server,
@@ -28,7 +28,7 @@ export interface Step {
   /** The call only reads, so it can be repeated. */
   reads?: true;
   /** What it adds, for the log. */
-  said?: Read;
+  said?: ScanLogText;
   /** How much of it was in the count before this was sent. */
   was?: string;
 }
@@ -62,7 +62,7 @@ export interface Job {
   /** Still to be sent; the first of them is the next. */
   todo: Step[];
   /** What has got into the count, and what was said about it. */
-  log: Read[];
+  log: ScanLogText[];
   /** Why it stopped. */
   reason?: string;
   /** It is counted by its serials or lots, and a printed barcode names none. */
@@ -133,7 +133,7 @@ const numberStep = (slip: Key, islemturu: string, first: string, last = '', amou
 });
 
 /** The last of some steps that add one thing says what it was; all of them are needed to correct it. */
-const saying = (steps: Step[], said: Read): Step[] =>
+const saying = (steps: Step[], said: ScanLogText): Step[] =>
   steps.with(-1, { ...steps.at(-1)!, said: { ...said, of: steps } });
 
 /** All that has to be sent to count so much of what was read: a line for each variant of the code, else one. */
@@ -250,7 +250,7 @@ export function begin(
 }
 
 /** What makes another quantity of something that was counted: the server adds what is missing, or less than nothing. */
-function correctionOf({ id, of, ...read }: LoggedRead, amount: string): Step[] {
+function correctionOf({ id, of, ...read }: ScanLogEntry, amount: string): Step[] {
   const miktar = amountOf(amount).minus(amountOf(read.amount)).toFixed();
   if (miktar === '0') return [];
   const steps = (of as Step[]).map(({ method, args }): Step => {
@@ -270,7 +270,7 @@ function read({ code: scanned, ...job }: Job, reading: Reading | undefined, msg?
   const by = (['S', 'L'] as const).find(one => one === reading.takip || one === stock.takip);
   if (by && !reading.numarasi) {
     const unit = stock.m_birimler?.find((one: Row) => sameKey(one._key, reading._key_secilibirim));
-    const wanted = times(times(typed, weightOf(code, reading) ?? 1), mainUnitsIn(unit));
+    const wanted = times(times(typed, weightOf(code, reading) ?? 1), mainUnitsPerUnit(unit));
     return { ...job, code: scanned, stock, by, wanted, reason: BY_NUMBER[by] };
   }
   const carried = definition && { S: '1', L: plain(reading.miktar) || '1' }[reading.takip ?? ''];

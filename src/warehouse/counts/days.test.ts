@@ -1,6 +1,6 @@
 import { Big, total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
-import type { Scan } from '@/framework/barcode/queue';
+import type { QueuedCode } from '@/framework/barcode/queue';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
 import type { OpenCount } from './openCount';
 
@@ -117,9 +117,9 @@ async function walk(seed: number, where: number): Promise<void> {
       });
     const open = () => {
       const count = new OpenCount(slip as any);
-      const { reads } = count.scans;
-      reads.watch(() => {
-        for (const { name, detail, isRemark } of isOn() ? reads.get() : []) {
+      const { log } = count.scans;
+      log.watch(() => {
+        for (const { name, detail, isRemark } of isOn() ? log.get() : []) {
           if (!isRemark || told.has(stockOf(name))) continue;
           phone.tell(`  ${name}: ${detail}`);
           told.add(stockOf(name));
@@ -165,13 +165,13 @@ async function walk(seed: number, where: number): Promise<void> {
   }
 
   /** A quantity that was typed has no number of its own: it is that of its code. */
-  function givenOf({ entry: { tag, corrects } }: Scan): Given {
+  function givenOf({ entry: { tag, corrects } }: QueuedCode): Given {
     const name = stockOf(corrects?.name);
     return given.get(Number(tag)) ?? [...given.values()].findLast(({ stock }) => stock === name)!;
   }
 
   /** As the question about a code without an answer is drawn. */
-  async function decides(scan: Scan): Promise<void> {
+  async function decides(scan: QueuedCode): Promise<void> {
     if (await count!.findOut(scan)) return;
     if (!(await count!.look(scan))) return;
     const { stock } = givenOf(scan);
@@ -183,9 +183,9 @@ async function walk(seed: number, where: number): Promise<void> {
   async function looks(): Promise<void> {
     const { scans } = count!;
     for (let turn = 0; turn < 100; turn++) {
-      await scans.settled();
+      await scans.waitUntilSent();
       await app.wait(1000);
-      if (!scans.scans.get().length) {
+      if (!scans.codes.get().length) {
         if (counted.at > countedAt) countedAt = Date.now();
         return void (await app.wait(60_000));
       }
@@ -194,7 +194,7 @@ async function walk(seed: number, where: number): Promise<void> {
         if (scan.unsure) await decides(scan);
         else if (turn < 5) scans.retry(scan.id);
         else {
-          scans.drop(scan.id);
+          scans.remove(scan.id);
           if (!given.delete(Number(scan.entry.tag)))
             givenOf(scan).amount = Number(scan.entry.corrects!.amount);
         }
@@ -254,7 +254,7 @@ async function walk(seed: number, where: number): Promise<void> {
     reads,
     /** It was another quantity after all. */
     async mends() {
-      const read = one(count!.scans.reads.get().filter(each => each.of && each.amount));
+      const read = one(count!.scans.log.get().filter(each => each.of && each.amount));
       if (!read) return reads();
       const amount = below(12);
       const tag = ++serial;
@@ -263,7 +263,7 @@ async function walk(seed: number, where: number): Promise<void> {
       const { scans } = count!;
       scans.correct(read, String(amount));
       // The correction has the number, too.
-      for (const { entry } of scans.scans.get()) if (entry.corrects?.id === read.id) entry.tag = tag;
+      for (const { entry } of scans.codes.get()) if (entry.corrects?.id === read.id) entry.tag = tag;
     },
     /** A line is taken away, with all that anybody has counted there. */
     async removes() {

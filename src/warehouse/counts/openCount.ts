@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { inTime } from '@/core/inTime';
+import { isDoneWithin } from '@/core/inTime';
 import { hasKey, type Key, keyOf, keyText, type Row, withKey } from '@/core/keys';
 import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -7,7 +7,7 @@ import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { inHand, TYPED } from '@/framework/barcode/inHand';
 import { BARCODE } from '@/framework/barcode/modes';
-import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { Tally } from '@/framework/delivery/tally';
 import { Draft } from '@/framework/kept/draft';
@@ -31,7 +31,7 @@ import {
 
 /** What hasn't got into the count yet. */
 interface KeptScans {
-  scans: (Omit<Scan, 'id'> & { job?: Job })[];
+  scans: (Omit<QueuedCode, 'id'> & { job?: Job })[];
   shown: readonly Shown[];
   collected?: readonly Collected[];
   isShared?: boolean;
@@ -99,9 +99,9 @@ export class OpenCount {
   ) {
     this.calls = new ScanCalls(io);
     this.contents = new Contents(this.key, this.calls);
-    this.scans.scans.watch(this.keep);
-    this.scans.scans.watch(() => {
-      if (this.scans.failed.length === this.scans.scans.get().length) void this.sums.check();
+    this.scans.codes.watch(this.keep);
+    this.scans.codes.watch(() => {
+      if (this.scans.failed.length === this.scans.codes.get().length) void this.sums.check();
     });
     this.shown.watch(this.keep);
     this.collected.watch(this.keep);
@@ -122,7 +122,7 @@ export class OpenCount {
     return this.amountOf(this.leads.get());
   }
   private amountOf({ barcode, amount: wanted }: Partial<Numbered> = {}): string | undefined {
-    const { entry, meant } = this.scans.scans.get().find(({ id }) => id === barcode) ?? {};
+    const { entry, meant } = this.scans.codes.get().find(({ id }) => id === barcode) ?? {};
     if (!wanted || !meant) return wanted;
     return amount(wanted)
       .times(amount(meant))
@@ -133,13 +133,13 @@ export class OpenCount {
   async load(): Promise<void> {
     this.problem.set('');
     // Codes wait for it.
-    this.scans.stop();
+    this.scans.pause();
     const answer = await this.io.send('scf_sayimfisi_getir', { key: this.key });
     // Whoever has waited for long has asked twice.
     if (this.slip.get()) return;
     if (answer.state === 'done' && answer.reply.result) {
       this.slip.set({ ...this.listed, ...answer.reply.result });
-      if (!this.isClosed) this.scans.start();
+      if (!this.isClosed) this.scans.resume();
       return;
     }
     this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
@@ -159,22 +159,22 @@ export class OpenCount {
     if (collected.length) this.collected.set(collected);
     if (picked.length) this.picked.set(picked);
     this.shown.set([...this.shown.get(), ...shown.map(one => ({ ...one, id: ++this.lastShown }))]);
-    this.scans.bring(
+    this.scans.restore(
       scans.map(({ job, ...scan }) => {
         if (job) this.jobs.set(scan.entry, job);
         if (scan.state === 'sending' && job?.todo[0] && !job.todo[0].reads) this.interrupted.add(scan.entry);
         return scan;
       }),
     );
-    if (numbered) numbered.barcode = this.scans.scans.get()[numbered.barcode]?.id ?? 0;
+    if (numbered) numbered.barcode = this.scans.codes.get()[numbered.barcode]?.id ?? 0;
     if (scans.every(({ state }) => state === 'failed')) this.leads.set(numbered);
     this.keep();
     return scans.filter(({ state }) => state !== 'failed').length + shown.length;
   }
 
   private keep = (): void =>
-    this.draft?.keep(() => {
-      const scans = this.scans.scans.get().map(({ id, ...scan }) => ({
+    this.draft?.save(() => {
+      const scans = this.scans.codes.get().map(({ id, ...scan }) => ({
         ...scan,
         // Until it has been looked for, also a further visit has to do that.
         state: this.interrupted.has(scan.entry) ? ('sending' as const) : scan.state,
@@ -183,7 +183,7 @@ export class OpenCount {
       const [collected, picked] = [this.collected.get(), this.picked.get()];
       if (!this.isBusy && !collected.length && !picked.length) return undefined;
       const awaited = this.leads.get() ?? this.numbered;
-      const barcode = this.scans.scans.get().findIndex(({ id }) => id === awaited?.barcode);
+      const barcode = this.scans.codes.get().findIndex(({ id }) => id === awaited?.barcode);
       const numbered = awaited && { ...awaited, barcode };
       const head = { scans, shown: this.shown.get(), collected, isShared: this.sums.isShared, numbered };
       return { head, list: picked };
@@ -197,14 +197,14 @@ export class OpenCount {
   /** The screen is gone: nobody waits for a connection any more, and what wasn't sent stays for the next visit. */
   close(): void {
     this.calls.close();
-    this.scans.stop();
+    this.scans.pause();
     this.isClosed = true;
-    this.draft?.release(this.scans.settled());
+    this.draft?.release(this.scans.waitUntilSent());
   }
 
   /** Whoever leaves waits for what is on its way, but never for long. */
   async ended(): Promise<void> {
-    await inTime(this.scans.settled(), PATIENCE_MS);
+    await isDoneWithin(this.scans.waitUntilSent(), PATIENCE_MS);
   }
 
   /** Codes, or stocks with a quantity, that would be lost with the screen. */
@@ -213,7 +213,7 @@ export class OpenCount {
   }
 
   get left(): number {
-    return this.scans.scans.get().length + this.shown.get().length;
+    return this.scans.codes.get().length + this.shown.get().length;
   }
 
   private ask = ({ method, args, reads }: Step, first?: Promise<Outcome>): Promise<Outcome> =>
@@ -228,7 +228,7 @@ export class OpenCount {
     kind: string,
     entry: ScanEntry,
     at: number,
-  ): Promise<true | Pick<Scan, 'reason' | 'unsure' | 'text'>> {
+  ): Promise<true | Pick<QueuedCode, 'reason' | 'unsure' | 'text'>> {
     if (kind === TYPED) {
       const taken = this.counted.take(entry);
       return taken === true || { reason: taken };
@@ -260,15 +260,15 @@ export class OpenCount {
     }
     this.jobs.set(entry, { ...job, log: [] });
     for (const read of job.log.toReversed()) {
-      const id = this.scans.tell(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
+      const id = this.scans.writeLog(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
       if (turu && !job.stock && !job.corrects) void this.tellStock(id, String(entry.no), turu);
     }
     if (job.by) awaited = { by: job.by, barcode: at, amount: job.wanted };
     this.numbered = awaited;
-    const isLast = this.scans.scans.get().at(-1)?.id === at;
+    const isLast = this.scans.codes.get().at(-1)?.id === at;
     if (awaited && isLast) this.leads.set(awaited);
     else if (isNext && job.stock) this.leads.set(undefined);
-    if (barcode && !job.stock && !job.reason) this.scans.drop(Number(barcode));
+    if (barcode && !job.stock && !job.reason) this.scans.remove(Number(barcode));
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
   }
@@ -290,7 +290,7 @@ export class OpenCount {
   /** A serial or a lot is only a number: says which stock it belongs to. */
   private async tellStock(id: number, number: string, turu: unknown): Promise<void> {
     const found = await this.contents.numberOf(number, turu === 'L');
-    if (found?.stokaciklama) this.scans.tell({ name: found.stokaciklama, detail: number }, id);
+    if (found?.stokaciklama) this.scans.writeLog({ name: found.stokaciklama, detail: number }, id);
   }
 
   /** Whether something is in that was sent without an answer; undefined: nobody can tell. */
@@ -314,7 +314,7 @@ export class OpenCount {
       // Should the app be killed now, nobody knows whether it got in. It must not go out again by itself.
       this.jobs.set(entry, { ...job, todo });
       this.keep();
-      await this.draft?.settled();
+      await this.draft?.waitUntilWritten();
     };
     const send = () => {
       const answer = this.ask(step);
@@ -335,7 +335,7 @@ export class OpenCount {
 
   /** While one code is being added, the next ones are already looked up: that halves the wait. */
   private readAhead(current: ScanEntry): void {
-    const waiting = this.scans.scans.get().filter(scan => scan.state === 'waiting' && scan.entry !== current);
+    const waiting = this.scans.codes.get().filter(scan => scan.state === 'waiting' && scan.entry !== current);
     for (const { kind, entry } of waiting.slice(0, 2)) {
       if (this.early.has(entry) || this.jobs.has(entry)) continue;
       const job = this.start(kind, entry);
@@ -374,8 +374,8 @@ export class OpenCount {
     this.mended();
     const isOf = ({ args: { kart } }: Step) =>
       hasKey(kart._key_scf_stokkart) ? lineName(kart) === lineName(line) : line.takip === 'L';
-    const reads = this.scans.reads.get();
-    this.scans.reads.set(reads.filter(({ of }) => !(of as Step[] | undefined)?.some(isOf)));
+    const reads = this.scans.log.get();
+    this.scans.log.set(reads.filter(({ of }) => !(of as Step[] | undefined)?.some(isOf)));
   }
 
   /** Counts a shown stock as it was confirmed. Once, however often it is pressed. */
@@ -443,7 +443,7 @@ export class OpenCount {
   }
 
   /** Goes on with a code without an answer where the count says what became of it; false: only the user can. */
-  async findOut(scan: Scan): Promise<boolean> {
+  async findOut(scan: QueuedCode): Promise<boolean> {
     const step = this.jobs.get(scan.entry)?.todo[0];
     const isIn = step && (await this.isIn(step));
     if (isIn) this.accept(scan);
@@ -452,13 +452,13 @@ export class OpenCount {
   }
 
   /** The user has seen that it is in. */
-  accept({ id, entry }: Scan): void {
+  accept({ id, entry }: QueuedCode): void {
     this.jobs.set(entry, next(this.jobs.get(entry)!, { state: 'unknown' }, true));
     this.scans.retry(id);
   }
 
   /** What the count has of a code without an answer, and had before it was sent. */
-  async look({ entry }: Scan): Promise<string | undefined> {
+  async look({ entry }: QueuedCode): Promise<string | undefined> {
     const job = this.jobs.get(entry);
     const [step] = job?.todo ?? [];
     const { islemturu, serino1 } = step?.args.kart ?? {};

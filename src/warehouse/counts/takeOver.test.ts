@@ -22,18 +22,23 @@ function hall(times = 1, isHeard = true) {
     for (const stock of ['tea', 'salt', 'rice'] as const) own[stock] += times * theirs[stock];
     return isHeard ? { state: 'done', reply: { code: 200, msg: 'Aktarıldı.' } } : { state: 'unknown' };
   };
-  const io = testIo({ replies: { scf_sayimfisi_depo_sayimi_aktar: transfer } });
-  return { own, io, count, take: (more = {}) => takeOver(count, { _key: 8n, fisno: 'SY2', ...more }, io) };
+  const app = testIo({ replies: { scf_sayimfisi_depo_sayimi_aktar: transfer } });
+  return {
+    own,
+    io: app,
+    count,
+    take: (more = {}) => takeOver(count, { _key: 8n, fisno: 'SY2', ...more }, app),
+  };
 }
 
 test('a count is taken over twice only if somebody wants that, also after a line was mended', async () => {
-  const { own, take, io } = hall();
+  const { own, take, io: app } = hall();
   expect(await take()).toBe(true);
-  expect(io.asked).toEqual([]);
+  expect(app.asked).toEqual([]);
   own.salt = 2;
   expect(await take()).toBe(false);
-  expect(io.asked).toEqual(['Kalemler Zaten Var']);
-  expect(io.calls).toHaveLength(1);
+  expect(app.asked).toEqual(['Kalemler Zaten Var']);
+  expect(app.calls).toHaveLength(1);
 });
 
 test.each([
@@ -42,15 +47,15 @@ test.each([
   [1, false, true, 'aktarılmış'],
   [0, false, false, 'aktarılmamış'],
 ])('carried out %d times, answered: %s', async (times, isHeard, isDone, told) => {
-  const { take, io } = hall(times, isHeard);
+  const { take, io: app } = hall(times, isHeard);
   expect(await take()).toBe(isDone);
-  expect([...io.said, ...io.asked].join()).toContain(told);
+  expect([...app.said, ...app.asked].join()).toContain(told);
 });
 
 test('a count of another warehouse comes in only if somebody wants that', async () => {
-  const { count, take, io } = hall();
+  const { count, take, io: app } = hall();
   count.slip.set({ _key_sis_depo: { _key: 1n, depoadi: 'Mağaza' } });
   expect(await take({ _key_sis_depo: 2n, depoadi: 'Merkez Depo' })).toBe(false);
-  expect([io.asked, io.calls]).toEqual([['Uyarı!'], []]);
+  expect([app.asked, app.calls]).toEqual([['Uyarı!'], []]);
   expect(await take({ _key_sis_depo: 1n })).toBe(true);
 });

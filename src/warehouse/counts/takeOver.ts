@@ -1,7 +1,7 @@
 import { changes } from '@/core/changes';
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import type { Amounts } from './contents';
 import type { OpenCount } from './openCount';
 
@@ -30,11 +30,11 @@ const DONE = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
 export async function takeOver(
   count: Pick<OpenCount, 'key' | 'slip' | 'operation' | 'contents'>,
   other: Row,
-  io: Pick<Io, 'call' | 'ask' | 'say'>,
+  io: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage'>,
 ): Promise<boolean> {
   const name = (text: string) => `${other.fisno}: ${translate._(text)}`;
   const mayGo = async (title: string, text: string, go: string) =>
-    (await io.ask(title, text, ['Vazgeç', go], 'Warning')) === go;
+    (await io.askUser(title, text, ['Vazgeç', go], 'Warning')) === go;
   const [own, theirs] = [count.operation, other._key_sis_ust_islem_turu];
   const isOther = hasKey(own) && hasKey(theirs) && !sameKey(own, theirs);
   const question = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
@@ -48,25 +48,25 @@ export async function takeOver(
 
   const [before, taken] = await Promise.all([count.contents.amounts(), count.contents.amounts(other._key)]);
   if (!before || !taken) {
-    io.say(name('Sunucuya erişilemiyor!'), 'Error');
+    io.showMessage(name('Sunucuya erişilemiyor!'), 'Error');
     return false;
   }
   if (isIn(taken, before) && !(await mayGo('Kalemler Zaten Var', name(AGAIN), 'Yine de Aktar'))) return false;
 
   const kart = { _key_scf_sayimfisi: count.key, sayimfisikey: other._key };
-  const answer = await io.call('scf_sayimfisi_depo_sayimi_aktar', { kart }, { tells: true });
+  const answer = await io.callServer('scf_sayimfisi_depo_sayimi_aktar', { kart }, { tells: true });
   if (answer.state === 'refused') {
     const [first = '', ...more] = answer.reasons;
-    io.say([name(first), ...more], 'Error');
+    io.showMessage([name(first), ...more], 'Error');
     return false;
   }
   const after = await count.contents.amounts();
   const come = after && grown(before, after);
   const isDone = answer.state === 'done' || (!!come && isIn(taken, come));
-  if (isDone) changes.note();
-  if (come && isIn(taken, come, 2)) await io.ask('İki Kez Aktarıldı', name(TWICE), ['Tamam'], 'Warning');
-  else if (answer.state === 'done') io.say(answer.reply.msg ?? '', 'Success');
-  else if (isDone) io.say(name(DONE), 'Success');
-  else io.say(name(come ? NOT_DONE : UNHEARD), 'Error');
+  if (isDone) changes.reloadLists();
+  if (come && isIn(taken, come, 2)) await io.askUser('İki Kez Aktarıldı', name(TWICE), ['Tamam'], 'Warning');
+  else if (answer.state === 'done') io.showMessage(answer.reply.msg ?? '', 'Success');
+  else if (isDone) io.showMessage(name(DONE), 'Success');
+  else io.showMessage(name(come ? NOT_DONE : UNHEARD), 'Error');
   return isDone;
 }

@@ -20,7 +20,7 @@ test.each([
 ])(
   'another number is scanned before the first one is saved, and the user says %s',
   async (said, number, note) => {
-    const io = testIo({
+    const app = testIo({
       answers: { 'Değişiklik Kaydedilmedi': said },
       replies: {
         sis_dinamik_ekran_getir: [
@@ -37,18 +37,22 @@ test.each([
     const open = new OpenForm(
       Scf2401.def,
       { mod: 'New', parameters: { hizliSeriGuncelleme: true } },
-      io,
+      app,
       () => {},
     );
     const scan = async (_key: number) => {
-      open.form!.choose('$secilen', { _key }, { _key, numarasi: `A-${_key}` });
+      open.form!.setAsUser('$secilen', { _key }, { _key, numarasi: `A-${_key}` });
       await settle(open);
     };
     await open.load();
     await scan(1);
-    expect(io.asked).toEqual([]);
-    open.form!.choose('aciklama', 'çizik');
+    expect(app.asked).toEqual([]);
+    open.form!.setAsUser('aciklama', 'çizik');
     await scan(2);
-    expect(open.form!.v).toMatchObject({ numarasi: number, aciklama: note, $secilen: { numarasi: number } });
+    expect(open.form!.values).toMatchObject({
+      numarasi: number,
+      aciklama: note,
+      $secilen: { numarasi: number },
+    });
   },
 );

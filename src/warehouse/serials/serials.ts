@@ -2,26 +2,35 @@ import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { files, five, form, report, rowDesign, usual } from '@/framework/list/entries';
+import {
+  defaultMenu,
+  designAction,
+  filesAction,
+  recordForm,
+  reportAction,
+  standardRights,
+} from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { searchPart } from '@/framework/list/request';
-import type { Choice, Ctx, ListDef, Option, Row } from '@/framework/list/types';
+import type { Choice, ListContext, ListDefinition, ListOption, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 const depots = () =>
   data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);
 
 const ofNumber = (row: Row) => ({ numarasi: { _key: row._key, numarasi: row.numarasi } });
-const statement = report('scf2410a', 'Seri-Lot Ekstresi', ofNumber, 'list');
+const statement = reportAction('scf2410a', 'Seri-Lot Ekstresi', ofNumber, 'list');
 
 const card = (title: string, tipi: string) =>
-  form('Scf2401', title, { parameters: row => ({ ...(!row && { tipi }), hizliSeriGuncelleme: false }) });
+  recordForm('Scf2401', title, {
+    parameters: row => ({ ...(!row && { tipi }), hizliSeriGuncelleme: false }),
+  });
 
 /** Serials and lots are records of one kind; these hold for both lists. */
 const numbers = {
-  rights: five('scf.scf2400'),
-  search: ['stokkodu', 'aciklama', 'numarasi'],
-} satisfies Partial<ListDef>;
+  rights: standardRights('scf.scf2400'),
+  searchFields: ['stokkodu', 'aciklama', 'numarasi'],
+} satisfies Partial<ListDefinition>;
 
 const ROWS = [
   'stokkodu+stokaciklama black 12 left 5',
@@ -36,7 +45,7 @@ export const Scf2400 = defineList({
   method: 'scf_seri_listele',
   scan: { find: code => searchPart(code, ['numarasi'], {}) },
   row: {
-    name: 'numarasi',
+    nameField: 'numarasi',
     design: design(
       ['numarasi #FF6D00 14 left 5', 'aciklama black 14 center 4', 'miktar black 14 right 4 miktar'],
       ['sldurumu black 12 left 1', 'subeadi+"/"+depoadi black 14 center 2', 'tarih black 14 center 1'],
@@ -45,8 +54,8 @@ export const Scf2400 = defineList({
     ),
   },
   record: card('Seri Bilgileri', 'serinumarası'),
-  menu: usual(files('scf2400')),
-  reports: [statement, report('scf2400a', 'Seri Listesi', ofNumber, 'list')],
+  rowMenu: defaultMenu(filesAction('scf2400')),
+  reports: [statement, reportAction('scf2400a', 'Seri Listesi', ofNumber, 'list')],
   remove: { method: 'scf_serilot_sil', entity: 'Seri' },
   functional: {
     options: [
@@ -54,7 +63,7 @@ export const Scf2400 = defineList({
         key: '_key_sis_depo',
         title: 'Son Depo',
         choices: () => [[everywhere(), '...'], ...depots()],
-        start: () => everywhere(),
+        initialValue: () => everywhere(),
       },
       status(),
     ],
@@ -65,12 +74,12 @@ export const Scf2400 = defineList({
 const everywhere = () => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
 
 /** Not which lots are shown, but in which warehouse their quantity is asked for. */
-const lotsOf = (start: Option['start']): Option => ({
+const lotsOf = (initialValue: ListOption['initialValue']): ListOption => ({
   key: 'miktarDepoKey',
   title: 'Depo',
   choices: () => [['0', '...'], ...depots()],
-  start,
-  part: miktarDepoKey => ({ params: { miktarDepoKey } }),
+  initialValue,
+  requestPart: miktarDepoKey => ({ params: { miktarDepoKey } }),
 });
 
 export const Scf2440 = defineList({
@@ -78,9 +87,9 @@ export const Scf2440 = defineList({
   code: 'Scf2440',
   title: 'Lot Listesi',
   method: 'scf_lot_listele',
-  options: [lotsOf((c: Ctx) => keyText(c.opening.props.depot) || '0')],
+  options: [lotsOf((list: ListContext) => keyText(list.screenParams.props.depot) || '0')],
   row: {
-    name: 'numarasi',
+    nameField: 'numarasi',
     design: design(
       ['numarasi #FF6D00 14 left 5', 'aciklama black 14 center 4', 'miktar black 15 bold right 4 miktar'],
       ['sldurumu black 12 left 1', 'tarih black 14 right 1'],
@@ -89,8 +98,8 @@ export const Scf2440 = defineList({
     ),
   },
   record: card('Lot Bilgileri', 'lotnumarası'),
-  menu: usual(files('scf2440')),
-  reports: [statement, report('scf2400b', 'Lot Listesi', ofNumber, 'list')],
+  rowMenu: defaultMenu(filesAction('scf2440')),
+  reports: [statement, reportAction('scf2400b', 'Lot Listesi', ofNumber, 'list')],
   remove: { method: 'scf_serilot_sil', entity: 'Lot' },
   functional: {
     options: [lotsOf('0'), status()],
@@ -108,7 +117,7 @@ export const Scf2420 = defineList({
     change: 'scf.scf2420.03',
     remove: 'scf.scf2420.04',
   },
-  search: ['kodu', 'aciklama', 'ekleyenkullaniciadi'],
-  row: { name: 'kodu', design: design(['kodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
-  menu: [rowDesign],
+  searchFields: ['kodu', 'aciklama', 'ekleyenkullaniciadi'],
+  row: { nameField: 'kodu', design: design(['kodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
+  rowMenu: [designAction],
 });

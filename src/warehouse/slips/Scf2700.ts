@@ -1,10 +1,16 @@
 import { documentKinds } from '@/core/documentKinds';
 import { shelfSlips, shelfSources } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { add, five, ofSlip, report, usual } from '@/framework/list/entries';
+import {
+  defaultMenu,
+  newRecordAction,
+  reportAction,
+  slipParameter,
+  standardRights,
+} from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
-import type { Action } from '@/framework/list/types';
+import type { ListAction } from '@/framework/list/types';
 import { linkedTasks } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -14,12 +20,12 @@ const TRANSFER = '1';
 const INCOMING = ['2', '5', '6', '8'];
 
 /** What the slip has moved is put onto its shelves, or taken from them. */
-const shelve: Action = {
+const shelve: ListAction = {
   key: 'rafyerifisiolustur',
   text: 'Raf Yeri Fişi Oluştur',
   right: 'scf.scf7100.02',
   screen: 'Scf7101',
-  run(row, c) {
+  run(row, list) {
     const turu = String(row.turu);
     if (turu === TRANSFER) return ask({ type: 'Warning', title: 'Hata', text: 'scf03227' });
     return launch(
@@ -35,7 +41,7 @@ const shelve: Action = {
           belgeTuru: shelfSources.MAL,
         },
       },
-      c,
+      list,
     );
   },
 };
@@ -45,14 +51,14 @@ export const Scf2700 = defineList({
   code: 'Scf2700',
   title: 'Malzeme Fişleri Listesi',
   method: 'scf_malzeme_fisi_listele',
-  rights: five('scf.scf2700'),
-  search: ['fisno', 'tarih', 'belgeno'],
-  base: movementWarehouses(),
+  rights: standardRights('scf.scf2700'),
+  searchFields: ['fisno', 'tarih', 'belgeno'],
+  baseRequest: movementWarehouses(),
   options: [movementBranches()],
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     // Its name stands beside it.
-    words: { turu: Object.fromEntries(documentKinds.MAL.kinds.map(({ turu }) => [turu, ''])) },
+    valueTexts: { turu: Object.fromEntries(documentKinds.MAL.kinds.map(({ turu }) => [turu, ''])) },
     design: design(
       ['"Fiş :"+fisno #FF6D00 14 left 1', '"Bel :"+belgeno #FF6D00 14 left 1', 'tarih #00994C 14 right 1'],
       [
@@ -64,10 +70,12 @@ export const Scf2700 = defineList({
     ),
   },
   record: records.materialSlip,
-  add: documentKinds.MAL.kinds.flatMap(({ turu, name, add: right }) =>
-    right ? add(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' }) : [],
+  addMenu: documentKinds.MAL.kinds.flatMap(({ turu, name, add: right }) =>
+    right
+      ? newRecordAction(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' })
+      : [],
   ),
-  menu: usual(linkedTasks('scf2700'), shelve),
-  reports: [report('scf2701a', 'Malzeme Fişi', ofSlip, 'scf.scf2700.01')],
+  rowMenu: defaultMenu(linkedTasks('scf2700'), shelve),
+  reports: [reportAction('scf2701a', 'Malzeme Fişi', slipParameter, 'scf.scf2700.01')],
   remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişi' },
 });

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { form, ofSlip, report } from '@/framework/list/entries';
+import { recordForm, reportAction, slipParameter } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -15,18 +15,18 @@ export const Scf2750 = defineList({
     change: 'scf.scf2750.03',
     remove: 'scf.scf2750.04',
   },
-  search: ['fisno', 'firmaadi', 'stokkartkodu'],
-  base: { filters: [['durum', '=', 'A']] },
+  searchFields: ['fisno', 'firmaadi', 'stokkartkodu'],
+  baseRequest: { filters: [['durum', '=', 'A']] },
   row: {
-    name: 'fisno',
+    nameField: 'fisno',
     design: design(
       ['fisno #FF6D00 12 left 1', 'stokkartkodu black 12 center 1', 'tarih black 12 right 1'],
       ['sube black 12 left 1', 'depo black 12 center 1', 'saat black 12 right 1'],
       ['stokaciklama black 12 left 1', 'miktar black 12 center 1', 'birimadi black 12 right 1'],
     ),
   },
-  record: form('Scf2751', 'Üretim Fişi'),
-  reports: [report('scf2751a', 'Üretim Fişi', ofSlip, 'scf.scf2100.01')],
+  record: recordForm('Scf2751', 'Üretim Fişi'),
+  reports: [reportAction('scf2751a', 'Üretim Fişi', slipParameter, 'scf.scf2100.01')],
   remove: { method: 'scf_uretim_fisi_sil', entity: 'Üretim Fişi' },
   functional: { options: [branches('_key_sis_sube', { none: true })] },
 });

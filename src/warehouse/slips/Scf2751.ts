@@ -11,9 +11,9 @@ import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { sameNamed } from '@/framework/form/offered';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
-import type { Form, Patch, Values } from '@/framework/form/types';
+import type { Form, FormPatch, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
-import type { Io } from '@/framework/io';
+import type { AppServices } from '@/framework/io';
 import { COSTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 
@@ -62,8 +62,8 @@ const askedBy = (v: Values): Asked => ({
 });
 
 /** What has changed since the materials were worked out, or the slip was stored with them. */
-function changedSince(f: Form): string[] {
-  const [before, now]: Asked[] = [f.v.$soruldu ?? askedBy(f.record), askedBy(f.v)];
+function changedSince(form: Form): string[] {
+  const [before, now]: Asked[] = [form.values.$soruldu ?? askedBy(form.record), askedBy(form.values)];
   return Object.entries(ASKED).flatMap(([name, label]) =>
     before![name as keyof Asked] === now![name as keyof Asked] ? [] : label,
   );
@@ -74,18 +74,18 @@ const worthOf = (lines: readonly Values[]): string =>
 
 /** The server works the materials out. Without its answer the lines that are there stay. */
 async function compute(
-  f: Form,
-  io: Io,
-  stock = keyOf(f.v._key_scf_stokkart),
+  form: Form,
+  app: AppServices,
+  stock = keyOf(form.values._key_scf_stokkart),
   more: Values = {},
-): Promise<Patch | undefined> {
-  const v = { ...f.v, ...more };
+): Promise<FormPatch | undefined> {
+  const v = { ...form.values, ...more };
   if (!hasKey(stock) || amount(v.miktar).lte(0)) {
-    io.say('Önce ana malzemeyi ve miktarı girin.');
+    app.showMessage('Önce ana malzemeyi ve miktarı girin.');
     return undefined;
   }
   const result = resultOf(
-    await io.call(methods.uretimFisiFiyat, {
+    await app.callServer(methods.uretimFisiFiyat, {
       kart: {
         tarih: v.tarih,
         miktar: v.miktar,
@@ -115,44 +115,51 @@ async function compute(
 const CORRECTED = 'Düzelttiğiniz fiyatlar silinir.';
 
 /** Somebody has set prices of his own. Of a stored slip nobody knows it. */
-const isCorrected = (f: Form): boolean =>
-  f.lines(LINES).length > 0 && f.v.$tutarlar !== worthOf(f.lines(LINES));
+const isCorrected = (form: Form): boolean =>
+  form.lines(LINES).length > 0 && form.values.$tutarlar !== worthOf(form.lines(LINES));
 
-async function press(f: Form, io: Io): Promise<Patch | undefined> {
+async function press(form: Form, app: AppServices): Promise<FormPatch | undefined> {
   const text = `Malzemeler yeniden hesaplansın mı? ${CORRECTED}`;
-  const mayGo = !isCorrected(f) || (await io.ask('Hesapla', text, ['Hesapla', 'Vazgeç'])) === 'Hesapla';
-  const done = mayGo ? await compute(f, io) : undefined;
+  const mayGo =
+    !isCorrected(form) || (await app.askUser('Hesapla', text, ['Hesapla', 'Vazgeç'])) === 'Hesapla';
+  const done = mayGo ? await compute(form, app) : undefined;
   // What has come of it stands further down, and on another tab.
   if (done?.set) {
     const count = done.lines![LINES]!.length;
-    const text = seesCosts(f)
+    const text = seesCosts(form)
       ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${showPrice(done.set.hesaplananfiyat)}`
       : translate._('malzeme hesaplandı.');
-    io.say(`${count} ${text}`, 'Success');
+    app.showMessage(`${count} ${text}`, 'Success');
   }
   return done;
 }
 
 /** Nobody has worked the materials out: the slip would take nothing out of stock. */
-const lacksMaterials = (f: Form): boolean =>
-  f.mode === 'New' && !f.lines(LINES).length && !hasKey(f.v.$hesaplanan);
+const lacksMaterials = (form: Form): boolean =>
+  form.mode === 'New' && !form.lines(LINES).length && !hasKey(form.values.$hesaplanan);
 
 /** Just before the save: what is produced and what it is made of belong together. */
-async function match(f: Form, io: Io): Promise<Patch | undefined> {
-  if (lacksMaterials(f)) return compute(f, io);
-  const changed = changedSince(f);
-  if (!f.lines(LINES).length || !changed.length) return undefined;
-  const text = `Malzemeler buna göre yeniden hesaplansın mı? ${isCorrected(f) ? CORRECTED : ''}`.trim();
-  const answer = await io.ask(`${changed.join(', ')} Değişti`, text, ['Hesapla', 'Hayır']);
-  const now = askedBy(f.v);
+async function match(form: Form, app: AppServices): Promise<FormPatch | undefined> {
+  if (lacksMaterials(form)) return compute(form, app);
+  const changed = changedSince(form);
+  if (!form.lines(LINES).length || !changed.length) return undefined;
+  const text = `Malzemeler buna göre yeniden hesaplansın mı? ${isCorrected(form) ? CORRECTED : ''}`.trim();
+  const answer = await app.askUser(`${changed.join(', ')} Değişti`, text, ['Hesapla', 'Hayır']);
+  const now = askedBy(form.values);
   if (answer === 'Hayır') return { set: { $soruldu: now, $bekleyen: undefined } };
-  const computed = answer ? await compute(f, io) : undefined;
+  const computed = answer ? await compute(form, app) : undefined;
   return computed ?? { set: { $bekleyen: now } };
 }
 
 /** Another main material has other units, another usual place, and is made of other things. */
-async function material(f: Form, io: Io, stock: unknown, card?: Values, unit?: unknown): Promise<Patch> {
-  const units = await readUnits(stock, io);
+async function material(
+  form: Form,
+  app: AppServices,
+  stock: unknown,
+  card?: Values,
+  unit?: unknown,
+): Promise<FormPatch> {
+  const units = await readUnits(stock, app);
   const [first] = units ?? [];
   const read = units?.find(one => sameKey(one._key, unit));
   const set: Values = {
@@ -160,97 +167,103 @@ async function material(f: Form, io: Io, stock: unknown, card?: Values, unit?: u
     $birimler: units,
     [UNIT]: card
       ? (read ?? first)?._key
-      : sameNamed(f.v[UNIT], choices(f.v.$birimler), choices(units), first?._key),
+      : sameNamed(form.values[UNIT], choices(form.values.$birimler), choices(units), first?._key),
     ...(hasKey(first?._alt_key_sis_sube) && { _key_sis_sube: first!._alt_key_sis_sube }),
     ...(hasKey(first?._alt_key_sis_depo) && { _key_sis_depo: first!._alt_key_sis_depo }),
   };
-  return { set, later: f.lines(LINES).length ? compute(f, io, stock, set) : undefined };
+  return { set, later: form.lines(LINES).length ? compute(form, app, stock, set) : undefined };
 }
 
 const PRICES = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
 /** The price of what is made tells what its materials were bought for. */
-const seesCosts = (f: Form): boolean => COSTS.every(f.may);
+const seesCosts = (form: Form): boolean => COSTS.every(form.hasRight);
 
 /** What was produced: its materials and its price come from the recipe. */
 export const Scf2751 = defineForm({
   code: 'Scf2751',
-  lead: ['_key_scf_stokkart', 'miktar', UNIT],
+  leadingFields: ['_key_scf_stokkart', 'miktar', UNIT],
   title: 'Üretim Fişi',
   template: ['scf2751', 'SHS'],
   api: 'scf_uretim_fisi',
-  clears: ['fisno'],
-  scan: { page: 'Genel', bar: BarcodeBar, modes: ['123B'], quantity: false },
-  first: f => ({
-    tarih: f.my.day,
+  emptiedInCopy: ['fisno'],
+  barcodeBar: { page: 'Genel', bar: BarcodeBar, modes: ['123B'], quantity: false },
+  initialValues: form => ({
+    tarih: form.defaults.bookingDay,
     _key_sis_sube: ownBranch(),
     _key_sis_depo: warehouseIn(ownBranch()),
-    fiyatturu: f.par('scf.fiyat.uretimfisi') ?? priceKinds[0]![0],
+    fiyatturu: form.parameter('scf.fiyat.uretimfisi') ?? priceKinds[0]![0],
   }),
-  look: f => ({
-    _key_scf_stokkart_birimleri: { choices: choices(f.v.$birimler) },
-    _key_sis_sube: { show: true, must: true },
-    _key_sis_depo: { show: true, must: true, choices: warehousesOf(f.v._key_sis_sube) },
+  fieldStates: form => ({
+    _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
+    _key_sis_sube: { shown: true, required: true },
+    _key_sis_depo: { shown: true, required: true, choices: warehousesOf(form.values._key_sis_sube) },
     fiyatturu: { choices: priceKinds },
-    hesaplananfiyat: { lock: true, ...(seesCosts(f) ? {} : { show: false }) },
+    hesaplananfiyat: { locked: true, ...(seesCosts(form) ? {} : { shown: false }) },
   }),
   rules: [
     {
       // If they couldn't be read, a save needs them: the stock would go by the quantity from before, or no unit could be chosen.
       on: ['open', 'missing', 'press:malzemeler'],
-      run: async (f, io) =>
-        f.v.$birimler ? undefined : { set: { $birimler: await readUnits(keyOf(f.v._key_scf_stokkart), io) } },
+      run: async (form, app) =>
+        form.values.$birimler
+          ? undefined
+          : { set: { $birimler: await readUnits(keyOf(form.values._key_scf_stokkart), app) } },
     },
     // Prices have changed since.
-    { on: 'open', run: (f, io) => (f.copy ? compute(f, io) : undefined) },
+    { on: 'open', run: (form, app) => (form.isCopy ? compute(form, app) : undefined) },
     {
       on: '_key_scf_stokkart',
-      async run(f, io, { value }) {
-        const patch = await material(f, io, keyOf(value));
+      async run(form, app, { value }) {
+        const patch = await material(form, app, keyOf(value));
         // A unit of other goods is replaced even if it was picked since; the rest gives way to what was typed.
-        return { set: { [UNIT]: patch.set![UNIT] }, anew: true, later: Promise.resolve(patch) };
+        return { set: { [UNIT]: patch.set![UNIT] }, overridesUser: true, later: Promise.resolve(patch) };
       },
     },
     {
       on: '_key_sis_sube',
-      run: (f, _, { value }) => ({
-        set: { _key_sis_depo: warehouseIn(value, f.v._key_sis_depo) ?? null },
+      run: (form, _, { value }) => ({
+        set: { _key_sis_depo: warehouseIn(value, form.values._key_sis_depo) ?? null },
       }),
     },
     { on: 'press:hesapla', run: press },
     {
       on: [LINES, 'miktar', 'fiyatyuzde'],
-      by: 'form',
-      run(f) {
-        const price = f.lines(LINES).length && unitPrice(f.lines(LINES), f.v.miktar, f.v.fiyatyuzde);
+      runsFor: 'form',
+      run(form) {
+        const price =
+          form.lines(LINES).length &&
+          unitPrice(form.lines(LINES), form.values.miktar, form.values.fiyatyuzde);
         return price ? { set: { hesaplananfiyat: price } } : undefined;
       },
     },
     { on: 'press:malzemeler', run: match },
     {
       on: 'scan',
-      async run(f, io, { value }) {
+      async run(form, app, { value }) {
         const args = { barkodtipi: 'BARKOD', barkodlist: [value.no] };
-        const found = resultOf(await io.call(methods.barkodOku, args));
+        const found = resultOf(await app.callServer(methods.barkodOku, args));
         const { stokkart: card, _key_secilibirim: unit } = found?.[0] ?? {};
         if (PRODUCED.includes(card?.stokkartturu)) {
           const { _key, stokkartkodu, aciklama } = card;
-          return material(f, io, _key, { _key, stokkartkodu, aciklama }, unit);
+          return material(form, app, _key, { _key, stokkartkodu, aciklama }, unit);
         }
-        if (found) io.say(card ? 'scf03730' : 'Barkod bulunamadı');
+        if (found) app.showMessage(card ? 'scf03730' : 'Barkod bulunamadı');
         return undefined;
       },
     },
   ],
   buttons: [{ key: 'hesapla', text: 'Hesapla' }],
-  whole: [[LINES, '_key_scf_stokkart', ...Object.keys(ASKED), 'fiyatyuzde', 'hesaplananfiyat'].join(' ')],
+  mergeTogether: [
+    [LINES, '_key_scf_stokkart', ...Object.keys(ASKED), 'fiyatyuzde', 'hesaplananfiyat'].join(' '),
+  ],
   tabs: [
     {
-      tag: LINES,
-      form: 'Scf2751Kalemler',
-      add: false,
-      computed: true,
-      hidden: Object.fromEntries(COSTS.map(right => [right, PRICES])),
-      send: 'all',
+      linesField: LINES,
+      lineForm: 'Scf2751Kalemler',
+      mayAdd: false,
+      isComputed: true,
+      hiddenWithoutRight: Object.fromEntries(COSTS.map(right => [right, PRICES])),
+      linesToSend: 'all',
       card: design(
         ['_key_scf_stokkart.stokkartkodu black 14 left 6', '_key_sis_sube.subeadi #FF6D00 14 left 1'],
         ['_key_sis_depo.depoadi #FF6D00 14 left 1', 'kullanilacak #666666 14 right 1 para'],
@@ -258,36 +271,38 @@ export const Scf2751 = defineForm({
       ),
     },
   ],
-  checks: [
+  saveChecks: [
     'must',
-    f =>
-      f.lines(LINES).length &&
-      (f.v.$hesaplanan ?? keyText(keyOf(f.record._key_scf_stokkart))) !==
-        keyText(keyOf(f.v._key_scf_stokkart))
+    form =>
+      form.lines(LINES).length &&
+      (form.values.$hesaplanan ?? keyText(keyOf(form.record._key_scf_stokkart))) !==
+        keyText(keyOf(form.values._key_scf_stokkart))
         ? 'Kalemler başka bir malzemenin. Kaydetmeden önce «Hesapla» düğmesine basın.'
         : undefined,
     'press:malzemeler',
-    async (f, io) => {
-      if (!lacksMaterials(f)) return undefined;
+    async (form, app) => {
+      if (!lacksMaterials(form)) return undefined;
       const text = 'Malzemeler hesaplanamadı. Fiş malzemesiz kaydedilsin mi?';
-      return (await io.ask('Malzeme Yok', text, ['Vazgeç', 'Kaydet'])) === 'Kaydet' ? undefined : true;
+      return (await app.askUser('Malzeme Yok', text, ['Vazgeç', 'Kaydet'])) === 'Kaydet' ? undefined : true;
     },
-    f =>
-      f.v.$bekleyen && toJson(f.v.$bekleyen) === toJson(askedBy(f.v))
+    form =>
+      form.values.$bekleyen && toJson(form.values.$bekleyen) === toJson(askedBy(form.values))
         ? 'Malzemeler yeniden hesaplanmadı, fiş kaydedilmedi.'
         : undefined,
   ],
-  send(body, f) {
-    const units: Values[] = f.v.$birimler ?? [];
-    const unit = units.find(one => sameKey(one._key, keyOf(f.v._key_scf_stokkart_birimleri)));
-    return unit ? { ...body, anamiktar: amount(unit.carpan).times(amount(f.v.miktar)).toFixed() } : body;
+  prepareBody(body, form) {
+    const units: Values[] = form.values.$birimler ?? [];
+    const unit = units.find(one => sameKey(one._key, keyOf(form.values._key_scf_stokkart_birimleri)));
+    return unit
+      ? { ...body, anamiktar: amount(unit.carpan).times(amount(form.values.miktar)).toFixed() }
+      : body;
   },
 });
 
 /** One material of it: its price can be corrected. */
 export const Scf2751Kalemler = defineLineForm({
   code: 'Scf2751Kalemler',
-  pages(pages) {
+  adaptPages(pages) {
     // The server shows some numbers a second time, under a name of their own: here the number itself is shown.
     for (const page of pages) {
       for (const one of page.alanlar) one.fieldname = one.fieldname.replace('.__private.', '.');
@@ -296,28 +311,33 @@ export const Scf2751Kalemler = defineLineForm({
       );
     }
   },
-  look: f => ({
-    ...(seesCosts(f) ? {} : each(PRICES.join(' '), { show: false })),
-    miktar: { lock: true },
-    ...(seesCosts(f) && { tutari: { lock: true }, yerelbirimfiyati: { lock: true } }),
-    dovizkuru: { must: true },
-    _key_scf_stokkart_birimleri: { choices: choices(f.v.$birimler) },
-    _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube) },
+  fieldStates: form => ({
+    ...(seesCosts(form) ? {} : each(PRICES.join(' '), { shown: false })),
+    miktar: { locked: true },
+    ...(seesCosts(form) && { tutari: { locked: true }, yerelbirimfiyati: { locked: true } }),
+    dovizkuru: { required: true },
+    _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
+    _key_sis_depo: { choices: warehousesOf(form.values._key_sis_sube) },
   }),
-  whole: [`birimfiyati yerelbirimfiyati tutari miktar ${SLIP_RATE}`],
+  mergeTogether: [`birimfiyati yerelbirimfiyati tutari miktar ${SLIP_RATE}`],
   rules: [
     {
       on: 'open',
-      run: async (f, io) => ({ set: { $birimler: await readUnits(keyOf(f.v._key_scf_stokkart), io) } }),
+      run: async (form, app) => ({
+        set: { $birimler: await readUnits(keyOf(form.values._key_scf_stokkart), app) },
+      }),
     },
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today }),
     {
       on: ['birimfiyati', 'dovizkuru'],
-      by: 'form',
-      run(f) {
-        const local = amount(f.v.birimfiyati).times(amount(f.v.dovizkuru));
+      runsFor: 'form',
+      run(form) {
+        const local = amount(form.values.birimfiyati).times(amount(form.values.dovizkuru));
         return {
-          set: { yerelbirimfiyati: local.toFixed(), tutari: local.times(amount(f.v.miktar)).toFixed() },
+          set: {
+            yerelbirimfiyati: local.toFixed(),
+            tutari: local.times(amount(form.values.miktar)).toFixed(),
+          },
         };
       },
     },

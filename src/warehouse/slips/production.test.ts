@@ -1,4 +1,4 @@
-import { ioOf } from '@/framework/form/formSteps';
+import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
@@ -36,7 +36,7 @@ async function open(
   computed?: object,
   { mod = 'Modify', ...around }: Surroundings & { mod?: 'New' | 'Modify' } = {},
 ) {
-  const io = testIo({
+  const app = testIo({
     ...around,
     replies: {
       sis_dinamik_ekran_getir: pages,
@@ -53,13 +53,13 @@ async function open(
       ...around.replies,
     },
   });
-  const form = new OpenForm(Scf2751.def, { mod, data: { _key: 1 } }, io, () => {});
+  const form = new OpenForm(Scf2751.def, { mod, data: { _key: 1 } }, app, () => {});
   await form.load();
   await form.form!.settle();
-  return { open: form, form: form.form!, io };
+  return { open: form, form: form.form!, io: app };
 }
-const sent = (io: ReturnType<typeof testIo>) =>
-  io.calls.find(call => /_(guncelle|ekle)$/.test(call.method))?.args.kart;
+const sent = (app: ReturnType<typeof testIo>) =>
+  app.calls.find(call => /_(guncelle|ekle)$/.test(call.method))?.args.kart;
 
 test('the price of one piece holds what is lost and the percentage', () => {
   const lines = [line, { tutari: '50', fireorani: '0' }];
@@ -68,53 +68,53 @@ test('the price of one piece holds what is lost and the percentage', () => {
 });
 
 test('materials stay when the server does not work them out', async () => {
-  const { open: slip, form, io } = await open();
-  form.fire('press:hesapla');
+  const { open: slip, form, io: app } = await open();
+  form.emit('press:hesapla');
   await form.settle();
   await slip.save();
-  expect(sent(io).m_kalemler).toHaveLength(1);
+  expect(sent(app).m_kalemler).toHaveLength(1);
 });
 
 test('whoever has the materials worked out reads what came of it, wherever he looks', async () => {
-  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }, { tutari: '2' }] });
-  form.fire('press:hesapla');
+  const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }, { tutari: '2' }] });
+  form.emit('press:hesapla');
   await form.settle();
-  expect(io.said.join()).toMatch(/^2 malzeme hesaplandı. Birim fiyat: \d/);
+  expect(app.said.join()).toMatch(/^2 malzeme hesaplandı. Birim fiyat: \d/);
 });
 
 test('who may see no amounts isn’t told what the materials were bought for', async () => {
-  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { rights: [] });
-  form.fire('press:hesapla');
+  const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { rights: [] });
+  form.emit('press:hesapla');
   await form.settle();
-  expect(io.said).toEqual(['1 malzeme hesaplandı.']);
+  expect(app.said).toEqual(['1 malzeme hesaplandı.']);
   expect(form.secretIn('m_kalemler')).toContain('tutari');
   expect(form.shownFields.map(field => field.fieldname).join()).not.toContain('hesaplananfiyat');
 });
 
 test('whoever has them worked out while the code of the product is still looked up waits for it', async () => {
-  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { mod: 'New' });
-  form.choose('miktar', '2');
-  const found = track(Promise.resolve().then(() => form.choose('_key_scf_stokkart', { _key: 8 })));
-  form.fire('press:hesapla');
+  const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { mod: 'New' });
+  form.setAsUser('miktar', '2');
+  const found = track(Promise.resolve().then(() => form.setAsUser('_key_scf_stokkart', { _key: 8 })));
+  form.emit('press:hesapla');
   await found;
   await form.waiting.until(calls => !calls);
   await form.settle();
-  expect(io.said.join()).toMatch(/^1 malzeme hesaplandı/);
+  expect(app.said.join()).toMatch(/^1 malzeme hesaplandı/);
 });
 
 test('a button works while the slip’s number is still being drawn', async () => {
-  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] });
+  const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] });
   const number = Promise.withResolvers<void>();
   void track(number.promise, Number.POSITIVE_INFINITY);
-  form.fire('press:hesapla');
+  form.emit('press:hesapla');
   await form.settle();
-  expect(io.said.join()).toMatch(/^1 malzeme hesaplandı/);
+  expect(app.said.join()).toMatch(/^1 malzeme hesaplandı/);
   number.resolve();
 });
 
 test('another main material never goes with the lines of the old one', async () => {
   const failing = await open();
-  failing.form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
+  failing.form.setAsUser('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
   await failing.open.save();
   expect(sent(failing.io)).toBeUndefined();
   expect(failing.open.problem.get()).toContain('Hesapla');
@@ -122,17 +122,17 @@ test('another main material never goes with the lines of the old one', async () 
   const {
     open: slip,
     form,
-    io,
+    io: app,
   } = await open({
     m_kalemler: [{ tutari: '6', _key_scf_stokkart_birimleri: [[3, 'AD'], 3] }, { tutari: '2' }],
   });
-  form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
+  form.setAsUser('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
   await slip.save();
   expect(
-    io.calls.find(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')!.args.kart._key_scf_stokkart,
+    app.calls.find(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')!.args.kart._key_scf_stokkart,
   ).toBe(8);
-  expect(sent(io).m_kalemler).toHaveLength(2);
-  expect(sent(io).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
+  expect(sent(app).m_kalemler).toHaveLength(2);
+  expect(sent(app).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
 });
 
 test.each(['before', 'after'])('boxes chosen %s another material are boxes of that one', async when => {
@@ -144,41 +144,41 @@ test.each(['before', 'after'])('boxes chosen %s another material are boxes of th
     scf_stokkart_birimleri_listele: ({ filters: [{ value }] }: any) => units(Number(value) * 10),
     scf_uretim_fisi_fiyat_hesapla: { m_kalemler: [{ tutari: '6' }] },
   };
-  const { open: slip, form, io } = await open(undefined, { replies });
-  expect(form.v.$birimler[0]._key).toBe(70);
-  if (when === 'before') form.choose('_key_scf_stokkart_birimleri', 71);
-  form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
-  if (when === 'after') form.choose('_key_scf_stokkart_birimleri', 71);
-  form.choose('miktar', '5');
+  const { open: slip, form, io: app } = await open(undefined, { replies });
+  expect(form.values.$birimler[0]._key).toBe(70);
+  if (when === 'before') form.setAsUser('_key_scf_stokkart_birimleri', 71);
+  form.setAsUser('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
+  if (when === 'after') form.setAsUser('_key_scf_stokkart_birimleri', 71);
+  form.setAsUser('miktar', '5');
   await slip.save();
-  expect(sent(io)).toMatchObject({ _key_scf_stokkart: 8, _key_scf_stokkart_birimleri: 81, anamiktar: '60' });
+  expect(sent(app)).toMatchObject({ _key_scf_stokkart: 8, _key_scf_stokkart_birimleri: 81, anamiktar: '60' });
 });
 
 test('the code on a box means boxes, and takes away the codes before it that were none', async () => {
-  const { form, io } = await open(undefined, { mod: 'New' });
+  const { form, io: app } = await open(undefined, { mod: 'New' });
   for (const no of ['?', 'box']) {
     form.scans.add('multi_barcode', { no });
     await form.settle();
   }
-  expect(form.v).toMatchObject({ _key_scf_stokkart: { _key: 8 }, _key_scf_stokkart_birimleri: 71 });
-  expect(io.said).toEqual(['Barkod bulunamadı']);
-  expect(form.scans.scans.get()).toEqual([]);
+  expect(form.values).toMatchObject({ _key_scf_stokkart: { _key: 8 }, _key_scf_stokkart_birimleri: 71 });
+  expect(app.said).toEqual(['Barkod bulunamadı']);
+  expect(form.scans.codes.get()).toEqual([]);
 });
 
 test('another product that is scanned brings its materials along, as one that is typed does', async () => {
-  const { open: slip, form, io } = await open({ m_kalemler: [{ tutari: '6' }] });
+  const { open: slip, form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] });
   form.scans.add('multi_barcode', { no: 'box' });
   await slip.save();
-  expect(sent(io)).toMatchObject({ _key_scf_stokkart: 8, m_kalemler: [{ tutari: '6' }] });
+  expect(sent(app)).toMatchObject({ _key_scf_stokkart: 8, m_kalemler: [{ tutari: '6' }] });
 });
 
 test('a new slip takes its materials along, also when nobody pressed "Hesapla"', async () => {
   const enter = async (computed?: object) => {
-    const { open: slip, form, io } = await open(computed, { mod: 'New' });
-    form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
-    form.choose('miktar', '3');
+    const { open: slip, form, io: app } = await open(computed, { mod: 'New' });
+    form.setAsUser('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
+    form.setAsUser('miktar', '3');
     await slip.save();
-    return io;
+    return app;
   };
   expect(sent(await enter({ m_kalemler: [{ tutari: '6' }] })).m_kalemler).toHaveLength(1);
   const without = await enter();
@@ -191,21 +191,21 @@ test.each([
   ['Hayır', '100'],
 ])('materials of another quantity are worked out anew if the user wants it: %s', async (said, tutari) => {
   const answers = { 'Miktar Değişti': said };
-  const { open: slip, form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
-  form.choose('miktar', '5');
+  const { open: slip, form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
+  form.setAsUser('miktar', '5');
   await slip.save();
-  expect(sent(io).m_kalemler).toMatchObject([{ tutari }]);
+  expect(sent(app).m_kalemler).toMatchObject([{ tutari }]);
 });
 
 test('materials that could not be worked out for another quantity are not saved with it, unless the user says so', async () => {
   const answers = { 'Miktar Değişti': 'Hesapla' };
-  const { open: slip, form, io } = await open(undefined, { answers });
-  form.choose('miktar', '5');
+  const { open: slip, form, io: app } = await open(undefined, { answers });
+  form.setAsUser('miktar', '5');
   await slip.save();
-  expect(sent(io)).toBeUndefined();
+  expect(sent(app)).toBeUndefined();
   answers['Miktar Değişti'] = 'Hayır';
   await slip.save();
-  expect(sent(io)).toMatchObject({ miktar: '5', m_kalemler: [{ tutari: '100' }] });
+  expect(sent(app)).toMatchObject({ miktar: '5', m_kalemler: [{ tutari: '100' }] });
 });
 
 test('materials worked out for pieces are not stored with as many boxes, nor those of another day or place', async () => {
@@ -216,70 +216,70 @@ test('materials worked out for pieces are not stored with as many boxes, nor tho
     ['fiyatturu', '2', 'Fiyat Türü Değişti'],
   ] as const) {
     const answers = { [title]: 'Hesapla' };
-    const { open: slip, form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
-    form.choose(name, value);
+    const { open: slip, form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
+    form.setAsUser(name, value);
     await slip.save();
-    expect(io.asked).toContain(title);
-    expect(sent(io).m_kalemler).toMatchObject([{ tutari: '6' }]);
+    expect(app.asked).toContain(title);
+    expect(sent(app).m_kalemler).toMatchObject([{ tutari: '6' }]);
   }
 });
 
 test('three boxes are 36 pieces for the stock, also when nobody could say how much a box is as the slip was opened', async () => {
   let units: unknown = { state: 'unknown' };
   const replies = { scf_stokkart_birimleri_listele: () => units };
-  const { open: slip, form, io } = await open({ m_kalemler: [line] }, { replies });
+  const { open: slip, form, io: app } = await open({ m_kalemler: [line] }, { replies });
   units = [{ _key: 71, birimkod: 'KL', carpan: '12' }];
-  form.choose('_key_scf_stokkart_birimleri', 71);
-  form.choose('miktar', '3');
+  form.setAsUser('_key_scf_stokkart_birimleri', 71);
+  form.setAsUser('miktar', '3');
   await slip.save();
-  expect(sent(io)).toMatchObject({ miktar: '3', anamiktar: '36' });
+  expect(sent(app)).toMatchObject({ miktar: '3', anamiktar: '36' });
 });
 
 test('whoever saves another quantity, or a copy with it, reads of what it is', async () => {
   const record = { _key: 1, _key_scf_stokkart: { _key: 7, aciklama: 'Kahvaltı Kolisi' }, miktar: '2' };
   const { open: slip, form } = await open(undefined, { replies: { scf_uretim_fisi_getir: record } });
-  form.choose('miktar', '5');
+  form.setAsUser('miktar', '5');
   expect(await asked(slip)).toEqual(['Kahvaltı Kolisi', 'Miktar: 5']);
 });
 
 test('the price of one piece follows a corrected line and the percentage; "Hesapla" asks before it takes the correction away', async () => {
   const answers: Record<string, string> = { Hesapla: 'Vazgeç' };
-  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
+  const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
   const lines = form.tabLines('m_kalemler');
   lines.change(lines.list[0]!.id, { values: { ...line, tutari: '50' }, names: ['tutari'] });
   form.touch('m_kalemler');
   await form.settle();
-  expect(form.v.hesaplananfiyat).toBe('27.5');
-  form.choose('fiyatyuzde', '20');
+  expect(form.values.hesaplananfiyat).toBe('27.5');
+  form.setAsUser('fiyatyuzde', '20');
   await form.settle();
-  expect(form.v.hesaplananfiyat).toBe('33');
-  form.fire('press:hesapla');
+  expect(form.values.hesaplananfiyat).toBe('33');
+  form.emit('press:hesapla');
   await form.settle();
-  expect(io.calls.filter(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')).toEqual([]);
+  expect(app.calls.filter(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')).toEqual([]);
   answers.Hesapla = 'Hesapla';
-  form.fire('press:hesapla');
+  form.emit('press:hesapla');
   await form.settle();
   expect(form.lines('m_kalemler')).toMatchObject([{ tutari: '6' }]);
 });
 
 test('price and rate give one amount, whichever is typed; a price of 0 counts, and opening changes nothing', async () => {
-  const io = testIo({ replies: { scf_stokkart_birimleri_listele: [] } });
+  const app = testIo({ replies: { scf_stokkart_birimleri_listele: [] } });
   const form = new FormModel(
     Scf2751Kalemler.line,
     { mode: 'Modify', record: line, pages: [{ ...pages[1]!, pagetype: 'Normal', tagname: undefined }] },
-    io.session(),
-    model => ioOf(io, model),
+    app.userSettings(),
+    model => servicesForForm(app, model),
   );
   await form.begin();
   await form.settle();
-  expect(form.v).toMatchObject({ dovizkuru: '30', tutari: '100' });
+  expect(form.values).toMatchObject({ dovizkuru: '30', tutari: '100' });
   for (const [name, value, tutari] of [
     ['birimfiyati', '2.5', '300'],
     ['dovizkuru', '32', '320'],
     ['birimfiyati', '0', '0'],
   ] as const) {
-    form.choose(name, value);
+    form.setAsUser(name, value);
     await form.settle();
-    expect(form.v.tutari).toBe(tutari);
+    expect(form.values.tutari).toBe(tutari);
   }
 });
