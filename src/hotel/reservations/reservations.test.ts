@@ -6,6 +6,7 @@ import { editLine, type LineOpening } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { answering, lineScreen, openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
+import * as network from '@/platform/network';
 import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
@@ -729,19 +730,27 @@ test('another desk checks a guest out in the same second: whoever has taken his 
   expect(app.asked).toContain('Check Out');
 });
 
-test('another desk checks out a guest whose balances were closed here: the next one hears of it once', async () => {
-  const { open, press } = await desk();
-  await press();
-  there.fault({ kind: 'refused', method: 'ote_cout_yap' });
-  await open.save();
-  const { _key } = open.form!.record;
-  const app = testIo({ server: there.send });
-  await tellUnbooked(app);
-  there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo');
-  await tellUnbooked(app);
-  await tellUnbooked(app);
-  expect(app.asked).toEqual(['Check Out']);
-});
+test.each([
+  ['a browser', true],
+  ['a phone', false],
+])(
+  'another desk checks out a guest whose balances were closed on %s: the next one there hears of it once',
+  async (_, canSendTwice) => {
+    const replaced = jest.replaceProperty(network, 'sendsAgain', canSendTwice);
+    const { open, press } = await desk();
+    await press();
+    there.fault({ kind: 'refused', method: 'ote_cout_yap' });
+    await open.save();
+    const { _key } = open.form!.record;
+    const app = testIo({ server: there.send });
+    await tellUnbooked(app);
+    there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo');
+    await tellUnbooked(app);
+    await tellUnbooked(app);
+    expect(app.asked).toEqual(['Check Out']);
+    replaced.restore();
+  },
+);
 
 test.each([
   ['what the guest pays himself', 'E', ['Bar: 400,00 ₺', 'Spa: 60,00 ₺']],
