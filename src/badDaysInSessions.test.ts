@@ -11,7 +11,7 @@ import { valueName } from '@/framework/form/template';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { removeLine } from '@/framework/session/road';
+import { removeLine } from '@/framework/session/editContext';
 import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenService } from '@/service/form/openService';

@@ -4,14 +4,14 @@
  * its rules that merging tears apart; its `whole` has to say that they belong together.
  */
 import { keyOf } from '@/core/keys';
-import { joined } from '@/framework/delivery/merge';
-import { isSameValue } from '@/framework/delivery/same';
 import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
 import type { FormBase, Values } from '@/framework/form/types';
+import { isSameValue } from '@/framework/sending/compare';
+import { joined } from '@/framework/sending/merge';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
 

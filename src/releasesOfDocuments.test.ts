@@ -13,7 +13,7 @@ import type { AppServices } from '@/framework/io';
 import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { photosToSend, sendLeft, waiting } from '@/framework/photos/waiting';
 import { EditingSession } from '@/framework/session/editingSession';
-import { detailName } from '@/framework/session/lineCard';
+import { detailName } from '@/framework/session/lineInfo';
 import { OpenMail } from '@/reports/mail/openMail';
 
 // A killed app holds no names.

@@ -3,7 +3,7 @@ import { keyOf } from '@/core/keys';
 import type { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
 import type { Stage } from '@/framework/form/open';
-import { LineEditor } from '@/framework/session/openItem';
+import { LineEditor } from '@/framework/session/lineEditor';
 import type { OpenService } from '@/service/form/openService';
 import { addNote, type DrawnScreen, drawScreen, fetchRow, type Row, wait, waitUntil } from './app';
 

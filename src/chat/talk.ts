@@ -4,7 +4,7 @@ import { clock, dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { escaped } from '@/core/text';
 import { listArgs, resultOf, webservice } from '@/core/webservice';
-import { connectionFor } from '@/framework/delivery/connected';
+import { connectionFor } from '@/framework/sending/waitForConnection';
 import type { PickedFile } from '@/platform/files';
 import { loadConversations, talkOf } from '@/shell/chat';
 import { plainText } from '@/shell/messageText';

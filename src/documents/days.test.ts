@@ -1,9 +1,9 @@
 import type { Outcome } from '@/core/webservice';
-import { isSameValue } from '@/framework/delivery/same';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { detailName } from '@/framework/session/lineCard';
+import { isSameValue } from '@/framework/sending/compare';
+import { detailName } from '@/framework/session/lineInfo';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenDocument } from './page/openDocument';
 
@@ -126,8 +126,8 @@ async function walk(seed: number, where: number): Promise<void> {
     const { call, session: userSettings, alive, fill } = phone.launch(chosen);
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenDocument } = jest.requireActual<typeof import('./page/openDocument')>('./page/openDocument');
-    const { LineEditor } = jest.requireActual<typeof import('@/framework/session/openItem')>(
-      '@/framework/session/openItem',
+    const { LineEditor } = jest.requireActual<typeof import('@/framework/session/lineEditor')>(
+      '@/framework/session/lineEditor',
     );
     const { lineEditor } = jest.requireActual<typeof import('./lines/lineEditor')>('./lines/lineEditor');
     const steps = jest.requireActual<typeof import('./lines/lineSteps')>('./lines/lineSteps');

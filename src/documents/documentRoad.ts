@@ -1,6 +1,6 @@
 import type { Cell } from '@/core/cell';
+import type { EditContext } from '@/framework/session/editContext';
 import type { LineId } from '@/framework/session/editingSession';
-import type { EditContext } from '@/framework/session/road';
 import type { Entry } from './entry';
 import type { Checked } from './scan/checking';
 import type { Cells } from './scan/variantGrid';

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
+import { callWithRetry } from '@/framework/session/editContext';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import { callWithRetry } from '@/framework/session/road';
-import type { SessionProtocol } from '@/framework/session/sessionNames';
+import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 import type { DocumentContext } from './documentRoad';
 
 export const documentSession: SessionProtocol = {

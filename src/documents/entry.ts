@@ -11,7 +11,7 @@ import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
-import { lineUnits } from '@/framework/session/lineCard';
+import { lineUnits } from '@/framework/session/lineInfo';
 
 export type Mode = 'New' | 'Modify' | 'View';
 

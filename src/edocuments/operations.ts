@@ -3,13 +3,13 @@ import { whileSending } from '@/core/info';
 import { hasKey, keyText, withKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { type PendingRequest, sendOnce } from '@/framework/delivery/deliver';
-import { Marks } from '@/framework/delivery/marks';
-import { NOBODY } from '@/framework/delivery/traces';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import { ownerName } from '@/framework/list/entries';
 import { entryOf } from '@/framework/list/request';
 import type { Condition, ListAction, ListContext, Params, Right, Row } from '@/framework/list/types';
+import { NOBODY } from '@/framework/sending/findSentRecord';
+import { Marks } from '@/framework/sending/pendingRequests';
+import { type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { during } from '@/ui/dialogs/during';
 import { readCredit } from './credit';
 

@@ -7,7 +7,7 @@ import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf, resultOf, webservice } from '@/core/webservice';
-import { letters } from '@/framework/delivery/letters';
+import { letters } from '@/framework/sending/messageDrafts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';

@@ -12,8 +12,8 @@ import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing'
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
 import { asked } from '@/framework/question/testing';
-import { LineEditor } from '@/framework/session/openItem';
-import { toCardRow } from '@/framework/session/shownLine';
+import { toCardRow } from '@/framework/session/cardRow';
+import { LineEditor } from '@/framework/session/lineEditor';
 import { storage } from '@/platform/storage';
 import { resultOf as chosenOf, type LookupTarget } from '@/ui/lookup/lookup';
 import { writeJson } from '../../demo-server/json.ts';

@@ -4,17 +4,17 @@ import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import type { CallOptions } from '@/core/webservice';
+import { type AppServices, confirmRemoval } from '@/framework/io';
+import { Draft } from '@/framework/kept/draft';
+import { isSameValue } from '@/framework/sending/compare';
 import {
   isOver,
   type PendingRequest,
   type SendResult,
   sendOnce,
   whatBecame,
-} from '@/framework/delivery/deliver';
-import { isSameValue } from '@/framework/delivery/same';
-import { type AppServices, confirmRemoval } from '@/framework/io';
-import { Draft } from '@/framework/kept/draft';
-import { waitingForLoginDecision } from '@/framework/session/awaitingLogin';
+} from '@/framework/sending/sendOnce';
+import { waitingForLoginDecision } from '@/framework/session/loginDecision';
 import { rowNow, type ServiceRow, signedFor, totalText } from './row';
 
 /** A signature as the server has it. */

@@ -6,9 +6,9 @@ import { showMoment } from '@/core/days';
 import { type Key, keyOf, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
-import { isOver, type PendingRequest, sendOnce } from '@/framework/delivery/deliver';
-import { Marks } from '@/framework/delivery/marks';
 import { appServices } from '@/framework/io';
+import { Marks } from '@/framework/sending/pendingRequests';
+import { isOver, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import {
   inOrder,
   type RouteCustomer,

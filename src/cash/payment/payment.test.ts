@@ -6,7 +6,7 @@ import type { Call, Outcome } from '@/core/webservice';
 import { type Surroundings, testIo } from '@/framework/form/testing';
 import { sales } from '@/framework/payment/sales';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import type { SessionProtocol } from '@/framework/session/sessionNames';
+import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 import { storage } from '@/platform/storage';
 import { terminal } from '@/platform/terminal';
 import { Payment, type PaymentProps } from './payment';

@@ -3,7 +3,7 @@ import { useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
-import { LineEditor } from '@/framework/session/openItem';
+import { LineEditor } from '@/framework/session/lineEditor';
 import type { OpenDocument } from '../page/openDocument';
 import { footerLook } from './footers';
 import { placeOf } from './lineSteps';

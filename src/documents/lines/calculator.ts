@@ -2,7 +2,7 @@ import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { Big, over, amount as read, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
-import { mainUnitsPerUnit } from '@/framework/session/lineCard';
+import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import { type Entry, isOff, isPlain } from '../entry';
 
 /**

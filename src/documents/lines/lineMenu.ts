@@ -16,7 +16,7 @@ import {
   mainUnitName,
   quantityWithoutLot,
   stockOrServiceOf,
-} from '@/framework/session/lineCard';
+} from '@/framework/session/lineInfo';
 import { depotField, promotionsApply, refText } from '../entry';
 import { lineLook } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';

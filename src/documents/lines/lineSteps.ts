@@ -1,8 +1,14 @@
 import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
-import { isSameValue } from '@/framework/delivery/same';
+import { isSameValue } from '@/framework/sending/compare';
+import {
+  callWithRetry,
+  confirm,
+  removeLine,
+  serverQuestionsIn,
+  showRefusal,
+} from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { callWithRetry, confirm, removeLine, serverQuestionsIn, showRefusal } from '@/framework/session/road';
 import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, withholds } from '../entry';
 

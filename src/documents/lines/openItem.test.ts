@@ -1,8 +1,8 @@
 import { navigation } from '@/core/navigation';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { field, page } from '@/framework/form/template';
-import { LineEditor } from '@/framework/session/openItem';
-import { ChangeQueue } from '@/framework/session/order';
+import { ChangeQueue } from '@/framework/session/changeQueue';
+import { LineEditor } from '@/framework/session/lineEditor';
 import { track } from '@/ui/lookup/lookup';
 import { testRoad } from '../testing';
 

@@ -2,8 +2,8 @@ import { methods } from '@/core/methods';
 import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
+import { callWithRetry, confirm, refusalReasons, showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { callWithRetry, confirm, refusalReasons, showRefusal } from '@/framework/session/road';
 import type { DocumentContext } from '../documentRoad';
 import { type Entry, hasRef, isUnsaved, promotionsApply, sameRef } from '../entry';
 

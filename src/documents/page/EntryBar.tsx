@@ -2,7 +2,7 @@ import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
-import { quantityWithoutLot } from '@/framework/session/lineCard';
+import { quantityWithoutLot } from '@/framework/session/lineInfo';
 import { depotField, isFull, usualCode } from '../entry';
 import type { OpenDocument } from './openDocument';
 

@@ -4,7 +4,7 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { lineName, lineUnits, stockOrServiceOf } from '@/framework/session/lineCard';
+import { lineName, lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, maySeeAmounts } from '../entry';

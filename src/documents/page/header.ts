@@ -1,7 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { type Outcome, resultOf } from '@/core/webservice';
-import { isSameValue } from '@/framework/delivery/same';
-import type { Row } from '@/framework/session/editingSession';
+import { isSameValue } from '@/framework/sending/compare';
 import {
   askServerQuestion,
   callWithRetry,
@@ -9,7 +8,8 @@ import {
   type ServerQuestion,
   serverQuestionsIn,
   showRefusal,
-} from '@/framework/session/road';
+} from '@/framework/session/editContext';
+import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, returnLink, sameRef } from '../entry';
 import { isAccountBound } from './looks';

@@ -8,7 +8,7 @@ import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framewo
 import type { FieldState, FieldStates } from '@/framework/form/types';
 import { openDocuments } from '@/framework/records/records';
 import type { Row } from '@/framework/session/editingSession';
-import { stockOrServiceOf } from '@/framework/session/lineCard';
+import { stockOrServiceOf } from '@/framework/session/lineInfo';
 import {
   branchField,
   cardField,

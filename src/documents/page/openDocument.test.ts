@@ -11,7 +11,7 @@ import { type Outcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { FormModel } from '@/framework/form/model';
 import { appServices } from '@/framework/io';
-import { detailName, lineName, lineUnits } from '@/framework/session/lineCard';
+import { detailName, lineName, lineUnits } from '@/framework/session/lineInfo';
 import { storage } from '@/platform/storage';
 import { layers } from '@/ui/dialogs/layers';
 import { track, waitForLookups } from '@/ui/lookup/lookup';

@@ -25,10 +25,10 @@ import {
   confirmationTexts,
 } from '@/framework/question/rules';
 import { openDocuments } from '@/framework/records/records';
-import { callWaitingForLoginDecision } from '@/framework/session/awaitingLogin';
+import { callInLiveSession, confirm, showWarnings } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
-import { ServerFields } from '@/framework/session/liveFields';
-import { callInLiveSession, confirm, showWarnings } from '@/framework/session/road';
+import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
+import { ServerFields } from '@/framework/session/serverFields';
 import {
   type OpenFailure,
   type RecordProps,

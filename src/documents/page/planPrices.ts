@@ -2,10 +2,10 @@ import { keyOf } from '@/core/keys';
 import { amount, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Call } from '@/core/webservice';
-import { isSameValue } from '@/framework/delivery/same';
 import { currencyBeside } from '@/framework/records/currencies';
+import { isSameValue } from '@/framework/sending/compare';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import { lineUnits } from '@/framework/session/lineCard';
+import { lineUnits } from '@/framework/session/lineInfo';
 import type { DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import {

@@ -9,8 +9,8 @@ import { valueName } from '@/framework/form/template';
 import { isPaidLater } from '@/framework/payment/plans';
 import { type ConfirmationRule, large, type RuleAnswer, warning } from '@/framework/question/rules';
 import type { Row } from '@/framework/session/editingSession';
-import { lineName } from '@/framework/session/lineCard';
-import { missingNumberWarnings } from '@/framework/session/unnumbered';
+import { lineName } from '@/framework/session/lineInfo';
+import { missingNumberWarnings } from '@/framework/session/missingNumbers';
 import type { DocumentContext } from '../documentRoad';
 import {
   branchField,

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/session/editingSession';
-import { detailName } from '@/framework/session/lineCard';
+import { detailName } from '@/framework/session/lineInfo';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';

@@ -1,7 +1,7 @@
 import { amount, Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/list/types';
-import { detailName } from '@/framework/session/lineCard';
+import { detailName } from '@/framework/session/lineInfo';
 
 /** Units in which a sold line goes back: its own, or the main unit, whose key a list doesn't tell. */
 export const OWN = 'satir';

@@ -6,7 +6,7 @@ import { appServices } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { offerDrafts } from '@/framework/kept/offer';
 import type { Row } from '@/framework/session/editingSession';
-import { fromDraftEntries, toDraftEntries } from '@/framework/session/journal';
+import { fromDraftEntries, toDraftEntries } from '@/framework/session/editLog';
 import { storage } from '@/platform/storage';
 import { OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';

@@ -12,6 +12,7 @@ import {
 } from '@/framework/barcode/queue';
 import { weightOf } from '@/framework/barcode/weight';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { callInLiveSession, callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
 import {
   detailName,
@@ -22,8 +23,7 @@ import {
   mainUnitName,
   mainUnitsPerUnit,
   stockOrServiceOf,
-} from '@/framework/session/lineCard';
-import { callInLiveSession, callWithRetry, showRefusal } from '@/framework/session/road';
+} from '@/framework/session/lineInfo';
 import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, refText, returnLink } from '../entry';
 import { lockOf, pendingCheck } from '../page/looks';

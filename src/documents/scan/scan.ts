@@ -7,9 +7,6 @@ import { resultOf, textsOf } from '@/core/webservice';
 import { enterCodes, type RefusedCode } from '@/framework/barcode/enterCodes';
 import type { ScanLogText } from '@/framework/barcode/queue';
 import type { AppServices } from '@/framework/io';
-import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
-import { lineUnits, stockOrServiceOf } from '@/framework/session/lineCard';
-import { describeAddition, numbersAddedSince } from '@/framework/session/reads';
 import {
   askServerQuestion,
   callWithRetry,
@@ -18,7 +15,10 @@ import {
   serverQuestionsIn,
   showRefusal,
   showWarnings,
-} from '@/framework/session/road';
+} from '@/framework/session/editContext';
+import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
+import { lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
+import { describeAddition, numbersAddedSince } from '@/framework/session/scanLog';
 import { missSound } from '@/platform/sound';
 import type { Counted, DocumentContext } from '../documentRoad';
 import { depotField, type Entry } from '../entry';

@@ -3,9 +3,9 @@ import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { insisting, type Outcome, rowsOf } from '@/core/webservice';
+import { type EditContext, sendCodes } from '@/framework/session/editContext';
+import { quantityWithoutLot, stockOrServiceOf } from '@/framework/session/lineInfo';
 import type { LineId } from '../session/editingSession';
-import { quantityWithoutLot, stockOrServiceOf } from '../session/lineCard';
-import { type EditContext, sendCodes } from '../session/road';
 import { BARCODE } from './modes';
 
 export interface RefusedCode {

@@ -1,7 +1,7 @@
 import { showMoment } from '@/core/days';
 import { translate } from '@/core/translate';
-import type { Clash } from '../delivery/merge';
-import { isSameValue } from '../delivery/same';
+import { isSameValue } from '@/framework/sending/compare';
+import type { Clash } from '@/framework/sending/merge';
 import type { AppServices } from '../io';
 import type { FormModel } from './model';
 import { formatValue } from './said';

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { type Clash, clashesOf, joined } from '../delivery/merge';
-import { isSameValue as means } from '../delivery/same';
+import { isSameValue as means } from '@/framework/sending/compare';
+import { type Clash, clashesOf, joined } from '@/framework/sending/merge';
 import { isComputed, isSame, type Page, subpageOf, valueName } from './template';
 import type { LinesTab, Values } from './types';
 

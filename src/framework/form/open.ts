@@ -12,8 +12,14 @@ import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, textsOf, UNREADABLE, type WsReply } from '@/core/webservice';
 import { type AppServices, servicesForPeriod } from '@/framework/io';
+import {
+  failureText,
+  newsOf,
+  type SearchResult,
+  type SendResult,
+  sendOnce,
+} from '@/framework/sending/sendOnce';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
-import { failureText, newsOf, type SearchResult, type SendResult, sendOnce } from '../delivery/deliver';
 import { Draft, type State } from '../kept/draft';
 import { offerDrafts, settleDraftOnClose, showMayBeSaved, showStorageState } from '../kept/offer';
 import { SAVE_QUESTION, SaveConfirmation } from '../question/consent';

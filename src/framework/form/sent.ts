@@ -1,9 +1,9 @@
 import { toJson } from '@/core/json';
 import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
 import { type Call, resultOf } from '@/core/webservice';
-import type { PendingRequest, SearchResult } from '../delivery/deliver';
-import { isChangedTo, isLike, isSameValue } from '../delivery/same';
-import { findSentRecord, NOBODY, noneOf } from '../delivery/traces';
+import { isChangedTo, isLike, isSameValue } from '@/framework/sending/compare';
+import { findSentRecord, NOBODY, noneOf } from '@/framework/sending/findSentRecord';
+import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
 import type { State } from '../kept/draft';
 import { bodyOf } from './body';
 import { type KeptForm, stateOf } from './kept';

@@ -6,7 +6,7 @@ import { navigation } from '@/core/navigation';
 import { type Begun, goesOnIn } from '@/core/period';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
-import { type PendingRequest, type SearchResult, whatBecame } from '../delivery/deliver';
+import { type PendingRequest, type SearchResult, whatBecame } from '@/framework/sending/sendOnce';
 import { Draft, type StoredDraft } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';

@@ -4,8 +4,8 @@ import { data } from '@/core/data';
 import { infoPanel, whileSending } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-import { newsOf, type SendResult, sendOnce } from '../delivery/deliver';
-import { isSameValue } from '../delivery/same';
+import { isSameValue } from '@/framework/sending/compare';
+import { newsOf, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
 import type { Params, Row } from './types';
 
 /** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */

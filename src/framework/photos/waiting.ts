@@ -1,9 +1,9 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
+import { type PendingRequest, sendOnce, whatBecame } from '@/framework/sending/sendOnce';
+import { connectionFor } from '@/framework/sending/waitForConnection';
 import { isThere, nextPosition, type Owner, photoCalls } from '@/ui/photos/photos';
-import { connectionFor } from '../delivery/connected';
-import { type PendingRequest, sendOnce, whatBecame } from '../delivery/deliver';
 import { appServices } from '../io';
 import { Draft } from '../kept/draft';
 import { showStorageState } from '../kept/offer';

@@ -8,11 +8,11 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { chooseEntry } from '../list/menu';
+import type { OpenRecord } from './editContext';
 import type { LineId, Row } from './editingSession';
-import { detailName, mainUnitName } from './lineCard';
-import type { LineEditor } from './openItem';
-import type { OpenRecord } from './road';
-import { useServerValue } from './useSent';
+import type { LineEditor } from './lineEditor';
+import { detailName, mainUnitName } from './lineInfo';
+import { useServerValue } from './useServerValue';
 import { useSession } from './useSession';
 
 interface Props {

@@ -8,7 +8,7 @@ import { DesignedRow } from '../rows/DesignedRow';
 import type { RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
 import type { EditingSession, LineId, Row } from './editingSession';
-import { lineName, trackingBadge } from './lineCard';
+import { lineName, trackingBadge } from './lineInfo';
 import { useSession } from './useSession';
 
 interface Props {

@@ -3,9 +3,9 @@ import { data } from '@/core/data';
 import { deepCopy } from '@/core/json';
 import { type Outcome, webservice } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
+import { callWithRetry } from './editContext';
 import { EditingSession, type Row } from './editingSession';
-import { callWithRetry } from './road';
-import type { SessionProtocol } from './sessionNames';
+import type { SessionProtocol } from './sessionProtocol';
 
 const names: SessionProtocol = {
   sessionKeyField: 'kayit_key',

@@ -4,10 +4,9 @@ import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { amount, Big, showNumber, total } from '@/core/numbers';
 import { type Call, checkConnection, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
+import { isSameValue } from '@/framework/sending/compare';
 import { sendsAgain } from '@/platform/network';
-import { isSameValue } from '../delivery/same';
-import { lineIdentity, matchLineIds, reserveIds } from './align';
-import { type EditAction, ItemEdit } from './itemEdit';
+import { unitAndCurrencyOf } from './dependentFields';
 import {
   type AnswerContent,
   CODES_FIELD,
@@ -18,10 +17,11 @@ import {
   editedItemId,
   type LineId,
   type LineIdentity,
-} from './journal';
-import { lineName } from './lineCard';
-import { unitAndCurrencyOf } from './meaning';
-import type { SessionProtocol } from './sessionNames';
+} from './editLog';
+import { type EditAction, ItemEdit } from './itemEdit';
+import { lineIdentity, matchLineIds, reserveIds } from './lineIds';
+import { lineName } from './lineInfo';
+import type { SessionProtocol } from './sessionProtocol';
 
 export type { LineId, Row };
 

@@ -1,6 +1,6 @@
 import type { Row } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-import type { DetailChange } from './journal';
+import type { DetailChange } from './editLog';
 
 export type EditAction = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
 

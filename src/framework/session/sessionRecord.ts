@@ -8,6 +8,15 @@ import { navigation } from '@/core/navigation';
 import { followDay, isDayOver } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
+import { isSameValue } from '@/framework/sending/compare';
+import { findSentRecord } from '@/framework/sending/findSentRecord';
+import {
+  failureText,
+  type PendingRequest,
+  type SearchResult,
+  type SendResult,
+  sendOnce,
+} from '@/framework/sending/sendOnce';
 import { BARCODE, entryOf } from '../barcode/modes';
 import {
   type QueuedCode,
@@ -16,15 +25,6 @@ import {
   type ScanLogEntry,
   ScanQueue,
 } from '../barcode/queue';
-import {
-  failureText,
-  type PendingRequest,
-  type SearchResult,
-  type SendResult,
-  sendOnce,
-} from '../delivery/deliver';
-import { isSameValue } from '../delivery/same';
-import { findSentRecord } from '../delivery/traces';
 import { askWhichRecord } from '../form/doubts';
 import {
   clearMessageWhenFilled,
@@ -50,25 +50,25 @@ import {
 } from '../kept/offer';
 import { type Confirmable, SAVE_QUESTION, SaveConfirmation } from '../question/consent';
 import type { ConfirmationLine } from '../question/rules';
+import { BulkEntry, type BulkEntryDraft } from './bulkEntry';
+import { ChangeQueue } from './changeQueue';
+import { ConflictQuestions } from './conflictQuestions';
+import { describeChangesSince } from './describeChanges';
+import { DoubledCallGuard } from './doubledCalls';
+import { confirm, type EditContext, type OpenRecord, showRefusal } from './editContext';
+import { EditingSession, type LineId, type ReplayResult, type Row } from './editingSession';
+import { type EditLog, type EditStep, fromDraftEntries, toDraftEntries } from './editLog';
+import { confirmMissingCodes, showMissingCodes } from './missingCodes';
+import { type LineDraft, PendingLineEdits } from './pendingLineEdits';
 import {
   changesSince,
   findChangesIn,
   goodsAndQuantity,
   goodsQuantityAndPrices,
   type RecordChanges,
-} from './changed';
-import { ConflictQuestions } from './clashes';
-import { DoubledCallGuard } from './doubled';
-import { EditingSession, type LineId, type ReplayResult, type Row } from './editingSession';
-import { BulkEntry, type BulkEntryDraft } from './gathering';
-import { type LineDraft, PendingLineEdits } from './halfItem';
-import { type EditLog, type EditStep, fromDraftEntries, toDraftEntries } from './journal';
-import { confirmMissingCodes, showMissingCodes } from './lateCodes';
-import { describeChangesSince } from './news';
-import { ChangeQueue } from './order';
-import { correctScannedQuantity } from './reads';
-import { confirm, type EditContext, type OpenRecord, showRefusal } from './road';
-import type { SessionProtocol } from './sessionNames';
+} from './recordChanges';
+import { correctScannedQuantity } from './scanLog';
+import type { SessionProtocol } from './sessionProtocol';
 
 /** Opened by its session: undefined. Else why not, or that its screen closes again. */
 export type OpenFailure = readonly string[] | 'left' | undefined;

@@ -2,10 +2,10 @@ import { keyText } from '@/core/keys';
 import { amount, ownMoney } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
-import type { PendingRequest } from '@/framework/delivery/deliver';
-import { Marks } from '@/framework/delivery/marks';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
+import { Marks } from '@/framework/sending/pendingRequests';
+import type { PendingRequest } from '@/framework/sending/sendOnce';
 import { sendsAgain } from '@/platform/network';
 import { accountOf, type Balances, grown, without } from './checkOut';
 

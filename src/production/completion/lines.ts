@@ -1,9 +1,9 @@
 import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { amount, Big, over, total } from '@/core/numbers';
-import { isSameValue } from '@/framework/delivery/same';
 import { selectedKey, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
+import { isSameValue } from '@/framework/sending/compare';
 import { leadingNumber, type QuantityKind, quantityOf } from '../formula';
 import { byTime, type Moment } from '../movements/beginning';
 import { MATERIAL, PRODUCT } from '../movements/kinds';

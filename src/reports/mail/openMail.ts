@@ -7,7 +7,7 @@ import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { letters } from '@/framework/delivery/letters';
+import { letters } from '@/framework/sending/messageDrafts';
 import { ask } from '@/ui/dialogs/dialogs';
 import { mayDrop } from '@/ui/dialogs/leaving';
 import {

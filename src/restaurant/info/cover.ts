@@ -1,8 +1,8 @@
 import { Cell } from '@/core/cell';
 import { type Key, keyNumber, sameKey } from '@/core/keys';
 import { amount, over } from '@/core/numbers';
-import { failureText, type OnceRequest, type PendingRequest, sendOnce } from '@/framework/delivery/deliver';
 import type { AppServices } from '@/framework/io';
+import { failureText, type OnceRequest, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import { sumOf } from '../house/numbers';

@@ -14,7 +14,7 @@ import {
 } from '@/framework/barcode/queue';
 import { weightOf } from '@/framework/barcode/weight';
 import type { AppServices } from '@/framework/io';
-import { mainUnitsPerUnit } from '@/framework/session/lineCard';
+import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import { ALL, type House, needs } from '../house/house';
 import { isTreat, mainCurrency, pieceOf } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';

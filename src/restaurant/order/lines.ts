@@ -2,7 +2,7 @@ import { isOwn } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { amount, type Big } from '@/core/numbers';
-import type { SearchResult } from '@/framework/delivery/deliver';
+import type { SearchResult } from '@/framework/sending/sendOnce';
 import { costOf, countText, discountOf, mainCurrency, sumOf, taxStateOf } from '../house/numbers';
 import type { Currency, Dish, Row } from '../house/types';
 

@@ -6,6 +6,7 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/io';
 import {
   type PendingRequest,
   type SearchResult,
@@ -13,8 +14,7 @@ import {
   type Stored,
   sendOnce,
   whatBecame,
-} from '@/framework/delivery/deliver';
-import type { AppServices } from '@/framework/io';
+} from '@/framework/sending/sendOnce';
 import { sendsAgain } from '@/platform/network';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';

@@ -1,8 +1,8 @@
 import { isOwn } from '@/core/data';
 import { sameKey } from '@/core/keys';
-import type { PendingRequest, SearchResult } from '@/framework/delivery/deliver';
-import { findSentRecord } from '@/framework/delivery/traces';
 import type { AppServices } from '@/framework/io';
+import { findSentRecord } from '@/framework/sending/findSentRecord';
+import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
 import type { Row } from '../house/types';
 import type { SentOrder } from './kitchen';
 import { totalOf } from './lines';

@@ -1,6 +1,6 @@
 import type { Outcome } from '@/core/webservice';
-import type { PendingRequest } from '@/framework/delivery/deliver';
 import { slowIo, testIo } from '@/framework/form/testing';
+import type { PendingRequest } from '@/framework/sending/sendOnce';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';

@@ -5,6 +5,10 @@ import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/io';
+import { hasTerminalApp } from '@/framework/payment/sales';
+import { warningFor } from '@/framework/payment/takeMoney';
+import { mayCharge } from '@/framework/records/stay';
 import {
   type OnceRequest,
   type PendingRequest,
@@ -12,11 +16,7 @@ import {
   type SendResult,
   sendOnce,
   whatBecame,
-} from '@/framework/delivery/deliver';
-import type { AppServices } from '@/framework/io';
-import { hasTerminalApp } from '@/framework/payment/sales';
-import { warningFor } from '@/framework/payment/takeMoney';
-import { mayCharge } from '@/framework/records/stay';
+} from '@/framework/sending/sendOnce';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { alone } from '../house/alone';
 import { commands } from '../house/commands';

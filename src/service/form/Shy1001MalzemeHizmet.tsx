@@ -7,9 +7,9 @@ import type { Page } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';
 import { VariantLines } from '@/framework/session/DetailLines';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { lineUnits, stockOrServiceOf } from '@/framework/session/lineCard';
-import { LineEditor } from '@/framework/session/openItem';
-import { refreshScanLog } from '@/framework/session/reads';
+import { LineEditor } from '@/framework/session/lineEditor';
+import { lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
+import { refreshScanLog } from '@/framework/session/scanLog';
 import type { OpenService } from './openService';
 import { serviceSession } from './serviceSession';
 

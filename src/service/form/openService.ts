@@ -13,7 +13,6 @@ import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/we
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type ScanFailure, textOf } from '@/framework/barcode/queue';
-import { failureText } from '@/framework/delivery/deliver';
 import { bodyOf } from '@/framework/form/body';
 import { askWhoseCounts } from '@/framework/form/doubts';
 import { servicesForForm } from '@/framework/form/formSteps';
@@ -34,9 +33,7 @@ import {
   type RuleAnswer,
   warning,
 } from '@/framework/question/rules';
-import { callWaitingForLoginDecision } from '@/framework/session/awaitingLogin';
-import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
-import { describeAddition } from '@/framework/session/reads';
+import { failureText } from '@/framework/sending/sendOnce';
 import {
   askServerQuestion,
   callWithRetry,
@@ -45,14 +42,17 @@ import {
   serverQuestionsIn,
   showRefusal,
   showWarnings,
-} from '@/framework/session/road';
+} from '@/framework/session/editContext';
+import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
+import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
+import { missingNumberWarnings } from '@/framework/session/missingNumbers';
+import { describeAddition } from '@/framework/session/scanLog';
 import {
   type OpenFailure,
   type RecordDraft,
   type RecordProps,
   SessionRecord,
 } from '@/framework/session/sessionRecord';
-import { missingNumberWarnings } from '@/framework/session/unnumbered';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { customerOf, keptAs, rowNow, type ServiceRow, totalText } from '../row';

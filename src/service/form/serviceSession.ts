@@ -1,4 +1,4 @@
-import type { SessionProtocol } from '@/framework/session/sessionNames';
+import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 
 export const serviceSession: SessionProtocol = {
   sessionKeyField: 'shy_key',

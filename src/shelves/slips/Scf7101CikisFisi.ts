@@ -2,10 +2,10 @@ import { type Key, keyOf, type Row, sameKey } from '@/core/keys';
 import { batchNumbers, methods, shelfSlips, shelfSources } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { noneOf } from '@/framework/delivery/traces';
 import { defineForm } from '@/framework/form/define';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
+import { noneOf } from '@/framework/sending/findSentRecord';
 import { now, orderAmounts } from './slip';
 
 type Choices = [key: string, label: string][];

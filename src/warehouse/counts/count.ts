@@ -4,7 +4,7 @@ import { amount as amountOf, Big, showNumber, toBig } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/queue';
 import { printedOf, weightOf } from '@/framework/barcode/weight';
-import { mainUnitsPerUnit } from '@/framework/session/lineCard';
+import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 
 /**
  * The way of one code into a count, without screen or network: `begin` and `next` say what is to be asked of the server,

@@ -9,9 +9,9 @@ import { inHand, TYPED } from '@/framework/barcode/inHand';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
-import { Tally } from '@/framework/delivery/tally';
 import { Draft } from '@/framework/kept/draft';
 import { seesStock } from '@/framework/records/amounts';
+import { Tally } from '@/framework/sending/additionSender';
 import { Contents, sumKind } from './contents';
 import {
   addsOf,

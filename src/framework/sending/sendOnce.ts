@@ -3,7 +3,7 @@ import { keyOf, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { checkConnection, type Outcome, type WsReply } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
-import { claim } from './traces';
+import { claim } from './findSentRecord';
 
 /** What the device remembers of something that went out, until its fate is known. Both moments are on its own clock. */
 export interface PendingRequest {

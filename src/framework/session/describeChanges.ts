@@ -1,12 +1,12 @@
 import type { Row } from '@/core/keys';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { isSameValue } from '../delivery/same';
-import type { FormModel } from '../form/model';
-import { formatValue } from '../form/said';
-import { valueName } from '../form/template';
+import type { FormModel } from '@/framework/form/model';
+import { formatValue } from '@/framework/form/said';
+import { valueName } from '@/framework/form/template';
+import { isSameValue } from '@/framework/sending/compare';
 import type { EditingSession } from './editingSession';
-import { lineName } from './lineCard';
+import { lineName } from './lineInfo';
 
 /** What is new in a record since its user has read it: how much of which goods, and what he has entered above them. */
 export function describeChangesSince(

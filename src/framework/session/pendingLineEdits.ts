@@ -1,10 +1,10 @@
 import { keyOf } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
-import type { FormModel } from '../form/model';
-import type { Values } from '../form/types';
+import type { FormModel } from '@/framework/form/model';
+import type { Values } from '@/framework/form/types';
+import type { OpenRecord } from './editContext';
 import type { LineId } from './editingSession';
-import type { OpenRecord } from './road';
 
 /** A line by its id, an item below the lines by where it stands. None: one that the server hasn't made yet. */
 interface Place {

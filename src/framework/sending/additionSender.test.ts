@@ -1,5 +1,5 @@
 import { Big } from '@/core/numbers';
-import { Tally } from './tally';
+import { Tally } from './additionSender';
 
 let mockSendsAgain = true;
 jest.mock('@/platform/network', () => ({

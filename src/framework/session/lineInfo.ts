@@ -1,7 +1,7 @@
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { amount, Big, showNumber, total } from '@/core/numbers';
-import { optionsIn, selectedKey } from '../form/offered';
-import type { DetailChange } from './journal';
+import { optionsIn, selectedKey } from '@/framework/form/offered';
+import type { DetailChange } from './editLog';
 
 /** The goods or the service that a line is about. */
 export const stockOrServiceOf = (line: Row): Row => {

@@ -6,9 +6,10 @@ import {
   type ScanLogEntry,
   type ScanLogText,
   type ScanQueue,
-} from '../barcode/queue';
+} from '@/framework/barcode/queue';
+import { callWithRetry, type OpenRecord } from './editContext';
 import type { EditingSession, LineChange } from './editingSession';
-import type { LineId } from './journal';
+import type { LineId } from './editLog';
 import {
   type LineDetail,
   lineDetails,
@@ -16,8 +17,7 @@ import {
   lineUnits,
   mainUnitName,
   stockOrServiceOf,
-} from './lineCard';
-import { callWithRetry, type OpenRecord } from './road';
+} from './lineInfo';
 
 const findDetail = (line: Row | undefined, wanted?: string): LineDetail | undefined =>
   lineDetails(line).find(({ name }) => name === wanted);

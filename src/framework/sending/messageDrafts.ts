@@ -1,5 +1,5 @@
-import type { PendingRequest } from './deliver';
-import { Marks } from './marks';
+import { Marks } from './pendingRequests';
+import type { PendingRequest } from './sendOnce';
 
 /** What somebody writes to a customer: it outlives the app until it has gone out or was dropped. */
 interface Letter extends PendingRequest {

@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type RuleAnswer, warning } from '../question/rules';
-import { isMissingNumbers, lineName } from './lineCard';
+import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { isMissingNumbers, lineName } from './lineInfo';
 
 /** Goods that are known by their numbers, and leave without them: nobody finds them, or their warranty, by those later. */
 export const missingNumberWarnings = (lines: readonly Row[]): RuleAnswer =>

@@ -1,6 +1,6 @@
 import { keyOf, type Row } from '@/core/keys';
-import type { SearchResult } from '../delivery/deliver';
-import { isAmong, isSameValue } from '../delivery/same';
+import { isAmong, isSameValue } from '@/framework/sending/compare';
+import type { SearchResult } from '@/framework/sending/sendOnce';
 
 /** What a save changes in a stored record. */
 export interface RecordChanges {

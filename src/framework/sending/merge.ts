@@ -1,5 +1,5 @@
 import { keyOf, keyText, type Row } from '@/core/keys';
-import { isSameValue } from './same';
+import { isSameValue } from './compare';
 
 /** Names that belong together, out of links between them: an amount, its rate and what it is in lira are one. */
 export function joined(links: readonly (readonly string[])[]): string[][] {

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import type { Call, Outcome } from '@/core/webservice';
-import { claim, findSentRecord } from './traces';
+import { claim, findSentRecord } from './findSentRecord';
 
 const NOW = '2026-03-05 10:05:00';
 const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });

@@ -1,8 +1,8 @@
+import type { FormModel } from '@/framework/form/model';
+import type { FieldRule, Form, Values } from '@/framework/form/types';
 import { waitForLookups } from '@/ui/lookup/lookup';
-import type { FormModel } from '../form/model';
-import type { FieldRule, Form, Values } from '../form/types';
-import { CURRENCY, RATE } from './meaning';
-import type { ChangeQueue } from './order';
+import type { ChangeQueue } from './changeQueue';
+import { CURRENCY, RATE } from './dependentFields';
 
 const REFRESHED = 'shown';
 /** What other fields offer, or whether they can be changed, depends on these. */

@@ -1,11 +1,11 @@
+import { ScanQueue } from '@/framework/barcode/queue';
+import { FormModel } from '@/framework/form/model';
+import { field, page } from '@/framework/form/template';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
 import { track } from '@/ui/lookup/lookup';
-import { ScanQueue } from '../barcode/queue';
-import { FormModel } from '../form/model';
-import { field, page } from '../form/template';
-import { testIo } from '../form/testing';
-import type { Values } from '../form/types';
-import { ServerFields } from './liveFields';
-import { ChangeQueue } from './order';
+import { ChangeQueue } from './changeQueue';
+import { ServerFields } from './serverFields';
 
 /** A header whose server answers when the test says so. */
 function header(widget = 'text') {

@@ -1,5 +1,5 @@
+import type { ScanQueue } from '@/framework/barcode/queue';
 import { lookupsBefore } from '@/ui/lookup/lookup';
-import type { ScanQueue } from '../barcode/queue';
 
 /**
  * What the user does to a record is applied in the order in which he did it, so that what he typed last stands, however late the

@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { detailName } from './lineCard';
-import type { SessionProtocol } from './sessionNames';
+import { detailName } from './lineInfo';
+import type { SessionProtocol } from './sessionProtocol';
 
 export type LineId = number;
 

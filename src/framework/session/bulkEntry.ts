@@ -1,8 +1,8 @@
 import { Cell } from '@/core/cell';
 import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
+import type { OpenRecord } from './editContext';
 import type { LineId, Row } from './editingSession';
-import type { OpenRecord } from './road';
 
 /** Codes that are being collected for a record, or for one of its lines, before all of them go out at once. */
 interface CodeCollection {

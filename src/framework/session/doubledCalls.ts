@@ -1,10 +1,10 @@
 import { amount, over, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { isWeightInCode } from '../barcode/weight';
+import { isWeightInCode } from '@/framework/barcode/weight';
+import { callWithRetry, showRefusal } from './editContext';
 import type { DoubledAddition } from './editingSession';
-import { stockOrServiceOf } from './lineCard';
-import type { ScannableRecord } from './reads';
-import { callWithRetry, showRefusal } from './road';
+import { stockOrServiceOf } from './lineInfo';
+import type { ScannableRecord } from './scanLog';
 
 /**
  * What the network has doubled: it can send a call twice, and the server carries out both. The user hears of it, and goods that came

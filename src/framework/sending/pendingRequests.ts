@@ -1,5 +1,5 @@
-import { Folder } from '../kept/folder';
-import type { PendingRequest } from './deliver';
+import { Folder } from '@/framework/kept/folder';
+import type { PendingRequest } from './sendOnce';
 
 /** After so long a mark no longer counts, whatever has become of it. */
 const LASTS = 31 * 24 * 60 * 60 * 1000;

@@ -1,7 +1,7 @@
 import { connection } from '@/core/connection';
 import { type Outcome, webservice } from '@/core/webservice';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
-import { type OnceRequest, type PendingRequest, type SearchResult, sendOnce, whatBecame } from './deliver';
+import { type OnceRequest, type PendingRequest, type SearchResult, sendOnce, whatBecame } from './sendOnce';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));

@@ -2,8 +2,8 @@ import { data, isOwn } from '@/core/data';
 import { dayOf, secondOf } from '@/core/days';
 import { hasKey, keyText, type Row } from '@/core/keys';
 import { type Call, type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
-import type { PendingRequest, SearchResult } from './deliver';
-import { isAlmost, isLike, isOther } from './same';
+import { isAlmost, isLike, isOther } from './compare';
+import type { PendingRequest, SearchResult } from './sendOnce';
 
 /** Records of a table, found by who stored them and when: a colleague may have drawn the same number. */
 export interface Table {

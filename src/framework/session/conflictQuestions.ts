@@ -1,11 +1,11 @@
 import { keyOf } from '@/core/keys';
-import { isSameValue } from '../delivery/same';
-import { askWhoseValue } from '../form/doubts';
-import type { FormModel } from '../form/model';
-import { selectedKey } from '../form/offered';
+import { askWhoseValue } from '@/framework/form/doubts';
+import type { FormModel } from '@/framework/form/model';
+import { selectedKey } from '@/framework/form/offered';
+import { isSameValue } from '@/framework/sending/compare';
+import { DEPENDENT_FIELDS, unitAndCurrencyOf } from './dependentFields';
+import { callWithRetry, type OpenRecord, showRefusal } from './editContext';
 import type { LineId, Row, ValueConflict } from './editingSession';
-import { DEPENDENT_FIELDS, unitAndCurrencyOf } from './meaning';
-import { callWithRetry, type OpenRecord, showRefusal } from './road';
 
 /** Values that both the user and a colleague have changed, until the user has said whose count. */
 export class ConflictQuestions {

@@ -2,8 +2,8 @@ import type { AlertType } from '@/core/enums';
 import { hasKey } from '@/core/keys';
 import { checkConnection, type Outcome, textsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
+import type { ChangeQueue } from './changeQueue';
 import type { EditingSession, LineId, Row } from './editingSession';
-import type { ChangeQueue } from './order';
 
 export interface EditContext {
   session: EditingSession;

@@ -3,17 +3,23 @@ import { keyOf, sameKey } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
+import {
+  confirmLeave,
+  findSaveBlocker,
+  runSave,
+  servicesForForm,
+  showSaveBlocker,
+} from '@/framework/form/formSteps';
+import { FormModel } from '@/framework/form/model';
+import { type Page, valueName } from '@/framework/form/template';
+import type { FieldStates, Form, FormBase, Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
-import { confirmLeave, findSaveBlocker, runSave, servicesForForm, showSaveBlocker } from '../form/formSteps';
-import { FormModel } from '../form/model';
-import { type Page, valueName } from '../form/template';
-import type { FieldStates, Form, FormBase, Values } from '../form/types';
+import { UNITS } from './dependentFields';
+import { callInLiveSession, callWithRetry, keyOrZero, type OpenRecord, showRefusal } from './editContext';
 import type { Row } from './editingSession';
+import type { DetailChange } from './editLog';
 import type { ItemEdit } from './itemEdit';
-import type { DetailChange } from './journal';
-import { ServerFields } from './liveFields';
-import { UNITS } from './meaning';
-import { callInLiveSession, callWithRetry, keyOrZero, type OpenRecord, showRefusal } from './road';
+import { ServerFields } from './serverFields';
 
 interface LineEditorOptions {
   document: OpenRecord;

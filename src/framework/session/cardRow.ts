@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
-import { type Columns, cardColumns } from '../form/lineCards';
-import { type Page, valueName } from '../form/template';
-import { lineName, lineUnits, stockOrServiceOf } from './lineCard';
+import { type Columns, cardColumns } from '@/framework/form/lineCards';
+import { type Page, valueName } from '@/framework/form/template';
+import { lineName, lineUnits, stockOrServiceOf } from './lineInfo';
 
 /** Goods and services read alike: what their cards call the fields that differ. */
 const COLUMN_OF_FIELD: Record<string, string> = {

@@ -1,4 +1,4 @@
-import { trackingBadge } from './lineCard';
+import { trackingBadge } from './lineInfo';
 
 const line = (takip: string, miktar: string, numbers?: string[], more = {}) => ({
   _key_kalemturu: { _key: 1, takip },

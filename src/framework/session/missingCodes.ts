@@ -3,10 +3,10 @@ import { isDoneWithin } from '@/core/inTime';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
-import { isUnanswered } from '../barcode/enterCodes';
-import { codeOf, type QueuedCode } from '../barcode/queue';
+import { isUnanswered } from '@/framework/barcode/enterCodes';
+import { codeOf, type QueuedCode } from '@/framework/barcode/queue';
 import type { Row } from './editingSession';
-import type { ScannableRecord } from './reads';
+import type { ScannableRecord } from './scanLog';
 
 const WITHOUT = 'Onlarsız Kaydet';
 const ADD = 'Şimdi Ekle';
