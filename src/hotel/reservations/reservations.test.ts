@@ -6,7 +6,6 @@ import { editLine, type LineOpening } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { answering, lineScreen, openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
-import * as network from '@/platform/network';
 import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
@@ -731,12 +730,12 @@ test('another desk checks a guest out in the same second: whoever has taken his 
 });
 
 test.each([
-  ['a browser', true],
-  ['a phone', false],
+  ['in a browser', true],
+  ['on a phone', false],
 ])(
-  'another desk checks out a guest whose balances were closed on %s: the next one there hears of it once',
+  'another desk checks out a guest whose balances were closed %s: the next one there hears of it once',
   async (_, canSendTwice) => {
-    const replaced = jest.replaceProperty(network, 'sendsAgain', canSendTwice);
+    const replaced = jest.replaceProperty(jest.requireMock('@/platform/network'), 'sendsAgain', canSendTwice);
     const { open, press } = await desk();
     await press();
     there.fault({ kind: 'refused', method: 'ote_cout_yap' });
