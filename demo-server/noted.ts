@@ -2,7 +2,7 @@
  * Definitions whose functions tell which names they read and set. To the compiler rows, records and values are `any`:
  * a misspelt name reads as "nothing there", and what is set under it goes nowhere.
  */
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/model';
 import { valueName } from '@/framework/form/template';
 import type { Row } from './core.ts';
@@ -122,7 +122,7 @@ export class Names {
       return {
         ...value,
         callServer: async (...args: unknown[]) => {
-          const outcome: Outcome = await value.callServer(...args);
+          const outcome: CallOutcome = await value.callServer(...args);
           if (outcome.state !== 'done') return outcome;
           const result = this.watch(outcome.reply.result, SERVER, at);
           return { ...outcome, reply: { ...outcome.reply, result } };

@@ -1,8 +1,8 @@
 /** Lists as the client opens them, for tests that take in all of them. */
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { type Examples, registerScreens } from '@/core/registry';
-import { loadCompanies, openSession } from '@/core/session';
+import { registerScreens, type ScreenExamples } from '@/core/registry';
+import { fetchCompanies, openCompany } from '@/core/session';
 import { ListModel, type Shared } from '@/framework/list/model';
 import type { ListDefinition } from '@/framework/list/types';
 import { bodyOf, openingOf, tabsFor } from '@/framework/list/useList';
@@ -11,12 +11,12 @@ import type { Row } from './core.ts';
 /** The app knows its screens, and is logged in to the company. */
 export async function enter(screens: Map<string, () => any>): Promise<void> {
   registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
-  const companies = (await loadCompanies())!;
+  const companies = (await fetchCompanies())!;
   const [company] = companies;
-  await openSession(company!, company!.donemler.at(-1)!, companies, () => false);
+  await openCompany(company!, company!.donemler.at(-1)!, companies, () => false);
 }
 
-const examples: Examples = Object.assign(
+const examples: ScreenExamples = Object.assign(
   {},
   ...globSync('src/**/examples.ts').map(file => require(resolve(file)).examples),
 );

@@ -1,9 +1,9 @@
 /** The demo company as the app's own tests call it, without a network, on good days and on bad ones. */
-import { readAnswer } from '@/core/answers';
+import { normalizeReply } from '@/core/answers';
 import { data } from '@/core/data';
-import { clock, two } from '@/core/days';
+import { currentTime, twoDigits } from '@/core/days';
 import { parseJson } from '@/core/json';
-import { type Outcome, resultOf } from '@/core/webservice';
+import { type CallOutcome, resultOf } from '@/core/webservice';
 import { documentSession } from '@/documents/documentSession';
 import type { FormModel } from '@/framework/form/model';
 import type { FormDefinition } from '@/framework/form/types';
@@ -131,7 +131,7 @@ export const ODD: (Fault['kind'] | 'offline')[] = [
 /** What a phone's calls meet: the server, and others who work there. */
 interface Around {
   /** Does the work of a call. "lost": its login is renewed on the way; "late": the app has given it up. */
-  work(method: string, args: Args, how?: 'lost' | 'late'): Outcome;
+  work(method: string, args: Args, how?: 'lost' | 'late'): CallOutcome;
   /** Where something is changed, more goes wrong. */
   isWork(method: string, args: Args): boolean;
   colleague(): void;
@@ -193,7 +193,7 @@ export class Phone {
     const isOn = () => run === this.run;
     const alive = async <T>(value: T): Promise<T> => (isOn() ? value : never);
 
-    const call = async (method: string, args: Args = {}, ms = 60_000): Promise<Outcome> => {
+    const call = async (method: string, args: Args = {}, ms = 60_000): Promise<CallOutcome> => {
       if (!isOn()) return never;
       const { isBad } = this;
       const isWork = around.isWork(method, args);
@@ -216,7 +216,7 @@ export class Phone {
       if (odd === 'closed') around.work(method, args);
       const outcome = around.work(method, args, odd === 'lost' ? odd : undefined);
       if (kills) return this.kill();
-      if (odd === 'lost') data.sessionSerial++;
+      if (odd === 'lost') data.reloginNumber++;
       if (odd === 'cut') return alive({ state: 'unknown' });
       await wait(Math.min(late / 2, ms));
       return alive(late > ms ? { state: 'unknown' } : outcome);
@@ -245,7 +245,7 @@ export class Phone {
 /** What stands in a dropped login isn't in the new one: all other calls the app's road sends again by itself. */
 const SESSIONS = new Set<unknown>([documentSession, serviceSession].flatMap(names => Object.values(names)));
 
-const refused = (code: number, text: string): Outcome => ({
+const refused = (code: number, text: string): CallOutcome => ({
   state: 'refused',
   reply: { code, msg: text },
   reasons: [text],
@@ -258,17 +258,17 @@ export function company(user = 'demo', code = 1) {
   let session_id = login(user);
   let serial = 0;
 
-  const answer = (method: string, args: Args, by = session_id): Outcome => {
+  const answer = (method: string, args: Args, by = session_id): CallOutcome => {
     const sent = parseJson(writeJson({ session_id: by, firma_kodu: code, donem_kodu: 2, ...args })) as Args;
     // As it comes off the wire, where a key of 0 is a plain 0.
     const reply: any = parseJson(world.written(world.answer(method, sent)));
     const reasons = [reply.errors ?? reply.msg].flat().map(String);
     if (Number(reply.code) !== 200) return { state: 'refused', reply, reasons };
-    return readAnswer(method, reply) ? { state: 'done', reply } : { state: 'unknown' };
+    return normalizeReply(method, reply) ? { state: 'done', reply } : { state: 'unknown' };
   };
 
   /** As it goes through the app's road of all calls, with whatever `fault` has in store for it. */
-  function send(method: string, args: Args = {}): Outcome {
+  function send(method: string, args: Args = {}): CallOutcome {
     const fault = world.faults.take(method, args);
     switch (fault?.kind) {
       case 'silent':
@@ -284,9 +284,9 @@ export function company(user = 'demo', code = 1) {
         // The login is renewed on the way.
         world.dropLogin(session_id);
         session_id = login(user);
-        data.sessionSerial++;
+        data.reloginNumber++;
         if (!SESSIONS.has(method)) return answer(method, args);
-        return { ...refused(401, 'INVALID_SESSION'), dropped: true } as Outcome;
+        return { ...refused(401, 'INVALID_SESSION'), isLoginLost: true } as CallOutcome;
       case 'closed':
         answer(method, args);
     }
@@ -324,8 +324,8 @@ export function company(user = 'demo', code = 1) {
     /** Each on a minute of its own in this period, after all that the company has: records of the same second could be twins. */
     later(): number {
       serial++;
-      const time = `${two(18 + Math.floor(serial / 60))}:${two(serial % 60)}:00`;
-      world.set({ clock: `${clock().getFullYear()}-12-31 ${time}` });
+      const time = `${twoDigits(18 + Math.floor(serial / 60))}:${twoDigits(serial % 60)}:00`;
+      world.set({ clock: `${currentTime().getFullYear()}-12-31 ${time}` });
       return serial;
     },
     /** What somebody else does meanwhile. */
@@ -337,19 +337,19 @@ export function company(user = 'demo', code = 1) {
     },
     /** What the app knows of its user and the company once he has chosen it. */
     async session(): Promise<Args> {
-      const { emptyCompany, data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
-      const { loadCompanies, openSession } =
+      const { createCompanyData, data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+      const { fetchCompanies, openCompany } =
         jest.requireActual<typeof import('@/core/session')>('@/core/session');
       const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
       const call = jest
         .spyOn(webservice, 'call')
-        .mockImplementation(async (method, args) => send(method, args) as Outcome<any>);
-      const all = (await loadCompanies())!;
+        .mockImplementation(async (method, args) => send(method, args) as CallOutcome<any>);
+      const all = (await fetchCompanies())!;
       const own = all[code - 1]!;
-      await openSession(own, own.donemler.at(-1)!, all, () => false);
+      await openCompany(own, own.donemler.at(-1)!, all, () => false);
       call.mockRestore();
       const kullaniciDict = find('sis_kullanici', 'kullaniciadi', user);
-      const chosen = Object.keys(emptyCompany()).map(name => [name, (data as Args)[name]]);
+      const chosen = Object.keys(createCompanyData()).map(name => [name, (data as Args)[name]]);
       return { ...Object.fromEntries(chosen), kullaniciDict, kullaniciKey: kullaniciDict?._key };
     },
     /** The app knows who works with it. */

@@ -6,10 +6,10 @@
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { Example, Examples } from '../src/core/registry.ts';
+import type { ScreenExample, ScreenExamples } from '../src/core/registry.ts';
 import type { DemoServer } from './app.ts';
 
-export type Step = NonNullable<Example['steps']>[number];
+export type Step = NonNullable<ScreenExample['steps']>[number];
 
 /** What a screen is, as the running app knows it. */
 export interface Known {
@@ -34,7 +34,7 @@ export const areas = globSync('**/screens.ts', { cwd: source })
       .filter(name => !LEFT_OUT.includes(name)),
   }));
 
-export async function readExamples(): Promise<Examples> {
+export async function readExamples(): Promise<ScreenExamples> {
   const files = globSync('**/examples.ts', { cwd: source });
   const modules = await Promise.all(files.map(file => import(pathToFileURL(join(source, file)).href)));
   return Object.assign({}, ...modules.map(module => module.examples));
@@ -46,11 +46,11 @@ export async function describe(names: string[]): Promise<Record<string, Known>> 
     names.map(async name => {
       const { def, line } = (await (globalThis as any).definitionOf(name)) ?? {};
       const kind = def?.method ? 'list' : def?.template ? 'form' : line ? 'line' : 'own';
-      const get = def?.api?.get ?? def?.api;
-      const api = typeof get === 'string' ? get.replace(/_getir$/, '') : undefined;
-      const tabs = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(({ tag, form }: any) => ({
-        tag,
-        form,
+      const read = def?.api?.read ?? def?.api;
+      const api = typeof read === 'string' ? read.replace(/_getir$/, '') : undefined;
+      const tabs = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(({ linesField, lineForm }: any) => ({
+        tag: linesField,
+        form: lineForm,
       }));
       return [name, { kind, api, template: def?.template?.[0], tabs }];
     }),
@@ -60,11 +60,11 @@ export async function describe(names: string[]): Promise<Record<string, Known>> 
 
 export abstract class Openings {
   readonly server: DemoServer;
-  readonly examples: Examples;
+  readonly examples: ScreenExamples;
   known: Record<string, Known> = {};
   session = '';
 
-  constructor(server: DemoServer, examples: Examples) {
+  constructor(server: DemoServer, examples: ScreenExamples) {
     this.server = server;
     this.examples = examples;
   }
@@ -86,7 +86,7 @@ export abstract class Openings {
     return this.server.answer(method, call).result;
   };
 
-  private firstRow(table: string, fits: Example['where'] = () => true) {
+  private firstRow(table: string, fits: ScreenExample['where'] = () => true) {
     const row = this.ask(`${table}_listele`, { filters: '', params: { __tumdonemler: true } })?.find(fits);
     if (!row) throw new Error(`${table} has no row to open: say in examples.ts how this is opened`);
     return row;
@@ -105,7 +105,7 @@ export abstract class Openings {
     if (!template) return this.ownerOf(name).page?.subpages ?? [];
     return this.ask('sis_dinamik_ekran_getir', { screen_name: template, params: {} }) ?? [];
   }
-  private wayTo(name: string): Pick<Example, 'from' | 'steps'> {
+  private wayTo(name: string): Pick<ScreenExample, 'from' | 'steps'> {
     const { from, page } = this.ownerOf(name);
     return { from, steps: [page?.pagename ?? 'its page', 'YENİ EKLE'] };
   }

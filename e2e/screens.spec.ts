@@ -4,7 +4,7 @@
  */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Examples } from '../src/core/registry.ts';
+import type { ScreenExamples } from '../src/core/registry.ts';
 import { type App, expect, test } from './app.ts';
 import { areas, describe, Openings, readExamples, type Step } from './openings.ts';
 
@@ -96,7 +96,7 @@ function helpers(offer: string) {
 class Look extends Openings {
   readonly app: App;
 
-  constructor(app: App, examples: Examples) {
+  constructor(app: App, examples: ScreenExamples) {
     super(app.server, examples);
     this.app = app;
   }

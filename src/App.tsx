@@ -14,19 +14,19 @@ import { appinfo } from './core/appinfo';
 import { infoPanel } from './core/info';
 import {
   EdgeSwipe,
-  followRoutes,
+  findOpenedScreen,
+  initialRouterState,
   listenToBack,
   navigation,
   navigationRef,
-  openingOf,
-  openScreens,
+  onRouterStateChange,
 } from './core/navigation';
-import { loadScreen, registerLater, registerScreens } from './core/registry';
+import { loadScreen, registerScreenLoader, registerScreens } from './core/registry';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 
 registerScreens(shell);
-registerLater(() => import('./screens'));
+registerScreenLoader(() => import('./screens'));
 
 /** The login is there at once; every other screen comes when it is first opened. */
 const screens = new Map<string, ComponentType<any>>([['Sis2102', Sis2102]]);
@@ -41,7 +41,7 @@ class Boundary extends Component<{ id: string; name: string; children: ReactNode
 
   componentDidCatch(error: Error) {
     const places = error.stack?.split('\n').filter(line => /:\d+:\d+/.test(line)) ?? [];
-    infoPanel.note([`${this.props.name} ${appinfo.VERSION}: ${error}`, ...places.slice(0, 3)].join('\n'));
+    infoPanel.addToLog([`${this.props.name} ${appinfo.VERSION}: ${error}`, ...places.slice(0, 3)].join('\n'));
   }
 
   retry = () => this.setState({ error: undefined });
@@ -54,7 +54,7 @@ class Boundary extends Component<{ id: string; name: string; children: ReactNode
 }
 
 function Screen({ route }: { route: { params: { id: string } } }) {
-  const opening = openingOf(route.params.id);
+  const opening = findOpenedScreen(route.params.id);
   if (!opening) return null;
   const { name, id, props } = opening;
   return (
@@ -105,9 +105,9 @@ export function App() {
         <AppFrame>
           <NavigationContainer
             ref={navigationRef}
-            initialState={openScreens('Sis2102')}
-            onReady={followRoutes}
-            onStateChange={followRoutes}
+            initialState={initialRouterState('Sis2102')}
+            onReady={onRouterStateChange}
+            onStateChange={onRouterStateChange}
             documentTitle={{ formatter: () => 'NUV Mobile' }}
           >
             <Stack.Navigator screenOptions={{ headerShown: false }}>

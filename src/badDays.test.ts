@@ -1,7 +1,7 @@
 /** Every kind of record on bad days, against the demo company: what is typed stays, and is stored once. */
-import { two } from '@/core/days';
+import { twoDigits } from '@/core/days';
 import { sameKey } from '@/core/keys';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { bodyOf } from '@/framework/form/body';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
@@ -33,7 +33,7 @@ beforeEach(async () => {
   // Each on a minute of its own: records of the same second could be twins.
   serial++;
   there.at(
-    `2030-01-${two(1 + Math.floor(serial / 1440))} ${two(Math.floor(serial / 60) % 24)}:${two(serial % 60)}:00`,
+    `2030-01-${twoDigits(1 + Math.floor(serial / 1440))} ${twoDigits(Math.floor(serial / 60) % 24)}:${twoDigits(serial % 60)}:00`,
   );
 });
 
@@ -108,7 +108,7 @@ async function newOf(def: Kind, send = there.send): Promise<Visit> {
 /** Until the device has the newest state. */
 const kept = () => new Promise(resolve => setTimeout(resolve, 12));
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
-const UNSENT: Outcome = { state: 'unknown', unsent: true };
+const UNSENT: CallOutcome = { state: 'unknown', unsent: true };
 
 test.each(['Scf3101', 'Scf1101'])(
   'a %s isn’t sent again before its user is asked, where a search by time finds nothing at all',

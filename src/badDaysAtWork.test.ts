@@ -4,8 +4,8 @@ import { addVisit } from '@/accounts/routes/calls';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
-import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
-import { type Call, type Outcome, webservice } from '@/core/webservice';
+import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
+import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import type { ScanQueue } from '@/framework/barcode/queue';
 import { wire } from '@/framework/barcode/scanCalls';
 import { testIo } from '@/framework/form/testing';
@@ -163,7 +163,7 @@ works.push({
   doubles: true,
   isMarked: true,
   async begin(app) {
-    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
+    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
     jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
     let answer: Awaited<ReturnType<typeof addVisit>> | undefined;
     // The screen lets only one through.
@@ -200,7 +200,7 @@ works.push({
   doubles: true,
   waits: true,
   async begin(app) {
-    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
+    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
     const open = new OpenCount(slip, { send: wire.send, pause: async () => {} });
     await open.load();
     let isAdded = false;
@@ -234,14 +234,14 @@ works.push({
   doubles: true,
   waits: true,
   async begin(app) {
-    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
+    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
     const kart = {
       fisno: `RF${serial}`,
       tarih: '2026-12-31',
       saat: '18:00',
-      turu: shelfSlips.entry,
-      belgeturu: shelfSources.none,
-      surec: shelfStates.open,
+      turu: shelfSlipKinds.entry,
+      belgeturu: shelfSlipSources.none,
+      surec: shelfSlipStates.open,
       _key_scf_belgeler: [],
       _key_sis_depo: shelf._key_sis_depo,
       aciklama: '',
@@ -268,13 +268,13 @@ works.push({
   method: 'scf_rafyeri_fisi_ekle',
   isMarked: true,
   async begin(app) {
-    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
+    jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
     jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
-    const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
+    const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
     await open.load();
     open.change({
       fisno: `RY${++number}`,
-      belgeturu: shelfSources.none,
+      belgeturu: shelfSlipSources.none,
       _key_sis_depo: shelf._key_sis_depo,
     });
     let problem = '';
@@ -320,7 +320,7 @@ works.push({
   count: () => linesOf(workOrder).length,
 });
 
-const UNSENT: Outcome = { state: 'unknown', unsent: true };
+const UNSENT: CallOutcome = { state: 'unknown', unsent: true };
 const isTold = ({ asked }: { asked: string[] }, scans?: ScanQueue<any>): boolean =>
   asked.includes('Uyarı!') || !!scans?.log.get().some(({ isRemark }) => isRemark);
 
@@ -422,14 +422,14 @@ test('a document whose slip was started late, and unheard, goes on with that sli
       return { state: 'unknown' };
     },
   });
-  jest.spyOn(webservice, 'call').mockImplementation(app.callServer as Call);
+  jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
   jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
   const start = async () => {
-    const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.exit } });
+    const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.exit } });
     await open.load();
     open.change({
       fisno: `RZ${++number}`,
-      belgeturu: shelfSources.IRS,
+      belgeturu: shelfSlipSources.IRS,
       _key_sis_depo: shelf._key_sis_depo,
     });
     const joined = await open.join([note]);

@@ -1,9 +1,9 @@
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
-import { type Call, type Outcome, resultOf } from '@/core/webservice';
+import { formatNumber } from '@/core/numbers';
+import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
@@ -35,7 +35,7 @@ beforeEach(async () => {
   serial = there.later();
 });
 
-type Send = (method: string, args?: any) => Outcome;
+type Send = (method: string, args?: any) => CallOutcome;
 interface Kind {
   name: string;
   table: string;
@@ -49,7 +49,7 @@ interface Kind {
   fresh: Values;
   /** Makes a new one what the server takes. */
   begin(form: FormModel): void;
-  open(props: any, app: AppServices, call: Call): SessionRecord<any, any, any>;
+  open(props: any, app: AppServices, call: ServerCall): SessionRecord<any, any, any>;
   /** From the list of stocks; the call that takes it in. */
   pick(record: any, card: Values): Promise<void>;
   picks: string;
@@ -114,7 +114,7 @@ const device = async () =>
 /** Until the device has the newest state. */
 const kept = ({ draft }: any): Promise<void> => draft.waitUntilWritten();
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
-const UNSENT: Outcome = { state: 'unknown', unsent: true };
+const UNSENT: CallOutcome = { state: 'unknown', unsent: true };
 
 /** The server, until something happens to the next save. */
 function moody({ saves }: Kind) {
@@ -133,7 +133,7 @@ async function visit(kind: Kind, props: Values = {}, send: Send = there.send, an
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
   const componentId = `${kind.name} ${Math.random()}`;
   const app = testIo({ server: send, answers: { 'Rapor ekranına gidilsin mi?': 'Vazgeç', ...answers } });
-  const call: Call = async (method, args) => send(method, args);
+  const call: ServerCall = async (method, args) => send(method, args);
   const record = kind.open({ componentId, mod: 'New', ...kind.fresh, ...props }, app, call);
   await record.load();
   const closed = () => pop.mock.calls.some(([id]) => id === componentId);
@@ -302,7 +302,7 @@ describe.each(kinds)('$name', kind => {
     const { today, send } = moody(kind);
     const { record, asked, closed } = await begun(kind, send);
     // What a list has shown of itself holds as long as the login.
-    data.loginSerial++;
+    data.loginNumber++;
     there.fault({ kind: 'empty', about: '_cdate', times: 0 });
     today.kind = 'cut';
     for (let tries = 0; tries < 2; tries++) await record.save();
@@ -445,7 +445,7 @@ describe.each(kinds)('$name', kind => {
     let isSlow = false;
     const { record, closed, said } = await begun(kind, (method, args) => {
       const late = () => new Promise(resolve => setTimeout(() => resolve(there.send(method, args)), ms));
-      if (isSlow) return late() as unknown as Outcome;
+      if (isSlow) return late() as unknown as CallOutcome;
       if (!isOff) return there.send(method, args);
       if (isTaken && method === kind.scans) there.send(method, args);
       return { state: 'unknown' };
@@ -484,7 +484,7 @@ describe.each(kinds)('$name', kind => {
     scan(record, kind, second);
     await record.save();
     const { net, nettutar = net } = rows(kind)[0]!;
-    expect([closed(), read]).toEqual([true, [expect.stringContaining(showNumber(nettutar, 2))]]);
+    expect([closed(), read]).toEqual([true, [expect.stringContaining(formatNumber(nettutar, 2))]]);
     expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
   });
 
@@ -535,7 +535,7 @@ describe.each(kinds)('$name', kind => {
       const { _key_scf_carikart: customer } = await stored(kind);
       const { net, nettutar = net } = rows(kind)[0]!;
       expect([closed(), read.length]).toEqual([true, times]);
-      expect(read.at(-1)).toContain(showNumber(nettutar, 2));
+      expect(read.at(-1)).toContain(formatNumber(nettutar, 2));
       expect(read.at(-1)).toContain(customer.unvan);
     },
   );
@@ -749,10 +749,10 @@ describe.each(kinds)('$name', kind => {
     const { record, closed, own, ...of } = await changing();
     await type(of, own, 'yeni');
     there.result(`${kind.table}_sil`, { key: rows(kind)[0]!._key });
-    const listed = changes.count();
+    const listed = savedChanges.count();
     await record.save();
     expect([closed(), record.problem.get()]).toEqual([false, expect.stringMatching(/bulunamadı|silinmiş/)]);
-    expect(changes.count()).toBeGreaterThan(listed);
+    expect(savedChanges.count()).toBeGreaterThan(listed);
     await record.leave();
   });
 });

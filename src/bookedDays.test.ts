@@ -41,7 +41,7 @@ async function itIs(day: string): Promise<void> {
     .mockImplementation(async (_title, _text, choices = ['Tamam']) => choices[0]);
   jest.spyOn(appServices, 'showMessage').mockReturnValue();
   await enter(screens);
-  data.loginSerial++;
+  data.loginNumber++;
 }
 
 interface Opened {

@@ -1,7 +1,7 @@
-import { data, fullName } from '@/core/data';
-import { hasKey, keyOf, withKey } from '@/core/keys';
-import { shelfSlips } from '@/core/methods';
-import { type Call, type Outcome, webservice } from '@/core/webservice';
+import { data, warehouseNameWithBranch } from '@/core/data';
+import { findRowByKey, hasKey, keyOf } from '@/core/keys';
+import { shelfSlipKinds } from '@/core/methods';
+import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
@@ -40,9 +40,9 @@ test.each([
       const isDescribed = Array.isArray(def.template) && !LATER.test(value);
       if (isDescribed && !choicesOf(field).length) lacking.push(`${name} ${value}`);
       const key = keyOf(open.form!.values[value]);
-      if (/^_key_sis_depo/.test(value)) places.add(fullName(withKey(data.depolar, key)!));
+      if (/^_key_sis_depo/.test(value)) places.add(warehouseNameWithBranch(findRowByKey(data.depolar, key)!));
       // 0: for all branches.
-      if (/^_key_sis_sube/.test(value) && hasKey(key)) places.add(withKey(data.subeler, key)?.subeadi);
+      if (/^_key_sis_sube/.test(value) && hasKey(key)) places.add(findRowByKey(data.subeler, key)?.subeadi);
     }
   }
   expect(lacking).toEqual([]);
@@ -52,7 +52,7 @@ test.each([
 test('service forms and shelf slips begin in the user’s own warehouse, too', async () => {
   const { send, session } = company('satis', 2);
   Object.assign(data, await session());
-  const call: Call = async (method, args) => send(method, args) as Outcome<any>;
+  const call: ServerCall = async (method, args) => send(method, args) as CallOutcome<any>;
   jest.spyOn(webservice, 'call').mockImplementation(call);
   const service = new OpenService(
     { componentId: 'a', mod: 'New' },
@@ -61,11 +61,13 @@ test('service forms and shelf slips begin in the user’s own warehouse, too', a
     call,
   );
   await service.load();
-  const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
+  const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
   await slip.load();
   const { _key_sis_sube, _key_sis_depo, _key_sis_depo_kullanilan } = service.form!.values;
-  expect(withKey(data.subeler, keyOf(_key_sis_sube))?.subeadi).toBe('Şube 017 Van');
+  expect(findRowByKey(data.subeler, keyOf(_key_sis_sube))?.subeadi).toBe('Şube 017 Van');
   const warehouses = [_key_sis_depo, _key_sis_depo_kullanilan, slip.slip.get()._key_sis_depo];
   for (const one of warehouses)
-    expect(fullName(withKey(data.depolar, keyOf(one))!)).toBe('Şube 017 Van - Mağaza Depo');
+    expect(warehouseNameWithBranch(findRowByKey(data.depolar, keyOf(one))!)).toBe(
+      'Şube 017 Van - Mağaza Depo',
+    );
 });

@@ -1,4 +1,4 @@
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { valueName } from '@/framework/form/template';
 import { answering, testIo } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
@@ -76,7 +76,7 @@ async function walk(seed: number, where: number): Promise<void> {
   /** A change has arrived long after it was given up, and may have replaced a newer one: the server knows no order of calls. */
   let isOvertaken = false;
   const isWork = (method: string) => /_(ekle|guncelle)$/.test(method);
-  function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
+  function work(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
     if (how === 'lost') there.fault({ kind: how, method });
     const outcome = there.send(method, args);
     isOvertaken ||= how === 'late' && method.endsWith('_guncelle');

@@ -5,7 +5,7 @@
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { data } from '@/core/data';
-import { readStored, toJson } from '@/core/json';
+import { parseStored, toJson } from '@/core/json';
 import { keyOf as keyIn, sameKey } from '@/core/keys';
 import { bodyOf } from '@/framework/form/body';
 import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
@@ -75,7 +75,7 @@ test.each([...forms.keys()])(
     };
     const [closed, form] = [await opened(), await opened()];
     const names = Object.keys(bodyOf(closed)).sort();
-    await bringBack(form, readStored<State<KeptForm>>(toJson(stateOf(closed)))!);
+    await bringBack(form, parseStored<State<KeptForm>>(toJson(stateOf(closed)))!);
     expect(Object.keys(bodyOf(form)).sort()).toEqual(names);
   },
 );

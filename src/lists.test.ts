@@ -1,8 +1,8 @@
 /** Every declared list against the demo company: whoever types above it what its rows show finds them. */
 import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
-import { foldTurkish } from '@/core/text';
-import { type Args, webservice } from '@/core/webservice';
+import { normalizeForSearch } from '@/core/text';
+import { type CallArguments, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { documentSession } from '@/documents/documentSession';
 import { saveInTest } from '@/framework/form/testing';
@@ -31,7 +31,7 @@ const names = [...screens.keys()].filter(defOf);
 beforeAll(() => enter(screens));
 
 /** Each tab of the list that has rows. */
-async function open(name: string, props?: Args): Promise<ListModel[]> {
+async function open(name: string, props?: CallArguments): Promise<ListModel[]> {
   const given =
     props ?? exampleOf(name, table => there.result(`${table}_listele`, { params: { __tumdonemler: true } }));
   return (await openList(name, defOf(name)!, given)).filter(list => list.state.rows.length);
@@ -80,7 +80,7 @@ describe.each([
       expect(await list.latest(row)).toEqual(row);
       const known = plainFields(list.state.fields).map(columnOf);
       for (const [field, text] of textsOf(list, row)) {
-        list.search(foldTurkish(text));
+        list.search(normalizeForSearch(text));
         await settled(list);
         while (!list.isIn(list.state.rows, row) && list.state.foot === 'more') await list.more();
         const { rows, sought } = list.state;

@@ -1,7 +1,7 @@
 /** The lists' menus while a colleague works on the same rows, against the demo company. */
 import { infoPanel } from '@/core/info';
 import type { Row } from '@/core/keys';
-import { shelfStates } from '@/core/methods';
+import { shelfSlipStates } from '@/core/methods';
 import { webservice } from '@/core/webservice';
 import { pressRow, showMenu, withScreen } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
@@ -372,7 +372,7 @@ test.each([
 test.each<[where: string, open: (removed: (row?: Row) => unknown) => Promise<ListModel[]>, about: RegExp]>([
   [
     'a shelf slip',
-    removed => openList('Scf7106', screens.get('Scf7106')!().def, { surec: shelfStates.open, removed }),
+    removed => openList('Scf7106', screens.get('Scf7106')!().def, { surec: shelfSlipStates.open, removed }),
     /^Sil: YMK-034: \d+ \S+, \S+/,
   ],
   [

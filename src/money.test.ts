@@ -4,9 +4,9 @@
  * always holds.
  */
 
-import { readStored, toJson } from '@/core/json';
+import { parseStored, toJson } from '@/core/json';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { Big, toBigOrZero } from '@/core/numbers';
 import { editLine } from '@/framework/form/formSteps';
 import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import type { FormModel } from '@/framework/form/model';
@@ -215,7 +215,7 @@ async function work(
     for (const [name, value] of Object.entries(needed)) {
       const there = name.startsWith('_key')
         ? hasKey(keyOf(form.values[name]))
-        : !amount(form.values[name]).eq(0);
+        : !toBigOrZero(form.values[name]).eq(0);
       if (!there && !form.pendingLookup(name))
         await enter(form, name, typeof value === 'function' ? value() : value);
     }
@@ -251,7 +251,7 @@ async function work(
   let { open, form } = await start();
   /** The app is closed, with all that was on its way, and goes on with what the device has kept. */
   async function restart() {
-    const left = readStored<State<KeptForm>>(toJson(stateOf(form)))!;
+    const left = parseStored<State<KeptForm>>(toJson(stateOf(form)))!;
     waiting = [];
     told.push('-- closed, and opened again');
     ({ open, form } = await start());
@@ -331,7 +331,10 @@ function exchanged({ stored: record, entries }: Run): string[] {
     const currency =
       entries.findLast(({ name }) => name === `_key_sis_doviz${end}`)?.value ??
       keyOf(record[`_key_sis_doviz${end}`]);
-    const [value, rate] = [`tutari${end}`, `dovizkuru${end}`].map(name => amount(record[name])) as [Big, Big];
+    const [value, rate] = [`tutari${end}`, `dovizkuru${end}`].map(name => toBigOrZero(record[name])) as [
+      Big,
+      Big,
+    ];
     if (!sameKey(keyOf(record[`_key_sis_doviz${end}`]), currency)) faults.push(`currency${end} ${currency}`);
     if (sameKey(currency, LIRA) && !rate.eq(1)) faults.push(`lira at ${rate}`);
     if (!value.gt(0)) faults.push(`no amount${end}`);
@@ -341,7 +344,7 @@ function exchanged({ stored: record, entries }: Run): string[] {
   const rounding = (one.rate.gt(two.rate) ? one : two).rate.times('0.0051');
   if (one.worth.minus(two.worth).abs().gt(rounding)) faults.push(`${one.worth} for ${two.worth}`);
   const last = entries.at(-1)!;
-  if (/^(tutari|dovizkuru)/.test(last.name) && !amount(record[last.name]).eq(last.value))
+  if (/^(tutari|dovizkuru)/.test(last.name) && !toBigOrZero(record[last.name]).eq(last.value))
     faults.push(`${last.name} was typed last: ${last.value}`);
   return faults;
 }
@@ -354,7 +357,7 @@ function spent({ stored, before, own }: Run): string[] {
   const faults: string[] = [];
   const { alacak } = fromNet(stored, 2);
   // What was paid is no sum of whole kuruş.
-  if (amount(alacak).minus(amount(stored.alacak)).abs().gt('0.03'))
+  if (toBigOrZero(alacak).minus(toBigOrZero(stored.alacak)).abs().gt('0.03'))
     faults.push(`${stored.alacak} was paid for ${alacak}`);
   const last = own.findLast(({ name }) => ['matrah', 'alacak'].includes(name));
   const taxes = own.filter(({ name }) => /^(kdv|stopaj|ov|tevkifat)/.test(name));
@@ -362,7 +365,7 @@ function spent({ stored, before, own }: Run): string[] {
   const kept = isVat.every(is => is) && isVat.length ? 'alacak' : 'matrah';
   const [name, value] = last ? [last.name, last.value] : [kept, before![kept]];
   const isMixed = !last && kept === 'matrah' && isVat.includes(true);
-  if (!isMixed && !amount(stored[name]).eq(amount(value)))
+  if (!isMixed && !toBigOrZero(stored[name]).eq(toBigOrZero(value)))
     faults.push(`${name} ${stored[name]} isn’t ${value}`);
   return faults;
 }
@@ -378,7 +381,7 @@ function paidIn({ stored, before, entries }: Run): string[] {
   const currencies = from._key_sis_doviz ? [from._key_sis_doviz, chosen] : [from];
   return [
     ...(currencies.some(one => sameKey(keyOf(stored._key_sis_doviz), one)) ? [] : [`currency ${currencies}`]),
-    ...(amount(stored.alacak).eq(last('alacak')) ? [] : [`alacak ${last('alacak')}`]),
+    ...(toBigOrZero(stored.alacak).eq(last('alacak')) ? [] : [`alacak ${last('alacak')}`]),
   ];
 }
 
@@ -394,7 +397,7 @@ function judge(run: Run, kind: Kind): string[] {
   const stored: Values = tag ? record[tag][0] : record;
   const all = entries.filter(({ form }) => !tag || form.parentForm);
   const last = (...names: string[]) => all.findLast(({ name }) => names.includes(name));
-  const is = (name: string, value: unknown) => amount(stored[name]).eq(amount(value));
+  const is = (name: string, value: unknown) => toBigOrZero(stored[name]).eq(toBigOrZero(value));
   const rate = money.rate ?? 'dovizkuru';
 
   const date = entries.findLast(({ name }) => name === day)?.value ?? DAYS[0];
@@ -442,7 +445,7 @@ function judge(run: Run, kind: Kind): string[] {
   )
     must(is(rate, latest.value), `${rate} was typed last: ${latest.value}`);
 
-  const worth = amount(stored[own]).times(amount(stored[rate]));
+  const worth = toBigOrZero(stored[own]).times(toBigOrZero(stored[rate]));
   const near = (a: Big, b: Big, by: Big | number) => a.minus(b).abs().lte(new Big(by).times('0.0051'));
   const given = last(own, ...[theirs, local].filter(name => name !== undefined));
   must(!isNew || isTyped(own) || isTyped(theirs) || isTyped(local), 'no amount is as it was typed');
@@ -459,12 +462,12 @@ function judge(run: Run, kind: Kind): string[] {
   if (local)
     must(
       // What follows from lira travels with three places, and some keep two.
-      near(amount(stored[local]), worth, isTyped(local) ? amount(stored[rate]).times(2) : 1),
+      near(toBigOrZero(stored[local]), worth, isTyped(local) ? toBigOrZero(stored[rate]).times(2) : 1),
       `${local} isn’t ${worth}`,
     );
   if (theirs) {
-    const value = amount(stored[theirs]);
-    const total = local ? amount(stored[local]) : worth;
+    const value = toBigOrZero(stored[theirs]);
+    const total = local ? toBigOrZero(stored[local]) : worth;
     const isWorth = (at: string) => near(value.times(at), total, new Big(at));
     if (sameKey(whose._key_sis_doviz, currency)) must(is(theirs, stored[own]), 'both sides are one');
     else if (!isTyped(theirs))

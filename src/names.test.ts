@@ -11,8 +11,8 @@
  */
 
 import { globSync, readFileSync } from 'node:fs';
-import { dailyRates, ownUser } from '@/core/behind';
-import { data, thisPeriod } from '@/core/data';
+import { dailyRates, userRecord } from '@/core/behind';
+import { companyAndPeriodArguments, data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { bodyOf } from '@/framework/form/body';
@@ -88,7 +88,8 @@ function listed(method: string): { rows: Values[]; columns: string[] } {
   const known = read.get(method);
   if (known) return known;
   const rows: Values[] =
-    there.result(method, { filters: '', params: { __tumdonemler: true, ...thisPeriod() } }) ?? [];
+    there.result(method, { filters: '', params: { __tumdonemler: true, ...companyAndPeriodArguments() } }) ??
+    [];
   names.learn(rows);
   const found = { rows, columns: [...new Set(rows.flatMap(Object.keys))] };
   read.set(method, found);
@@ -129,14 +130,14 @@ beforeAll(async () => {
   });
   jest.spyOn(navigation, 'push').mockImplementation(opened);
   jest
-    .spyOn(navigation, 'open')
+    .spyOn(navigation, 'openScreen')
     .mockImplementation(async (screen, props) => opened(screen, props) as undefined);
   jest.spyOn(layers, 'add').mockImplementation(({ leave }) => {
     setImmediate(leave);
     return 0;
   });
   await enter(new Map([...screens].map(([name, screen]) => [name, () => screen])));
-  await Promise.all([ownUser.read(), dailyRates.read()]);
+  await Promise.all([userRecord.ensureLoaded(), dailyRates.ensureLoaded()]);
 });
 
 /** What a list declares and does, with a few of its rows. */

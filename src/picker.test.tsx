@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
-import { shelfSlips, shelfSources } from '@/core/methods';
-import { amount, Big } from '@/core/numbers';
-import { type Outcome, webservice } from '@/core/webservice';
+import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
+import { Big, toBigOrZero } from '@/core/numbers';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { CodeKeys, type Counted } from '@/framework/barcode/codeKeys';
 import { BARCODE, entryOf, type Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
@@ -62,7 +62,8 @@ const ANY = [
 
 const sumOf = (rows: readonly any[], name: string, many: string) => {
   const all = new Map<string, string>();
-  for (const row of rows) all.set(row[name], amount(all.get(row[name])).plus(amount(row[many])).toFixed());
+  for (const row of rows)
+    all.set(row[name], toBigOrZero(all.get(row[name])).plus(toBigOrZero(row[many])).toFixed());
   return all;
 };
 
@@ -80,8 +81,8 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       const scans: ScanQueue = new ScanQueue((_, [entry]) =>
         late(() => {
           const { no = '', miktar, corrects } = entry!;
-          if (corrects) add(corrects.name, amount(miktar).minus(amount(corrects.amount)));
-          else add(no, amount(miktar));
+          if (corrects) add(corrects.name, toBigOrZero(miktar).minus(toBigOrZero(corrects.amount)));
+          else add(no, toBigOrZero(miktar));
           scans.writeLog(corrects ? { amount: miktar } : { name: no, amount: miktar, of: 1 }, corrects?.id);
           return true;
         }),
@@ -126,9 +127,9 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
   shelves: {
     codes: () => barcodes(8),
     async open() {
-      const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
+      const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
       await slip.load();
-      slip.change({ fisno: 'R1', belgeturu: shelfSources.none });
+      slip.change({ fisno: 'R1', belgeturu: shelfSlipSources.none });
       await slip.start();
       const work = slip.work.get()!;
       const params = {
@@ -189,7 +190,7 @@ async function walk(name: string, seed: number): Promise<void> {
   const { codes, open } = places[name]!;
   jest
     .spyOn(webservice, 'call')
-    .mockImplementation(async (method, args) => late(() => there.send(method, args) as Outcome<any>));
+    .mockImplementation(async (method, args) => late(() => there.send(method, args) as CallOutcome<any>));
   const story: string[] = [];
   let opened: Place | undefined;
   const until = async <T,>(doing: Promise<T>): Promise<T> => {

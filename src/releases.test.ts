@@ -160,10 +160,10 @@ const things: LeftThing[] = [
         channelName: 'satis',
       };
       void createTalk(of).send({ text: 'Yoldayım' });
-      await halfMessage.write(chat.idOf(to, false), 'Birazdan ge');
+      await halfMessage.write(chat.conversationId(to, false), 'Birazdan ge');
     },
     async () => {
-      const id = chat.idOf(colleague(), false);
+      const id = chat.conversationId(colleague(), false);
       const newest = () => chat.messagesOf(id)[0];
       await sendLeft();
       await chat.state.until(() => !!newest()?.own);

@@ -10,7 +10,7 @@ import { enterVisit } from '@/accounts/routes/VisitEntry';
 import { createTalk, heldMessages, sendLeft } from '@/chat/talk';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
-import { type Call, webservice } from '@/core/webservice';
+import { type ServerCall, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -44,7 +44,7 @@ const goesOfflineAfter = (method: string) =>
     return answer;
   });
 
-const through: Call = (method, args) => webservice.call(method, args);
+const through: ServerCall = (method, args) => webservice.call(method, args);
 
 const NOBODY = async () => undefined;
 const nobody = { price: NOBODY, guests: NOBODY, isThere: NOBODY, account: NOBODY, card: NOBODY };
@@ -444,9 +444,9 @@ const things: LeftThing[] = [
       there.send('sis_mesaj_gonder', { params: { mesaj: 'Yoldayım', ...own } });
       await sendLeft();
       await written();
-      const sent = chat.messagesOf(chat.idOf(to, false)).slice(0, 3);
+      const sent = chat.messagesOf(chat.conversationId(to, false)).slice(0, 3);
       const photo = there.result('sis_chatdosya_getir', { params: { fileKey: sent[0]!._id } });
-      const [one] = heldMessages(chat.idOf(gone, false));
+      const [one] = heldMessages(chat.conversationId(gone, false));
       const refused = [
         one!.text,
         one!.reason,

@@ -1,8 +1,8 @@
 /** What the releases have left of the work in warehouses and on work orders. `testReleases` tells how it works. */
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
-import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
-import { type Outcome, webservice } from '@/core/webservice';
+import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import type { ScanLogText } from '@/framework/barcode/queue';
 import { wire } from '@/framework/barcode/scanCalls';
 import { testIo } from '@/framework/form/testing';
@@ -27,7 +27,7 @@ function killedAt(method: string) {
   const reached = new Promise<void>(resolve => {
     isThere = resolve;
   });
-  const send = (name: string, args: Row): Promise<Outcome> => {
+  const send = (name: string, args: Row): Promise<CallOutcome> => {
     if (name !== method) return wire.send(name, args);
     isThere();
     return never;
@@ -227,8 +227,8 @@ function shelfSlip(turu: string, document?: Row) {
     tarih: '2026-12-15',
     saat: '08:00',
     turu,
-    belgeturu: document ? shelfSources.IRS : shelfSources.none,
-    surec: shelfStates.open,
+    belgeturu: document ? shelfSlipSources.IRS : shelfSlipSources.none,
+    surec: shelfSlipStates.open,
     _key_scf_belgeler: document ? [document._key] : [],
     _key_sis_depo: shelf._key_sis_depo,
     aciklama: '',
@@ -240,7 +240,7 @@ function shelfSlip(turu: string, document?: Row) {
     server.set(String(own), key);
   };
   name((there.send('scf_rafyeri_fisi_ekle', { kart }) as any).reply.key);
-  const send = async (method: string, args: Row): Promise<Outcome> => {
+  const send = async (method: string, args: Row): Promise<CallOutcome> => {
     const answer: any = await wire.send(method, swap(args, server));
     if (method === BOOK && answer.state === 'done') name(answer.reply.key);
     return swap(answer, here);
@@ -278,7 +278,11 @@ const read = async (work: ShelfWork, ...codes: string[]) => {
 /** Goods that came with a dispatch note, and how many. */
 function note(): { document: Row; line: Row } {
   const [shelf] = there.result('scf_rafyeri_listele', { limit: 1 });
-  const slip = { turu: shelfSlips.entry, belgeturu: shelfSources.IRS, _key_sis_depo: shelf._key_sis_depo };
+  const slip = {
+    turu: shelfSlipKinds.entry,
+    belgeturu: shelfSlipSources.IRS,
+    _key_sis_depo: shelf._key_sis_depo,
+  };
   const documents: Row[] = there.result('scf_irsaliye_listele', { ...searchOf(slip as Slip), limit: 50 });
   const linesOf = ({ _key }: Row): Row[] =>
     there.result('scf_rafyeri_fisi_belge_kalemleri_listele', { params: { belgeKeys: [_key] }, limit: 50 });
@@ -290,14 +294,14 @@ const shelves: LeftThing[] = [
   [
     'goods in hand on their way from shelf to shelf',
     async () => {
-      const { shelf, other, work } = shelfSlip(shelfSlips.transfer);
+      const { shelf, other, work } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
       await read(open, stock(TEA!).barkodu, shelf, other);
       open.counted.type('3');
       await settled(open);
     },
     async () => {
-      const { other, work, booked } = shelfSlip(shelfSlips.transfer);
+      const { other, work, booked } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
       const { amount } = open.movement.get()!;
       open.counted.type('');
@@ -319,14 +323,14 @@ const shelves: LeftThing[] = [
     'goods of a dispatch note in hand',
     async () => {
       const { document, line } = note();
-      const { shelf, work } = shelfSlip(shelfSlips.entry, document);
+      const { shelf, work } = shelfSlip(shelfSlipKinds.entry, document);
       const open = await work();
       await read(open, shelf, stock(line.stokkartkodu).barkodu);
       await settled(open);
     },
     async () => {
       const { document, line } = note();
-      const { shelf, work, booked } = shelfSlip(shelfSlips.entry, document);
+      const { shelf, work, booked } = shelfSlip(shelfSlipKinds.entry, document);
       const open = await work();
       const { amount } = open.movement.get()!;
       // Whoever reads each piece means so many, not all that came.
@@ -340,7 +344,7 @@ const shelves: LeftThing[] = [
   [
     'far more goods than usual, before their user has said that it is right',
     async () => {
-      const { shelf, work } = shelfSlip(shelfSlips.entry);
+      const { shelf, work } = shelfSlip(shelfSlipKinds.entry);
       const open = await work();
       await read(open, stock(TEA!).barkodu, shelf);
       open.change({ amount: '7000' });
@@ -348,7 +352,7 @@ const shelves: LeftThing[] = [
       await settled(open);
     },
     async () => {
-      const { work, booked } = shelfSlip(shelfSlips.entry);
+      const { work, booked } = shelfSlip(shelfSlipKinds.entry);
       const open = await work();
       await open.add(true);
       return booked();
@@ -358,7 +362,7 @@ const shelves: LeftThing[] = [
   [
     'goods that were being booked on a shelf, and a correction',
     async () => {
-      const { shelf, work, send } = shelfSlip(shelfSlips.entry);
+      const { shelf, work, send } = shelfSlip(shelfSlipKinds.entry);
       const { send: dies, reached } = killedAt(BOOK);
       let isKilled = false;
       const open = await work((name, args) => (isKilled && name === BOOK ? dies : send)(name, args));
@@ -375,7 +379,7 @@ const shelves: LeftThing[] = [
       await settled(open);
     },
     async () => {
-      const { work, arrived, booked } = shelfSlip(shelfSlips.entry);
+      const { work, arrived, booked } = shelfSlip(shelfSlipKinds.entry);
       await arrived(TEA!, '5');
       await arrived(PAPER!, '6');
       const open = await work();
@@ -392,7 +396,7 @@ const shelves: LeftThing[] = [
   [
     'an operation that was being corrected',
     async () => {
-      const { shelf, work, send } = shelfSlip(shelfSlips.entry);
+      const { shelf, work, send } = shelfSlip(shelfSlipKinds.entry);
       let die = () => {};
       const reached = new Promise<void>(resolve => {
         die = resolve;
@@ -412,7 +416,7 @@ const shelves: LeftThing[] = [
       await settled(open);
     },
     async () => {
-      const { work, arrived, booked } = shelfSlip(shelfSlips.entry);
+      const { work, arrived, booked } = shelfSlip(shelfSlipKinds.entry);
       await arrived(TEA!, '5');
       const open = await work();
       const { amount } = open.movement.get()!;
@@ -428,12 +432,12 @@ const shelves: LeftThing[] = [
 // ---- slips and orders that are sent ----------------------------------------------------------------
 
 const newSlip = () => ({
-  turu: shelfSlips.transfer,
-  belgeturu: shelfSources.none,
+  turu: shelfSlipKinds.transfer,
+  belgeturu: shelfSlipSources.none,
   _key_sis_depo: there.result(methods.rafYeriTakipliDepolar)[0][0],
 });
 async function startSlip(fisno: string): Promise<string> {
-  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
   open.change({ ...newSlip(), fisno });
   return (await open.start()) ?? open.slip.get().fisno;
 }
@@ -468,7 +472,7 @@ const sent: LeftThing[] = [
         saat: '08:00:00',
         _key_scf_belgeler: [],
       };
-      there.send(methods.rafYeriFisiEkle, { kart: { ...kart, aciklama: '', surec: shelfStates.open } });
+      there.send(methods.rafYeriFisiEkle, { kart: { ...kart, aciklama: '', surec: shelfSlipStates.open } });
       jest
         .spyOn(webservice, 'call')
         .mockImplementation(

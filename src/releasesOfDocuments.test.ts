@@ -321,7 +321,7 @@ documents.push([
   async () => {
     const { document, scan, settled } = await opened(ordered());
     await scan(firstOf(document), '1');
-    jest.spyOn(navigation, 'open').mockImplementation(async (_, { rows }: any = {}) => {
+    jest.spyOn(navigation, 'openScreen').mockImplementation(async (_, { rows }: any = {}) => {
       rows.set([{ no: stock('KRT-018').barkodu, miktar: '3' }]);
       return never;
     });
@@ -330,7 +330,7 @@ documents.push([
   },
   async () => {
     const opens = jest
-      .spyOn(navigation, 'open')
+      .spyOn(navigation, 'openScreen')
       .mockImplementation(
         async (_, { rows }: any = {}) => ({ kind: 'multi_barcode', rows: rows.get() }) as any,
       );

@@ -130,7 +130,7 @@ const things: LeftThing[] = [
         remember: true,
         disconnect: true,
       }),
-      { firmakodu: 7, periodKey: PERIOD._key, on: '2026-12-14' },
+      { firmakodu: 7, periodKey: PERIOD._key, chosenOn: '2026-12-14' },
     ],
   ],
   [
@@ -285,7 +285,7 @@ describe('on the server', () => {
   beforeEach(() => {
     there.reset();
     there.enter();
-    data.loginSerial++;
+    data.loginNumber++;
     data.firma_kodu = 1;
   });
   const store = (tercihkodu: string, tercih: unknown) => {

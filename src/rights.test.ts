@@ -1,4 +1,4 @@
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { registerScreens } from '@/core/registry';
@@ -60,7 +60,7 @@ test.each([
 test('who may not list the users works on without them, and reads why he can pass nothing on', async () => {
   const { send, result } = await enter('teknisyen');
   expect(send('sis_kullanici_listele').state).toBe('refused');
-  expect(await ownUser.read()).toBe(true);
+  expect(await userRecord.ensureLoaded()).toBe(true);
   const [list] = await openList('Shy1000', screens.get('Shy1000')!().def, {});
   const c = withScreen(list!);
   const [row] = result('shy_servisformu_listele', { limit: 1, params: { __tumdonemler: true } });

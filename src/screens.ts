@@ -1,5 +1,5 @@
 /// <reference types="expo/types/metro-require" />
-import { registerScreens, type ScreenTable, workAtLogin } from './core/registry';
+import { registerScreens, type ScreenTable, tasksAfterLogin } from './core/registry';
 // What draws and stores nearly all of them comes along in this one file. Else a browser fetches it in dozens of pieces.
 import './framework/barcode/BarcodeBar';
 import './framework/form/define';
@@ -15,4 +15,4 @@ const found = require.context('.', true, /^\.\/\w+\/screens\.ts$/);
 export const tables: ScreenTable[] = found.keys().map(file => found(file).screens);
 registerScreens(...tables);
 
-workAtLogin.set(found.keys().flatMap(file => found(file).atLogin ?? []));
+tasksAfterLogin.set(found.keys().flatMap(file => found(file).atLogin ?? []));

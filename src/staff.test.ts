@@ -4,9 +4,9 @@
  */
 
 import { data } from '@/core/data';
-import { readStored, toJson } from '@/core/json';
+import { parseStored, toJson } from '@/core/json';
 import { keyOf, keyText } from '@/core/keys';
-import { amount, total } from '@/core/numbers';
+import { sumField, toBigOrZero } from '@/core/numbers';
 import { editLine } from '@/framework/form/formSteps';
 import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import { isGiven } from '@/framework/form/lineList';
@@ -74,7 +74,7 @@ class Worker {
 
   /** The app is closed, and goes on with what the device has kept. */
   async restart(): Promise<void> {
-    const left = readStored<State<KeptForm>>(toJson(stateOf(this.form)))!;
+    const left = parseStored<State<KeptForm>>(toJson(stateOf(this.form)))!;
     this.told.push('-- closed, and opened again');
     await this.begin();
     await bringBack(this.form, left);
@@ -122,18 +122,21 @@ async function walk(one: (die: Dice, told: string[]) => Promise<string[]>): Prom
   if (stories.length) throw new Error(`${stories.length} of ${RUNS}\n${stories[0]}`);
 }
 
-const payOf = ({ gun, saat, tutar }: Values) => [gun, saat, tutar].map(one => amount(one).toFixed()).join();
+const payOf = ({ gun, saat, tutar }: Values) =>
+  [gun, saat, tutar].map(one => toBigOrZero(one).toFixed()).join();
 
 /** What holds for every timesheet. `seen`: time and pay of lines as somebody had them before him. */
 function judgeSheet(sheet: Values, seen: ReadonlySet<string>): string[] {
   const lines: Values[] = sheet[EARNINGS];
-  const is = (name: string, value: { toFixed(): string }) => amount(sheet[name]).eq(value.toFixed());
-  const [days, hours] = ['toplamsigortagun', 'toplamsigortasaat'].map(name => amount(sheet[name])) as any;
+  const is = (name: string, value: { toFixed(): string }) => toBigOrZero(sheet[name]).eq(value.toFixed());
+  const [days, hours] = ['toplamsigortagun', 'toplamsigortasaat'].map(name =>
+    toBigOrZero(sheet[name]),
+  ) as any;
   const faults: [boolean, string][] = [
-    [is('toplamfazlamesaisaat', total(lines, 'saat')), 'overtime isn’t what the lines say'],
-    [is('toplambordrogun', days.plus(total(lines, 'gun'))), 'paid days aren’t what the lines say'],
+    [is('toplamfazlamesaisaat', sumField(lines, 'saat')), 'overtime isn’t what the lines say'],
+    [is('toplambordrogun', days.plus(sumField(lines, 'gun'))), 'paid days aren’t what the lines say'],
     [hours.eq(days.times(7.5)) || days.eq(roundNumber(hours.div(7.5))), 'hours and days differ'],
-    [lines.every(line => amount(line.tutar).eq(0) || seen.has(payOf(line))), 'pay for another time'],
+    [lines.every(line => toBigOrZero(line.tutar).eq(0) || seen.has(payOf(line))), 'pay for another time'],
   ];
   return faults.flatMap(([holds, fault]) =>
     holds ? [] : `${fault}: ${lines.map(payOf).join(' ')} in ${[...seen].join(' ')}`,
@@ -143,7 +146,7 @@ function judgeSheet(sheet: Values, seen: ReadonlySet<string>): string[] {
 const [person, other] = list('per_personel').filter(
   ({ _key }) => demo.result('per_personel_getir', { key: _key }).durum === 'A',
 );
-const wageOf = (key: unknown) => amount(demo.result('per_personel_getir', { key }).maas);
+const wageOf = (key: unknown) => toBigOrZero(demo.result('per_personel_getir', { key }).maas);
 const [extra] = list('per_ekkazanc_kartlari').map(({ _key, kodu }) => ({ _key, kodu }));
 const MONTHS = ['2026-01-31', '2026-02-28', '2026-03-31'];
 
@@ -194,7 +197,7 @@ test('two people change a timesheet', () =>
     const sheet = readSheet(_key);
     demo.result('per_personel_puantaj_sil', { key: _key });
     const faults = [...problems.filter(Boolean), ...judgeSheet(sheet, seen)];
-    return amount(sheet.maas).eq(12000) ? faults : [...faults, `wage ${sheet.maas}`];
+    return toBigOrZero(sheet.maas).eq(12000) ? faults : [...faults, `wage ${sheet.maas}`];
   }));
 
 test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
@@ -236,7 +239,9 @@ test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
     // Those that he has every month came with him.
     for (const one of sheet[EARNINGS]) if (one.kodu) seen.add(payOf(one));
     const faults = judgeSheet(sheet, seen);
-    return amount(sheet.maas).eq(wage ?? wageOf(whose._key)) ? faults : [...faults, `wage ${sheet.maas}`];
+    return toBigOrZero(sheet.maas).eq(wage ?? wageOf(whose._key))
+      ? faults
+      : [...faults, `wage ${sheet.maas}`];
   }),
 );
 
@@ -252,7 +257,7 @@ const CHOICES: Record<string, string[]> = {
 };
 /** What is agreed to. */
 const leaveOf = (v: Values) =>
-  [v.baslangictarihi, v.bitistarihi, amount(v.izinligunsayisi).toFixed(), v.onaydurumu].join(' ');
+  [v.baslangictarihi, v.bitistarihi, toBigOrZero(v.izinligunsayisi).toFixed(), v.onaydurumu].join(' ');
 
 test('two people change a leave, and copy it', () =>
   walk(async (die, told) => {
@@ -281,7 +286,7 @@ test('two people change a leave, and copy it', () =>
         [name]: now,
       } = worker.form.values;
       const isMoved = /tarihi$/.test(name) && now !== before;
-      if (isMoved && !amount(days).eq(daysAway(from, back)!)) faults.push(`${days} days`);
+      if (isMoved && !toBigOrZero(days).eq(daysAway(from, back)!)) faults.push(`${days} days`);
     }
     if (die.chance(0.3)) await die.of(both).restart();
     for (const worker of die.chance(0.5) ? both : both.reverse()) {

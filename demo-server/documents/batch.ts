@@ -49,7 +49,7 @@ function variantsFor(line: Row): Row[] {
 
 function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx: Ctx): Reply {
   const wanted = (Array.isArray(keys) ? keys : []).map(keyOf);
-  const docs = ctx.db.table(from.tag).filter(row => wanted.includes(row._key));
+  const docs = ctx.db.table(from.table).filter(row => wanted.includes(row._key));
   if (!docs.length) throw refuse('Aktarılacak belge seçilmedi.');
   const groups = Map.groupBy(docs, doc => `${doc._key_scf_carikart} ${doc.turu}`);
   const numbers: string[] = [];

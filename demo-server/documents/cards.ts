@@ -64,7 +64,7 @@ export function cardReference(db: Db, key: unknown): Row | 0 {
 export function lineReference(db: Db, key: unknown, kind: Kind): Row | 0 {
   const line = db.find(key);
   if (!line) return 0;
-  const owner = `_key_${kind.tag}`;
+  const owner = `_key_${kind.table}`;
   const date = db.find(line[owner])?.tarih ?? '';
   return {
     _key: line._key,

@@ -184,7 +184,7 @@ export function setLine(session: Session, line: Row, name: string, value: unknow
     Object.assign(line, { kdvtevkifatkodu: code?.kodu ?? '', kdvtevkifatorani: written(big(code?.orani)) });
     recompute(session, line, name, ctx);
   } else if (!(name in line)) {
-    ctx.unknown(`field ${kind.tag}_kalemi.${name}`);
+    ctx.unknown(`field ${kind.table}_kalemi.${name}`);
     throw refuse(`Bilinmeyen alan: ${name}`);
   } else line[name] = name.startsWith('_key_') ? keyOf(value) : (value ?? '');
 }

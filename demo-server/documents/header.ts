@@ -52,7 +52,7 @@ export function changeHeader(args: Row, ctx: Ctx): Reply {
     : [{ veri_key: args.veri_key, deger: args.deger }];
   for (const { veri_key } of pairs)
     if (!(veri_key in doc) || !own(veri_key)) {
-      ctx.unknown(`field ${session.kind.tag}.${veri_key}`);
+      ctx.unknown(`field ${session.kind.table}.${veri_key}`);
       throw refuse(`Bilinmeyen alan: ${veri_key}`);
     }
 

@@ -46,7 +46,7 @@ export const area: Area = {
   reports: papers,
   ...documentLists,
   seed: seedDocuments,
-  tables: [...Object.values(kinds).map(kind => kind.tag), 'scf_promosyon', 'scf_serilot'],
+  tables: [...Object.values(kinds).map(kind => kind.table), 'scf_promosyon', 'scf_serilot'],
   ledgers: {
     stok: stockBookings,
     serilot: db => detailBookings(db, 'm_seriler'),

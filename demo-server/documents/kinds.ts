@@ -1,4 +1,4 @@
-import { type DocumentKind, documentKinds, type SifType, subKind } from '../../src/core/documentKinds.ts';
+import { type DocumentKind, documentKinds, findSubKind, type SifType } from '../../src/core/documentKinds.ts';
 
 /** A kind as the server stores and books it. */
 export interface Kind extends DocumentKind {
@@ -29,7 +29,7 @@ export const kinds = Object.fromEntries(
   }),
 ) as unknown as Record<SifType, Kind>;
 
-export const sub = (kind: Kind, turu: unknown) => subKind(kind.type, turu);
+export const sub = (kind: Kind, turu: unknown) => findSubKind(kind.type, turu);
 
 export const isPurchase = (kind: Kind, turu: unknown): boolean =>
   kind.type === 'MAL' ? movement(kind, turu) > 0 : (sub(kind, turu)?.side ?? 'A') === 'A';

@@ -21,14 +21,14 @@ const common = (doc: Row, kind: Kind): Row => ({
   _key_sis_sube: doc[kind.branch],
   _key_sis_ust_islem_turu: doc._key_sis_ust_islem_turu ?? 0n,
   _key_scf_carikart: doc._key_scf_carikart ?? 0n,
-  [`_key_${kind.tag}`]: doc._key,
+  [`_key_${kind.table}`]: doc._key,
 });
 
 /** Movements of goods in the main unit. An invoice made from a dispatch note moves nothing again. */
 export function stockBookings(db: Db): Row[] {
   const found: Row[] = [];
   for (const kind of [kinds.MAL, kinds.IRS, kinds.FAT])
-    for (const doc of db.table(kind.tag)) {
+    for (const doc of db.table(kind.table)) {
       const direction = movement(kind, doc.turu);
       if (!direction || !alive(doc)) continue;
       const head = common(doc, kind);
@@ -98,7 +98,7 @@ export function accountBookings(db: Db): Row[] {
   const carried = carriedOn(db);
   const entries: Row[] = [];
   for (const kind of [kinds.FAT, kinds.IRS, kinds.SIP])
-    for (const doc of db.table(kind.tag)) {
+    for (const doc of db.table(kind.table)) {
       if (!alive(doc) || !doc._key_scf_carikart) continue;
       const waits = kind.type !== 'FAT';
       const part = waits ? waiting(doc, kind, carried) : big(1);
@@ -169,11 +169,11 @@ type Carried = Partial<Record<Kind['type'] | 'bySlip', Big>>;
 export function carriedOn(db: Db): Map<bigint, Carried> {
   const sums = new Map<bigint, Carried>();
   for (const kind of Object.values(kinds))
-    for (const doc of db.table(kind.tag)) {
+    for (const doc of db.table(kind.table)) {
       if (!alive(doc)) continue;
       for (const line of doc.m_kalemler)
         for (const source of Object.values(kinds)) {
-          const key = line[`_key_${source.tag}_kalemi`];
+          const key = line[`_key_${source.table}_kalemi`];
           if (!key) continue;
           const entry = sums.get(key) ?? {};
           sums.set(key, entry);
@@ -189,7 +189,7 @@ export function carriedOn(db: Db): Map<bigint, Carried> {
 export function returnedOf(db: Db, without?: Row): Map<bigint, Big> {
   const sums = new Map<bigint, Big>();
   for (const kind of [kinds.FAT, kinds.IRS])
-    for (const doc of db.table(kind.tag))
+    for (const doc of db.table(kind.table))
       for (const line of alive(doc) && doc !== without ? doc.m_kalemler : [])
         for (const key of soldLines(line)) sums.set(key, (sums.get(key) ?? big(0)).plus(big(line.anamiktar)));
   return sums;

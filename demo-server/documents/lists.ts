@@ -1,5 +1,5 @@
 /** The documents and their lines as lists show them, with the states that follow from other documents. */
-import { approvedRequest, unorderedRequest } from '../../src/core/documentKinds.ts';
+import { APPROVED_REQUEST, UNORDERED_REQUEST } from '../../src/core/documentKinds.ts';
 import { inPeriod } from '../balances.ts';
 import type { Area, Ctx, Db, Row } from '../core.ts';
 import { newestFirst, refuse } from '../core.ts';
@@ -56,12 +56,12 @@ function announced(doc: Row, carried: Carried, slips: Map<bigint, Row>): Row {
 
 /** The first document that was made from this one's lines. */
 function madeFrom(db: Db, from: Kind, into: Kind): Map<bigint, Row> {
-  const column = `_key_${from.tag}_kalemi`;
+  const column = `_key_${from.table}_kalemi`;
   const found = new Map<bigint, Row>();
-  for (const doc of db.table(into.tag))
+  for (const doc of db.table(into.table))
     if (doc.iptal !== 'X')
       for (const line of doc.m_kalemler) {
-        const source = db.find(line[column])?.[`_key_${from.tag}`];
+        const source = db.find(line[column])?.[`_key_${from.table}`];
         if (source && !found.has(source)) found.set(source, doc);
       }
   return found;
@@ -73,7 +73,7 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
   const notes = kind.type === 'TSL' ? madeFrom(db, kind, kinds.IRS) : undefined;
   const slips = kind.type === 'SIP' ? madeFrom(db, kind, kinds.TSL) : undefined;
   return db
-    .table(kind.tag)
+    .table(kind.table)
     .filter(inPeriod(args, db))
     .map(doc => {
       const name = sub(kind, doc.turu)?.name ?? kind.title;
@@ -114,10 +114,10 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
       if (kind.type === 'TEK') Object.assign(row, offerState(doc, carried));
       if (kind.type === 'TLP')
         Object.assign(row, {
-          onaybilgi: { KABUL: approvedRequest, RET: 'Reddedildi' }[doc.onay as 'RET'] ?? 'Onay Bekliyor',
+          onaybilgi: { KABUL: APPROVED_REQUEST, RET: 'Reddedildi' }[doc.onay as 'RET'] ?? 'Onay Bekliyor',
           siparisbilgi: doc.m_kalemler.some((line: Row) => carried.get(line._key)?.SIP)
             ? 'Sipariş Verildi'
-            : unorderedRequest,
+            : UNORDERED_REQUEST,
         });
       if (kind.type === 'MAL') {
         const to = db.find(doc._key_sis_depo_dest);
@@ -144,20 +144,23 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
 /** Which documents of other kinds a line came from, and which were made from it: 0 where there is none. */
 function linksOf(db: Db, own: Kind): (line: Row) => Row {
   const others = all.filter(kind => kind !== own);
-  const column = `_key_${own.tag}_kalemi`;
+  const column = `_key_${own.table}_kalemi`;
   const made = new Map<bigint, Row>();
   for (const kind of others)
-    for (const doc of db.table(kind.tag))
+    for (const doc of db.table(kind.table))
       for (const line of doc.iptal === 'X' ? [] : doc.m_kalemler)
         if (line[column])
           made.set(line[column], {
             ...made.get(line[column]),
-            [`_key_${kind.tag}`]: doc._key,
+            [`_key_${kind.table}`]: doc._key,
             ...(kind.type === 'SIP' && { _key_scf_siparis_kalemi_bagli: line._key }),
           });
   return line => ({
     ...Object.fromEntries(
-      others.map(({ tag }) => [`_key_${tag}`, db.find(line[`_key_${tag}_kalemi`])?.[`_key_${tag}`] ?? 0n]),
+      others.map(({ table }) => [
+        `_key_${table}`,
+        db.find(line[`_key_${table}_kalemi`])?.[`_key_${table}`] ?? 0n,
+      ]),
     ),
     ...made.get(line._key),
   });
@@ -189,7 +192,7 @@ function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
         ...line,
         ...links(line),
         _key: line._key,
-        [`_key_${kind.tag}`]: head._key,
+        [`_key_${kind.table}`]: head._key,
         turu: head.turu,
         onay: head.onay ?? line.onay,
         note: line.note,
@@ -243,7 +246,7 @@ const variantRows = (kind: Kind, args: Row, ctx: Ctx): Row[] =>
   );
 
 function remove(kind: Kind, { key, params }: Row, { db }: Ctx) {
-  const doc = db.table(kind.tag).find(row => row._key === keyOf(key));
+  const doc = db.table(kind.table).find(row => row._key === keyOf(key));
   if (!doc) throw refuse('Belge bulunamadı.');
   if (doc.kasa === 'K') throw refuse('Kasa işlemine bağlı fatura kasa işlemlerinden silinir.');
   return removeDocument(kind, doc, params, db);
@@ -261,7 +264,7 @@ export function removeDocument(kind: Kind, doc: Row, params: Row | undefined, db
       const note = db.find(db.find(line._key_scf_irsaliye_kalemi)?._key_scf_irsaliye);
       if (note) notes.add(note);
     }
-  db.remove(kind.tag, doc);
+  db.remove(kind.table, doc);
   for (const note of notes) db.remove('scf_irsaliye', note);
   return { msg: `${doc.fisno} numaralı ${kind.title.toLocaleLowerCase('tr')} silindi.` };
 }
@@ -283,7 +286,7 @@ function cancel(kind: Kind, row: Row, { db }: Ctx, old?: Row) {
 
 function approve(kind: Kind, { key, params }: Row, { db }: Ctx) {
   const wanted = (Array.isArray(key) ? key : [key]).map(keyOf);
-  const docs = db.table(kind.tag).filter(row => wanted.includes(row._key));
+  const docs = db.table(kind.table).filter(row => wanted.includes(row._key));
   if (!docs.length) throw refuse('Belge bulunamadı.');
   for (const doc of docs) doc.onay = params?.durum;
   return { msg: 'Onay durumu değiştirildi.' };
@@ -292,14 +295,14 @@ function approve(kind: Kind, { key, params }: Row, { db }: Ctx) {
 export const documentLists: Pick<Area, 'views' | 'methods' | 'before'> = {
   views: Object.fromEntries(
     all.flatMap(kind => [
-      [`${kind.tag}_listele`, (args: Row, ctx: Ctx) => headRows(kind, args, ctx).sort(newestFirst)],
-      [`${kind.tag}_listele_ayrintili`, (args: Row, ctx: Ctx) => lineRows(kind, args, ctx)],
-      [`${kind.tag}_listele_ayrintili_varyantli`, (args: Row, ctx: Ctx) => variantRows(kind, args, ctx)],
+      [`${kind.table}_listele`, (args: Row, ctx: Ctx) => headRows(kind, args, ctx).sort(newestFirst)],
+      [`${kind.table}_listele_ayrintili`, (args: Row, ctx: Ctx) => lineRows(kind, args, ctx)],
+      [`${kind.table}_listele_ayrintili_varyantli`, (args: Row, ctx: Ctx) => variantRows(kind, args, ctx)],
     ]),
   ),
   methods: {
     ...Object.fromEntries(
-      all.map(kind => [`${kind.tag}_sil`, (args: Row, ctx: Ctx) => remove(kind, args, ctx)]),
+      all.map(kind => [`${kind.table}_sil`, (args: Row, ctx: Ctx) => remove(kind, args, ctx)]),
     ),
     scf_siparis_onayla: (args, ctx) => approve(kinds.SIP, args, ctx),
     scf_teklif_onayla: (args, ctx) => approve(kinds.TEK, args, ctx),

@@ -1,5 +1,5 @@
 import { documentKinds } from '../../src/core/documentKinds.ts';
-import { methods, shelfBatches, shelfSlips, shelfSources } from '../../src/core/methods.ts';
+import { methods, shelfBatches, shelfSlipKinds, shelfSlipSources } from '../../src/core/methods.ts';
 import type { Row } from '../core.ts';
 import { createWorld } from '../world.ts';
 
@@ -662,13 +662,19 @@ test('goods that move to another warehouse leave a shelf here, and come onto one
   const belgeKeys = [transfer.save().result._key];
   const places: Row[] = call('scf_rafyeri_listele', { limit: 100 }).result;
   const work = (fisno: string, turu: string, _key_sis_depo: unknown) => {
-    const kart = { fisno, turu, belgeturu: shelfSources.MAL, _key_scf_belgeler: belgeKeys, _key_sis_depo };
+    const kart = {
+      fisno,
+      turu,
+      belgeturu: shelfSlipSources.MAL,
+      _key_scf_belgeler: belgeKeys,
+      _key_sis_depo,
+    };
     const { key } = call(methods.rafYeriFisiEkle, { kart });
     const asked = { islem: 'barkodkontrol', barkod: stock('KRT-004').barkodu, belgeKeys };
     const [line] = call(methods.rafYeriFisiIslem, asked).result;
     const holding = { ...line, islem: 'mevcutrafyerleri', _key_sis_depo };
     const [place] =
-      turu === shelfSlips.exit
+      turu === shelfSlipKinds.exit
         ? call(methods.rafYeriFisiIslem, holding).result
         : places.filter(one => one._key_sis_depo === _key_sis_depo);
     const step = { ...line, _key: key, _key_scf_rafyeri: place._key, miktar: '5' };
@@ -676,9 +682,10 @@ test('goods that move to another warehouse leave a shelf here, and come onto one
     call(methods.rafYeriFisiIslem, { islem: 'fisikapat', _key: key });
     return booked;
   };
-  expect([work('RF-CIKAN', shelfSlips.exit, here), work('RF-GELEN', shelfSlips.entry, there)]).toEqual([
-    200, 200,
-  ]);
+  expect([
+    work('RF-CIKAN', shelfSlipKinds.exit, here),
+    work('RF-GELEN', shelfSlipKinds.entry, there),
+  ]).toEqual([200, 200]);
 });
 
 test('serials and lots that were fetched from the shelves for an order are on its document', () => {
@@ -692,8 +699,8 @@ test('serials and lots that were fetched from the shelves for an order are on it
   const { key: slip } = call(methods.rafYeriFisiEkle, {
     kart: {
       fisno: 'RF-SERI',
-      turu: shelfSlips.exit,
-      belgeturu: shelfSources.SIP,
+      turu: shelfSlipKinds.exit,
+      belgeturu: shelfSlipSources.SIP,
       _key_scf_belgeler: belgeKeys,
       _key_sis_depo,
     },
@@ -1033,7 +1040,7 @@ test('a copy has the rates of its own day, also for a line in a third currency',
 
 test.each(Object.values(documentKinds))('every field of the screen "$title" is in the document', kind => {
   const pages: Row[] = call('sis_dinamik_ekran_getir', { screen_name: `scf2201.${kind.template}` }).result;
-  const { doc, on } = open(kind.type, kind.kinds[0]?.turu ?? '');
+  const { doc, on } = open(kind.type, kind.subKinds[0]?.turu ?? '');
   const added = on('kalem_ekle', { mlzm_hizmet_list: [{ key: stock('KRT-001')._key, miktar: 1 }] });
   const [line] = added.result.m_kalemler;
   const [item] = on('alt_islem', { alt_index: null, islem_tipi: 'push_line' }).result.m_altlar;

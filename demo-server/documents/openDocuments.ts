@@ -129,10 +129,10 @@ export function openSession(args: Row, ctx: Ctx): Reply {
   if (open) return { result: showDocument(open, ctx) };
   const kind = kinds[args.sifType as keyof typeof kinds];
   if (!kind) throw fail(`Bilinmeyen belge türü: ${args.sifType}`);
-  const row = wanted ? ctx.db.table(kind.tag).find(one => one._key === wanted) : undefined;
+  const row = wanted ? ctx.db.table(kind.table).find(one => one._key === wanted) : undefined;
   if (wanted && !row) throw fail('Belge bulunamadı.');
   const turu = String(args.sifTur || row?.turu || '');
-  if (kind.kinds.length && !sub(kind, turu)) throw fail(`${kind.title} için bilinmeyen tür: ${turu}`);
+  if (kind.subKinds.length && !sub(kind, turu)) throw fail(`${kind.title} için bilinmeyen tür: ${turu}`);
   const copy = row && (args.copy_mode === true || args.copy_mode === 'true' || args.copy_mode === 1);
   const session: Session = {
     key: ctx.db.nextKey(),
@@ -157,7 +157,7 @@ export function showLine({ kind, carried }: Session, line: Row, { db }: Ctx): Ro
   for (const [name, value] of Object.entries(line)) {
     if (!name.startsWith('_key_')) continue;
     const source = /^_key_(scf_.+)_kalemi(_iade)?$/.exec(name)?.[1];
-    const from = source && Object.values(kinds).find(one => one.tag === source);
+    const from = source && Object.values(kinds).find(one => one.table === source);
     shown[name] = from ? lineReference(db, value, from) : shortReference(db, value);
   }
   shown[kind.card] = cardReference(db, line[kind.card]);

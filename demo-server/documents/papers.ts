@@ -120,7 +120,7 @@ const linesOf = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
   make(param, ctx) {
     const card = wanted(ctx, keyOf(param._key), 'Lütfen stok kartı seçiniz!');
     const lines = of
-      .flatMap(name => ctx.db.table(kinds[name].tag).map(doc => ({ doc, kind: kinds[name] })))
+      .flatMap(name => ctx.db.table(kinds[name].table).map(doc => ({ doc, kind: kinds[name] })))
       .filter(({ doc }) => alive(doc) && within(param)(doc))
       .sort((a, b) => String(a.doc.tarih).localeCompare(String(b.doc.tarih)))
       .flatMap(({ doc, kind }) =>

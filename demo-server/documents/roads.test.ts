@@ -1,8 +1,8 @@
 /** The client's own roads, walked against this server: what one sends is what the other understands. */
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
-import { type Call, resultOf } from '@/core/webservice';
+import { resultOf, type ServerCall } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentRoad';
 import { documentSession } from '@/documents/documentSession';
 import { type EntryProps, readEntry } from '@/documents/entry';
@@ -30,7 +30,7 @@ let world: ReturnType<typeof createWorld>;
 const asked: string[] = [];
 
 /** As over the wire, so that a key that became a double on the way is found out. */
-const callServer: Call = async (method, given = {}) => {
+const callServer: ServerCall = async (method, given = {}) => {
   asked.push(method);
   const { session_id, firma_kodu, donem_kodu } = data;
   const args: Row = readJson(toJson({ session_id, firma_kodu, donem_kodu, ...given }));
@@ -64,9 +64,9 @@ async function start(props: EntryProps & { parameters: Row }, answers: Row = {},
     session,
     app,
     title: of.kind.title,
-    counted: new Cell(undefined),
-    checked: new Cell(undefined),
-    payment: new Cell(undefined),
+    counted: new Observable(undefined),
+    checked: new Observable(undefined),
+    payment: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
   };
   return { road, session, told };

@@ -37,7 +37,7 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx):
   const there = new Map<string, ReturnType<typeof big>>();
   for (const row of leaving.size ? ledger('stok') : []) {
     const place = `${row._key_scf_stokkart} ${row._key_sis_depo}`;
-    if (!leaving.has(place) || (stored && row[`_key_${kind.tag}`] === stored._key)) continue;
+    if (!leaving.has(place) || (stored && row[`_key_${kind.table}`] === stored._key)) continue;
     there.set(place, (there.get(place) ?? big(0)).plus(big(row.giren)).minus(big(row.cikan)));
   }
   return [...leaving].flatMap(([place, lines]) => {
@@ -102,16 +102,16 @@ function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx): 
 
 /** Gives the document its own numbers. One that was taken in the meantime becomes the next free one. */
 export function takeNumbers({ doc, kind, turu, stored }: Session, ctx: Ctx): string[] {
-  const side = kind.kinds.filter(one => one.side === sub(kind, turu)?.side).map(one => one.turu);
+  const side = kind.subKinds.filter(one => one.side === sub(kind, turu)?.side).map(one => one.turu);
   const own = isPurchase(kind, turu) && kind.number === 'belgeno2' ? ['fisno'] : ['fisno', kind.number];
   const warnings: string[] = [];
   for (const name of new Set(own)) {
     const typed = String(doc[name] ?? '');
-    const taken = ctx.db.table(kind.tag).some(row => row !== stored && row[name] === typed);
+    const taken = ctx.db.table(kind.table).some(row => row !== stored && row[name] === typed);
     if (typed && !taken) continue;
     const filters = name === 'fisno' ? [] : [{ field: 'turu', operator: 'IN', value: side }];
     doc[name] = nextNumber(ctx, {
-      table_name: kind.tag,
+      table_name: kind.table,
       column_name: name,
       on_eki: typed.replace(/\d+$/, ''),
       filters,
@@ -132,9 +132,9 @@ function removeDispatchLines(keys: bigint[], { db }: Ctx) {
 export function store(kind: Kind, doc: Row, stored: Row | undefined, ctx: Ctx): Row {
   const row = stored
     ? Object.assign(stored, doc, { _key: stored._key, _date: `${ctx.today()} ${timeText(ctx.now())}` })
-    : ctx.db.add(kind.tag, { ...doc, _user: ctx.user._key });
+    : ctx.db.add(kind.table, { ...doc, _user: ctx.user._key });
   for (const [i, line] of row.m_kalemler.entries())
-    Object.assign(line, { [`_key_${kind.tag}`]: row._key, sirano: i + 1 });
+    Object.assign(line, { [`_key_${kind.table}`]: row._key, sirano: i + 1 });
   return ctx.db.remember(row);
 }
 

@@ -69,7 +69,7 @@ export function seedDocuments(db: Db) {
     }
     if (from)
       transfer({ tsifm_key: session.key, aktarim_tipi: from[0], keyler: from[1].map(row => row._key) }, ctx);
-    if (!db.table(kind.tag).length) {
+    if (!db.table(kind.table).length) {
       doc.fisno = `${series[sifType]}000001`;
       if (official[sifType]) doc.belgeno2 = `${official[sifType]}${begin.slice(0, 4)}000000001`;
     }

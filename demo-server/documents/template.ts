@@ -201,7 +201,7 @@ function options(kind: Kind, name: string, ctx: Ctx): unknown[] {
   if (name.startsWith('_key_sis_depo'))
     return branches.flatMap(({ depolar }) => depolar.map((row: Row) => [row._key, row.depoadi]));
   const lists: Record<string, unknown[]> = {
-    turu: kind.kinds.length ? kind.kinds.map(({ turu, name: text }) => [turu, text]) : [['', 'Talep']],
+    turu: kind.subKinds.length ? kind.subKinds.map(({ turu, name: text }) => [turu, text]) : [['', 'Talep']],
     onay: [
       ['TEKLIF', 'Teklif Durumunda'],
       ['ANALIZ', 'Analiz Aşamasında'],
@@ -284,20 +284,20 @@ export function headerColumns(kind: Kind): { name: string; widget: string }[] {
 }
 
 export function documentTemplate(kind: Kind, ctx: Ctx): Row[] {
-  const { tag } = kind;
+  const { table } = kind;
   const page = (pagename: string, text: string, more: Row = {}): Row => {
-    const modelname = more.modelname ?? tag;
+    const modelname = more.modelname ?? table;
     const alanlar = fields(text, kind, modelname, ctx);
     return { pagename, pagetype: 'Normal', tagname: '', modelname, alanlar, subpages: [], ...more };
   };
   const detail = (pagename: string, text: string, tagname: string) =>
-    page(pagename, text, { pagetype: 'Liste', tagname, modelname: `${tag}_${tagname.slice(2)}` });
+    page(pagename, text, { pagetype: 'Liste', tagname, modelname: `${table}_${tagname.slice(2)}` });
   const variants = detail('Varyantlar', variant, 'm_varyantlar');
   const serials = detail('Seri / Lot', serial, 'm_seriler');
   const items = page('İndirim ve Masraflar', footer, {
     pagetype: 'Liste',
     tagname: 'm_altlar',
-    modelname: `${tag}_alti`,
+    modelname: `${table}_alti`,
   });
   const [first, act, card] = items.alanlar as [Row, Row, Row];
   first.widgetinit = writeJson([
@@ -318,7 +318,7 @@ export function documentTemplate(kind: Kind, ctx: Ctx): Row[] {
     page('Kalemler', line, {
       pagetype: 'Liste',
       tagname: 'm_kalemler',
-      modelname: `${tag}_kalemi`,
+      modelname: `${table}_kalemi`,
       subpages: kind.type === 'TLP' ? [variants] : [serials, variants],
     }),
     items,

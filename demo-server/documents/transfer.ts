@@ -27,7 +27,7 @@ interface Source {
 
 function findSource(db: Db, key: bigint): Source | undefined {
   for (const kind of Object.values(kinds))
-    for (const doc of db.table(kind.tag)) {
+    for (const doc of db.table(kind.table)) {
       if (doc._key === key) return { kind, doc, lines: doc.m_kalemler };
       const line = doc.m_kalemler.find((row: Row) => row._key === key);
       if (line) return { kind, doc, lines: [line] };
@@ -70,9 +70,9 @@ const carriedNumbers = [
 function openVariants({ kind }: Session, source: Source, from: Row, { db }: Ctx): Row[] {
   const isSlip = kind.type === 'TSL';
   const gone = [...usesOf(source.kind, kind.type), ...(isSlip ? [kind.type] : [])]
-    .flatMap(type => db.table(kinds[type].tag).filter(alive))
+    .flatMap(type => db.table(kinds[type].table).filter(alive))
     .flatMap(doc => doc.m_kalemler)
-    .filter(line => line[`_key_${source.kind.tag}_kalemi`] === from._key)
+    .filter(line => line[`_key_${source.kind.table}_kalemi`] === from._key)
     // What has left by a slip was announced by it.
     .filter(line => !isSlip || !line._key_scf_teslimat_fisi_kalemi)
     .flatMap(line => line.m_varyantlar);
@@ -106,7 +106,7 @@ function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx
   // Which of them a part is, nobody has said yet.
   if (open.eq(big(from.anamiktar)))
     line.m_seriler = from.m_seriler.map((row: Row) => ({ ...row, _key: ctx.db.nextKey() }));
-  line[`_key_${source.kind.tag}_kalemi`] = from._key;
+  line[`_key_${source.kind.table}_kalemi`] = from._key;
   // A delivery slip only announces: what leaves by it leaves the order.
   if (source.kind.type === 'TSL') line._key_scf_siparis_kalemi = from._key_scf_siparis_kalemi;
   // What was asked for is ordered by way of an offer, too.
@@ -146,7 +146,7 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
   const carried = carriedOn(db);
   // What this very document has taken already is not stored yet.
   const mine = (line: Row) =>
-    doc.m_kalemler.some((row: Row) => !row._key && row[`_key_${source.kind.tag}_kalemi`] === line._key);
+    doc.m_kalemler.some((row: Row) => !row._key && row[`_key_${source.kind.table}_kalemi`] === line._key);
   const open = source.lines
     .map(line => ({ line, left: openAmount(line, source.kind, carried, kind.type) }))
     .filter(({ line, left }) => left.gt(0) && !mine(line));
@@ -175,7 +175,7 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
     if ('onay' in doc && source.doc.onay) doc.onay = source.doc.onay;
   }
   const isFrom = (row: Row) =>
-    source.doc.m_kalemler.some((line: Row) => line._key === row[`_key_${source.kind.tag}_kalemi`]);
+    source.doc.m_kalemler.some((line: Row) => line._key === row[`_key_${source.kind.table}_kalemi`]);
   const isNew = !doc.m_kalemler.some(isFrom);
   for (const { line, left } of open) {
     const row = carriedLine(session, source, line, left, ctx);
@@ -207,7 +207,7 @@ function carryFooters(
   db: Db,
 ): void {
   const isGiven = [kind.type, ...usesOf(source, kind.type)]
-    .flatMap(type => db.table(kinds[type].tag).filter(alive))
+    .flatMap(type => db.table(kinds[type].table).filter(alive))
     .some(row => row.m_altlar.some((item: Row) => item._key_belge === from._key && !isShare(item)));
   // "350 for all of it" is a discount on all of it, and no price for a part.
   const items: Row[] = from.m_altlar.map((item: Row) => ({

@@ -278,7 +278,7 @@ const mailboxes = ({ vergitcno }: Row, { db }: Ctx) => {
 function view(table: string, number: string, kind: typeof kinds.FAT) {
   return ({ params }: Row, ctx: Ctx): Row => {
     const name = params?.[number];
-    const doc = ctx.db.table(kind.tag).find(row => name && row.belgeno2 === name);
+    const doc = ctx.db.table(kind.table).find(row => name && row.belgeno2 === name);
     if (doc) return { result: asPdf(reportOf(kind.report!.code, ctx).make({ _key: doc._key }, ctx)) };
     const row = ctx.db.table(table).find(one => name && one[number] === name);
     if (!row) throw fail('Belge bulunamadı.');

@@ -1,6 +1,6 @@
 /** Annual leave: what each year of work earns, what was taken of it, and what may still be. */
 import { addDays } from '../../src/core/days.ts';
-import { leaveDays } from '../../src/core/methods.ts';
+import { leaveDayFields } from '../../src/core/methods.ts';
 import { type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
@@ -28,12 +28,12 @@ function yearsOf(db: Db, person: unknown): Row[] {
     .table('per_yillikizin_hakedisleri')
     .filter(row => row._key_per_personel === keyOf(person))
     .map(row => {
-      const used = Math.min(taken, Number(row[leaveDays.earned]));
+      const used = Math.min(taken, Number(row[leaveDayFields.earned]));
       taken -= used;
       return {
         ...row,
-        [leaveDays.taken]: decimal(used),
-        [leaveDays.left]: decimal(Number(row[leaveDays.earned]) - used),
+        [leaveDayFields.taken]: decimal(used),
+        [leaveDayFields.left]: decimal(Number(row[leaveDayFields.earned]) - used),
       };
     });
 }
@@ -56,7 +56,7 @@ export function seedLeaves(db: Db, people: Row[]): void {
       db.add('per_yillikizin_hakedisleri', {
         _key_per_personel,
         yil: String(yil),
-        [leaveDays.earned]: decimal(earned),
+        [leaveDayFields.earned]: decimal(earned),
       });
     }
     const add = (card: Row, from: string, days: number, onaydurumu: string) => {
@@ -95,7 +95,7 @@ export function checkLeave(row: Row, { db, user, today }: Ctx, old?: Row): void 
     );
   if (isAnnual(db, row) && row.onaydurumu !== 'R') {
     const free =
-      count(yearsOf(db, row._key_per_personel), leaveDays.left) +
+      count(yearsOf(db, row._key_per_personel), leaveDayFields.left) +
       (old && isAnnual(db, old) ? Number(old.izinligunsayisi) : 0);
     if (Number(row.izinligunsayisi) > free)
       throw refuse(`Kalan yıllık izin ${free} gün, daha fazlası girilemez.`);
@@ -138,9 +138,9 @@ export const leaveViews: Record<string, (args: Row, ctx: Ctx) => Row[]> = {
           _key: person._key,
           ...ofPerson(db, { _key_per_personel: person._key }),
           ...leaveRow(db, last ?? {}),
-          izinligunsayisi: decimal(count(years, leaveDays.taken)),
-          [leaveDays.earned]: decimal(count(years, leaveDays.earned)),
-          [leaveDays.left]: decimal(count(years, leaveDays.left)),
+          izinligunsayisi: decimal(count(years, leaveDayFields.taken)),
+          [leaveDayFields.earned]: decimal(count(years, leaveDayFields.earned)),
+          [leaveDayFields.left]: decimal(count(years, leaveDayFields.left)),
         };
       }),
   per_yillikizin_hakedisleri_listele: ({ params }, { db }) =>

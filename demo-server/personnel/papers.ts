@@ -1,6 +1,6 @@
 /** The papers about an employee, from his card. */
 import { addDays } from '../../src/core/days.ts';
-import { papers as codes } from '../../src/core/methods.ts';
+import { employeeReports as codes } from '../../src/core/methods.ts';
 import { type Ctx, type Paper, type Report, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { amount, day, field, record, wanted } from '../reports/reports.ts';

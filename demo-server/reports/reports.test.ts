@@ -1,4 +1,4 @@
-import { papers, payrollReports } from '../../src/core/methods.ts';
+import { employeeReports, payrollReports } from '../../src/core/methods.ts';
 import { decodeBytes, fromBase64 } from '../../src/platform/codePages.ts';
 import type { Row } from '../core.ts';
 import { createWorld } from '../world.ts';
@@ -43,7 +43,7 @@ test('papers about an employee and about a month say what their titles promise, 
   const duzenlemetarihi = (call('per_personel_puantaj_listele', { limit: 200 }).result as Row[]).at(
     -1,
   )!.duzenlemetarihi;
-  const { vizitekagidiescocukicin, ucretsizizinistekformu, ...others } = papers;
+  const { vizitekagidiescocukicin, ucretsizizinistekformu, ...others } = employeeReports;
   const bodies = [
     ...Object.values(others).map(({ code }) => text(code, { _key: left._key, ...leave })),
     text(vizitekagidiescocukicin.code, { _key: married._key }),

@@ -15,7 +15,7 @@ function serviceLines({ params }: Row, { db }: Ctx): Row[] {
   );
   return wanted.flatMap(kind =>
     db
-      .table(kind.tag)
+      .table(kind.table)
       .filter(doc => doc.iptal !== 'X')
       .flatMap(doc =>
         doc.m_kalemler
@@ -26,7 +26,7 @@ function serviceLines({ params }: Row, { db }: Ctx): Row[] {
             return {
               _key: line._key,
               ref_tablo: kind.type === 'FAT' ? 'fat' : 'irs',
-              [`_key_${kind.tag}`]: doc._key,
+              [`_key_${kind.table}`]: doc._key,
               _key_scf_hizmetkart: line._key_kalemturu,
               _key_sis_sube: doc._key_sis_sube_source,
               turu: doc.turu,

@@ -1,5 +1,5 @@
 /** Shelf places of the two warehouses that keep them, and the slips that fill and empty them. */
-import { shelfPrinting, shelfSlips, shelfSources, shelfStates } from '../../src/core/methods.ts';
+import { shelfPrinting, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '../../src/core/methods.ts';
 import { type Area, type Db, decimal, type Row, refuse } from '../core.ts';
 import { parameters } from '../system/parameters.ts';
 import { documentLines, isOpen, SLIPS, STEPS, views } from './moves.ts';
@@ -40,9 +40,9 @@ function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [numbe
     aciklama: `${warehouse.depoadi} ilk yerleşim`,
     tarih: db.day(-90),
     saat: '08:30:00',
-    turu: shelfSlips.entry,
-    belgeturu: shelfSources.none,
-    surec: shelfStates.done,
+    turu: shelfSlipKinds.entry,
+    belgeturu: shelfSlipSources.none,
+    surec: shelfSlipStates.done,
     durum: 'A',
     _key_sis_depo: warehouse._key,
     _key_scf_belgeler: [],

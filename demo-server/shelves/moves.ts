@@ -1,6 +1,6 @@
 /** What lies on which shelf, and what of a document still waits for one: both follow from the slips' operations. */
 import type Big from 'big.js';
-import { methods as names, shelfSlips, shelfSources } from '../../src/core/methods.ts';
+import { methods as names, shelfSlipKinds, shelfSlipSources } from '../../src/core/methods.ts';
 import { type Ctx, type Db, fail, type Row } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
@@ -42,8 +42,8 @@ export function lying(db: Db): Lying[] {
       ? step.m_numaralar.map((row: Row) => [row.numarasi, big(row.miktar)])
       : [['', amountOf(db, step)]];
     for (const [number, amount] of parts) {
-      move(step._key_scf_rafyeri, card, number, turu === shelfSlips.entry ? amount : amount.times(-1));
-      if (turu === shelfSlips.transfer) move(step._key_scf_rafyeri_dest, card, number, amount);
+      move(step._key_scf_rafyeri, card, number, turu === shelfSlipKinds.entry ? amount : amount.times(-1));
+      if (turu === shelfSlipKinds.transfer) move(step._key_scf_rafyeri_dest, card, number, amount);
     }
   }
   return [...found.values()].filter(one => one.amount.gt(0));
@@ -105,15 +105,15 @@ const isTracked = (card: Row) => card.rafyeritakibi !== 'f';
 /** Of these documents; of all where none are named. */
 export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
   const wanted = keys === undefined ? undefined : (Array.isArray(keys) ? keys : [keys]).map(keyOf);
-  const entries = db.table(SLIPS).filter(one => one.surec === '1' && one.turu === shelfSlips.entry);
+  const entries = db.table(SLIPS).filter(one => one.surec === '1' && one.turu === shelfSlipKinds.entry);
   const isArriving = ({ turu, _key_scf_belgeler: of }: Row) =>
-    turu === shelfSlips.exit &&
+    turu === shelfSlipKinds.exit &&
     entries.some(one => of.some((key: bigint) => one._key_scf_belgeler.includes(key)));
   const worked = new Map<bigint, Big>();
   for (const step of db.table(STEPS)) {
     // What a closed slip took for an order has become a document, and counts there.
     const slip = db.find(step._key_scf_rafyeri_fisi)!;
-    if (slip.belgeturu === shelfSources.SIP && slip.surec !== '1') continue;
+    if (slip.belgeturu === shelfSlipSources.SIP && slip.surec !== '1') continue;
     // What moves to another warehouse leaves its shelf on one slip, and comes onto another one there.
     if (isArriving(slip)) continue;
     worked.set(step._key_kalem, (worked.get(step._key_kalem) ?? big(0)).plus(amountOf(db, step)));
@@ -121,7 +121,7 @@ export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
   return sources.flatMap(kind => {
     // An invoice for a difference in price names goods that stay where they are.
     const documents = db
-      .table(kind.tag)
+      .table(kind.table)
       .filter(doc => (!wanted || wanted.includes(doc._key)) && !sub(kind, doc.turu)?.priceDifference);
     // Only orders are carried on bit by bit, and to add that up takes all documents.
     const carried = kind.type === 'SIP' && documents.length ? carriedOn(db) : undefined;
@@ -167,7 +167,7 @@ export function lineRow({ kind, doc, line, card, left }: Line, { db }: Ctx): Row
     _key_scf_stokkart: card._key,
     _key_scf_stokkart_birimleri: unit._key,
     ...Object.fromEntries(
-      sources.map(one => [`_key_${one.tag}_kalemi`, one.type === kind.type ? line._key : 0n]),
+      sources.map(one => [`_key_${one.table}_kalemi`, one.type === kind.type ? line._key : 0n]),
     ),
   };
 }

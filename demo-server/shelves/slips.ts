@@ -1,6 +1,6 @@
 /** Slips that put goods onto shelves, take them from there or move them: one operation for each code that was read. */
 import type Big from 'big.js';
-import { methods as names, shelfSlips, shelfStates } from '../../src/core/methods.ts';
+import { methods as names, shelfSlipKinds, shelfSlipStates } from '../../src/core/methods.ts';
 import { type Area, type Ctx, fail, type Reply, type Row } from '../core.ts';
 import { findCode, unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
@@ -20,9 +20,9 @@ import {
 } from './moves.ts';
 
 const KINDS: Row = {
-  [shelfSlips.entry]: 'Raf Giriş Fişi',
-  [shelfSlips.exit]: 'Raf Çıkış Fişi',
-  [shelfSlips.transfer]: 'Raf Transfer Fişi',
+  [shelfSlipKinds.entry]: 'Raf Giriş Fişi',
+  [shelfSlipKinds.exit]: 'Raf Çıkış Fişi',
+  [shelfSlipKinds.transfer]: 'Raf Transfer Fişi',
 };
 
 const slipOf = (key: unknown, { db }: Ctx): Row => {
@@ -32,7 +32,7 @@ const slipOf = (key: unknown, { db }: Ctx): Row => {
 };
 const openSlip = (key: unknown, ctx: Ctx): Row => {
   const slip = slipOf(key, ctx);
-  if (slip.surec !== shelfStates.open) throw refused(`${slip.fisno} numaralı fiş tamamlanmış.`);
+  if (slip.surec !== shelfSlipStates.open) throw refused(`${slip.fisno} numaralı fiş tamamlanmış.`);
   return slip;
 };
 
@@ -50,7 +50,7 @@ function addSlip({ kart }: Row, ctx: Ctx): Reply {
     .table(SLIPS)
     .find(
       row =>
-        row.surec === shelfStates.open &&
+        row.surec === shelfSlipStates.open &&
         row._key_scf_belgeler.some((key: bigint) => documents.includes(key)),
     );
   if (taken) throw refused(`Belge ${taken.fisno} numaralı raf yeri fişinde işleniyor.`);
@@ -59,7 +59,7 @@ function addSlip({ kart }: Row, ctx: Ctx): Reply {
     ...values,
     _key_scf_belgeler: documents,
     _key_sis_depo: place._key,
-    surec: shelfStates.open,
+    surec: shelfSlipStates.open,
     durum: 'A',
     _user: ctx.user._key,
   });
@@ -87,7 +87,7 @@ function addStep({ kart }: Row, ctx: Ctx): Reply {
   if (many.lte(0)) throw refused('Miktar sıfırdan büyük olmalıdır.');
   const number = numberOf(card, kart, ctx);
   const [from, to] = [kart._key_scf_rafyeri, kart._key_scf_rafyeri_dest].map(key => db.find(key));
-  const isTransfer = slip.turu === shelfSlips.transfer;
+  const isTransfer = slip.turu === shelfSlipKinds.transfer;
   for (const place of isTransfer ? [from, to] : [from])
     if (place?._key_sis_depo !== slip._key_sis_depo) throw refused('Raf yeri fişin deposunda değil.');
   if (isTransfer && from === to) throw refused('Hedef raf yeri, raf yeri ile aynı olamaz.');
@@ -95,7 +95,7 @@ function addStep({ kart }: Row, ctx: Ctx): Reply {
     (sum, one) => sum.plus(one.amount),
     big(0),
   );
-  if (slip.turu !== shelfSlips.entry && there.lt(amount))
+  if (slip.turu !== shelfSlipKinds.entry && there.lt(amount))
     throw refused(`${from!.kod} rafında ${text(there)} ${unitName(db, card.m_birimler[0])} var.`);
   const line = documentLines(slip._key_scf_belgeler, ctx).find(
     one => one.line._key === keyOf(kart._key_kalem),
@@ -104,7 +104,7 @@ function addStep({ kart }: Row, ctx: Ctx): Reply {
   if (line?.left.lt(amount))
     throw refused(`${card.aciklama}: belgede kalan miktar ${text(line.left.div(unitFactor(unit)))}.`);
   const isSerial = card.takip === 'S';
-  if (isSerial && slip.turu === shelfSlips.entry && lyingAt(db, { card: card._key, number }).length)
+  if (isSerial && slip.turu === shelfSlipKinds.entry && lyingAt(db, { card: card._key, number }).length)
     throw refused(`${number} zaten bir rafta.`);
 
   const same = db
@@ -196,7 +196,7 @@ const steps: Record<string, (args: Row, ctx: Ctx) => Reply> = {
   belgelerigetir({ belgeKeys }, ctx) {
     const [first] = documentLines(belgeKeys, ctx);
     const filters = [{ field: '_key', operator: 'IN', value: belgeKeys }];
-    return first ? ctx.call(`${first.kind.tag}_listele`, { filters }) : { result: [] };
+    return first ? ctx.call(`${first.kind.table}_listele`, { filters }) : { result: [] };
   },
   barkodkontrol: ({ barkod, belgeKeys }, ctx) =>
     candidates(findCode(ctx.db, String(barkod))?.card, belgeKeys, ctx),
@@ -261,16 +261,16 @@ const steps: Record<string, (args: Row, ctx: Ctx) => Reply> = {
       })),
   }),
   yazdirilacakbelgeler: ({ _key }, { db }) => ({
-    result: [kinds.FAT, kinds.IRS].flatMap(({ tag }) =>
+    result: [kinds.FAT, kinds.IRS].flatMap(({ table }) =>
       db
-        .table(tag)
+        .table(table)
         .filter(doc => doc._key_scf_rafyeri_fisi === keyOf(_key))
         .map(doc => ({ _key: doc._key })),
     ),
   }),
   fisikapat({ _key }, ctx) {
     const slip = openSlip(_key, ctx);
-    slip.surec = shelfStates.done;
+    slip.surec = shelfSlipStates.done;
     return { msg: `${slip.fisno} numaralı fiş kapatıldı.` };
   },
   islemsil({ _key }, ctx) {
@@ -300,7 +300,7 @@ export const slips: Pick<Area, 'methods' | 'views'> = {
         .map(row => ({
           ...row,
           turuack: KINDS[row.turu],
-          surecack: row.surec === shelfStates.open ? 'Açık' : 'Tamamlandı',
+          surecack: row.surec === shelfSlipStates.open ? 'Açık' : 'Tamamlandı',
         })),
     scf_rafyeri_fisi_islemler_listele: ({ params }, { db }) =>
       (params?.__firma && params.__donem ? db.table(STEPS) : []).toReversed().map(step => {
@@ -336,7 +336,7 @@ export const slips: Pick<Area, 'methods' | 'views'> = {
     },
     scf_rafyeri_fisi_sil({ key }, ctx) {
       const slip = slipOf(key, ctx);
-      if (slip.surec !== shelfStates.open) throw refused('Tamamlanmış fiş silinemez.');
+      if (slip.surec !== shelfSlipStates.open) throw refused('Tamamlanmış fiş silinemez.');
       for (const step of ctx.db.table(STEPS).filter(row => row._key_scf_rafyeri_fisi === slip._key))
         ctx.db.remove(STEPS, step);
       ctx.db.remove(SLIPS, slip);

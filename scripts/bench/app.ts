@@ -1,5 +1,5 @@
 import '../../src/index';
-import { registerLater, registerScreens, type ScreenTable } from '@/core/registry';
+import { registerScreenLoader, registerScreens, type ScreenTable } from '@/core/registry';
 
 /** The app with the screens that only the measurements open. */
 const measured: ScreenTable = {
@@ -9,7 +9,7 @@ const measured: ScreenTable = {
 };
 
 export const registerMore = (load: () => Promise<ScreenTable>): void =>
-  registerLater(async () => {
+  registerScreenLoader(async () => {
     const [{ tables }, more] = await Promise.all([import('@/screens'), load()]);
     registerScreens(...tables, measured, more);
   });

@@ -1,6 +1,6 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { Text, View } from 'react-native';
-import type { Call } from '@/core/webservice';
+import type { ServerCall } from '@/core/webservice';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FieldDefinition, Page } from '@/framework/form/template';
 import type { FormDefinition } from '@/framework/form/types';
@@ -86,7 +86,7 @@ export function BenchForm(p: { componentId: string; fields: number; lines: numbe
       ...Object.fromEntries(TABS.map(tab => [`m_satirlar${tab}`, lines])),
     },
   };
-  const callServer: Call = async method => {
+  const callServer: ServerCall = async method => {
     await new Promise(resolve => setTimeout(resolve, 50));
     Object.assign(globalThis, { benchAnswered: performance.now() });
     return { state: 'done', reply: { code: 200, result: answers[method] } };

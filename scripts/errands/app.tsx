@@ -11,9 +11,9 @@ import { infoPanel } from '@/core/info';
 import { parseJson } from '@/core/json';
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { followDay } from '@/core/newDay';
+import { checkForNewDay } from '@/core/newDay';
 import { loadScreen, registerScreens } from '@/core/registry';
-import { loadCompanies, login, openSession } from '@/core/session';
+import { fetchCompanies, login, openCompany } from '@/core/session';
 import { webservice } from '@/core/webservice';
 import type { FormScreen } from '@/framework/form/define';
 import type { FormOpenProps } from '@/framework/form/open';
@@ -203,12 +203,12 @@ navigation.push = (name, props: FormOpenProps = {}) => {
   addNote(`opens ${name}`, props.title);
   openedScreens.push({ name, props });
 };
-navigation.open = async (name: string, props: Row = {}): Promise<any> => {
+navigation.openScreen = async (name: string, props: Row = {}): Promise<any> => {
   navigation.push(name, props);
   return screenAnswers[name]?.(props);
 };
 navigation.pop = id => void closed.add(id!);
-navigation.answer = (id, value, stays) => {
+navigation.closeWithAnswer = (id, value, stays) => {
   answersByScreen.set(id, value);
   if (!stays) closed.add(id);
 };
@@ -291,7 +291,7 @@ export { addEntries, menuEntries };
 /** Sets the clock to 9:00 on the day so many days after the errand's first. The app stays open. */
 export async function goToDay(offset: number): Promise<void> {
   setClock(day(offset), '09:00:00');
-  await followDay(true);
+  await checkForNewDay(true);
   await wait(30);
 }
 export const goToNextDay = () => goToDay(1);
@@ -315,13 +315,13 @@ async function logIn(clock: ClockName): Promise<void> {
 
   const user = { user_name: 'demo', password: 'demo', remember: false, disconnect: true };
   await login({ uye_kodu: '127.0.0.1:1', ...user });
-  const companies = (await loadCompanies())!;
+  const companies = (await fetchCompanies())!;
   const own = companies[COMPANY - 1]!;
   const periods = own.donemler;
   const now = periods.findIndex(one => one.baslangictarihi <= day() && day() <= one.bitistarihi);
   // The second company has no fiscal period for the new year yet.
   const period = periods[clock === 'old books' && now ? now - 1 : now]!;
-  const problem = await openSession(own, period, companies, () => false);
+  const problem = await openCompany(own, period, companies, () => false);
   if (problem) throw new Error(problem);
   webservice.stopPingLoop();
   await wait(100);

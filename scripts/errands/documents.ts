@@ -1,5 +1,5 @@
 import { Payment } from '@/cash/payment/payment';
-import { documentKinds, type SifType, type SubKind } from '@/core/documentKinds';
+import { type DocumentSubKind, documentKinds, type SifType } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { deleteLine } from '@/documents/lines/lineSteps';
 import type { Scf2201Altlar } from '@/documents/lines/Scf2201Altlar';
@@ -51,7 +51,7 @@ const TYPES: Record<string, [type: SifType, list: string]> = {
   malzeme: ['MAL', 'Scf2700'],
   teslimat: ['TSL', 'Scf2520'],
 };
-interface Kind extends Pick<SubKind, 'turu' | 'side' | 'service' | 'priceDifference'> {
+interface Kind extends Pick<DocumentSubKind, 'turu' | 'side' | 'service' | 'priceDifference'> {
   /** Such as "fatura 3". */
   name: string;
   type: SifType;
@@ -61,7 +61,7 @@ interface Kind extends Pick<SubKind, 'turu' | 'side' | 'service' | 'priceDiffere
 }
 const allKinds: Kind[] = Object.entries(TYPES).flatMap(([name, [type, list]]) => {
   const hasAccount = !['MAL', 'TLP'].includes(type);
-  const all = documentKinds[type].kinds.filter(one => one.add || type === 'TSL');
+  const all = documentKinds[type].subKinds.filter(one => one.addRight || type === 'TSL');
   if (!all.length) return [{ name, type, turu: '', list, hasAccount }];
   return all.map(kind => ({ ...kind, name: `${name} ${kind.turu}`, type, list, hasAccount }));
 });

@@ -1,6 +1,6 @@
 /** Errands for shelf slips, stocktakes and production orders. */
 import { keyOf } from '@/core/keys';
-import { methods, shelfSources } from '@/core/methods';
+import { methods, shelfSlipSources } from '@/core/methods';
 import { readCode } from '@/framework/barcode/modes';
 import { OpenForm } from '@/framework/form/open';
 import { appServices } from '@/framework/io';
@@ -65,7 +65,7 @@ for (const [kind, name] of SLIPS.entries())
     errand(`${when}: shelf slip ${name}`, async () => {
       const slip = await openSlip(kind);
       slip.change({
-        belgeturu: shelfSources.none,
+        belgeturu: shelfSlipSources.none,
         aciklama: 'Yer',
         ...(when !== 'today' && { tarih: date() }),
       });
@@ -94,7 +94,7 @@ for (const [source, into] of [
 ] as const)
   errand(`${source} becomes ${into}: shelf slip out`, async () => {
     const slip = await openSlip(1);
-    slip.change({ belgeturu: shelfSources[source === 'siparis' ? 'SIP' : 'IRS'] });
+    slip.change({ belgeturu: shelfSlipSources[source === 'siparis' ? 'SIP' : 'IRS'] });
     const row =
       source === 'siparis'
         ? fetchRow('scf_siparis', 'fisno', 'SP000028')

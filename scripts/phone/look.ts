@@ -2,7 +2,7 @@
 import { startServer } from '../../demo-server/server.ts';
 import type { DemoServer } from '../../e2e/app.ts';
 import { areas, describe, Openings, readExamples, type Step } from '../../e2e/openings.ts';
-import type { Examples } from '../../src/core/registry.ts';
+import type { ScreenExamples } from '../../src/core/registry.ts';
 import type { System } from './device/engine.ts';
 import { traffic } from './device/expo.ts';
 import { type Phone, startPhone } from './device/phone.ts';
@@ -18,7 +18,7 @@ export class Look extends Openings {
   readonly person: ReturnType<typeof createPerson>;
   private at = 'the start';
 
-  constructor(server: DemoServer, examples: Examples, system: System, bundle: string) {
+  constructor(server: DemoServer, examples: ScreenExamples, system: System, bundle: string) {
     super(server, examples);
     this.phone = startPhone(system, bundle, fault => this.report(this.at, fault));
     this.person = createPerson(this.phone);

@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import { parameter } from '@/core/parameters';
 import { reportAction, screenAction } from '@/framework/list/entries';
@@ -12,7 +12,7 @@ export const MOVEMENTS = 'scf.scf1100.05';
 export const oneSided = { borc: ZERO_AS_EMPTY, alacak: ZERO_AS_EMPTY };
 
 /** Counted in, unless the company says no. */
-export const unlessRefused = (name: string) => () => (!isSet(parameter(name), true) ? 'False' : 'True');
+export const unlessRefused = (name: string) => () => (!isYes(parameter(name), true) ? 'False' : 'True');
 
 export interface Account {
   _key: Key;

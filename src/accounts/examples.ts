@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Dag1100: { shows: 'Güne Başla' },
   Dag1100AdresGuncelle: {
     row: 'scf_carikart_adresleri',

@@ -1,4 +1,4 @@
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
 import { waitingFor } from '@/ui/page/waitingFor';
 
@@ -24,7 +24,7 @@ export const screens: ScreenTable = {
   Scf1101Adresler: () => import('./card/Scf1101').then(m => m.Scf1101Adresler),
   Scf1101Yetkililer: () => import('./card/Scf1101').then(m => m.Scf1101Yetkililer),
   Scf1101Bankalar: () => import('./card/Scf1101').then(m => m.Scf1101Bankalar),
-  ...waitingFor(ownUser, {
+  ...waitingFor(userRecord, {
     Dag1100: () => import('./routes/Dag1100').then(m => m.Dag1100),
     Dag1100RotaDisiZiyaret: () =>
       import('./routes/Dag1100RotaDisiZiyaret').then(m => m.Dag1100RotaDisiZiyaret),

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { type Day, showDay } from '@/core/days';
+import { type Day, formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { shownDay } from '@/core/newDay';
 import { translate } from '@/core/translate';
@@ -51,12 +51,12 @@ export function DayPicker({ view, chosen, marked, onChoose }: Props) {
 }
 
 function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () => void }) {
-  const isToday = useCell(shownDay, today => today === p.day);
+  const isToday = useObservable(shownDay, today => today === p.day);
   return (
     <Pressable
       role="button"
       aria-pressed={p.isChosen}
-      accessibilityLabel={`${showDay(p.day)}${p.isMarked ? `, ${translate._('Etkinlik var')}` : ''}`}
+      accessibilityLabel={`${formatDay(p.day)}${p.isMarked ? `, ${translate._('Etkinlik var')}` : ''}`}
       onPress={p.onPress}
       style={({ pressed }) => [styles.cell, pressed && styles.pressed]}
     >

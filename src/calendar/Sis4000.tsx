@@ -2,15 +2,15 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { clock, type Day, MONTHS, showDay, today } from '@/core/days';
+import { currentTime, type Day, formatDay, MONTHS, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
-import { navigation, useAppeared } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
-import { useReturned } from '@/core/repeating';
+import { navigation, useOnReappear } from '@/core/navigation';
+import { useTakeLatest } from '@/core/newest';
+import { useOnAppResume } from '@/core/repeating';
 import { translate } from '@/core/translate';
-import { listArgs, rowsOf, webservice } from '@/core/webservice';
+import { listArguments, rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
@@ -52,7 +52,7 @@ async function chooseCalendars(): Promise<boolean> {
     'Takvimler Yükleniyor',
     webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(
       'sis_takvim_listele',
-      listArgs({ filters: [], params: {}, limit: 500, offset: 0 }),
+      listArguments({ filters: [], params: {}, limit: 500, offset: 0 }),
     ),
   );
   if (outcome?.state !== 'done') return false;
@@ -77,7 +77,13 @@ function MonthPicker({ day, close }: { day: Day; close: (day?: Day) => void }) {
   const [year, setYear] = useState(yearOf(day));
   return (
     <DialogBox title="Yıl Seçimi" buttons={[{ text: 'Kapat', onPress: () => close() }]}>
-      <NuvSlider label="Yıl" value={year} min={2004} max={clock().getFullYear() + 20} onChange={setYear} />
+      <NuvSlider
+        label="Yıl"
+        value={year}
+        min={2004}
+        max={currentTime().getFullYear() + 20}
+        onChange={setYear}
+      />
       <View style={styles.months}>
         {MONTHS.map((name, at) => (
           <NuvButton
@@ -108,7 +114,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
   const [loading, setLoading] = useState(true);
   /** The entry that the server is taking away. */
   const [going, setGoing] = useState('');
-  const newest = useNewest();
+  const newest = useTakeLatest();
   const low = useLow();
   const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
 
@@ -124,8 +130,8 @@ export function Sis4000({ componentId, ...opening }: Props) {
   const month = day.slice(0, 7);
   const onMonth = useEffectEvent(retry);
   useEffect(() => onMonth(), [month]);
-  useAppeared(componentId, () => void load());
-  useReturned(() => void load());
+  useOnReappear(componentId, () => void load());
+  useOnAppResume(() => void load());
 
   /** Colleagues enter things, too: whoever turns to a day sees what is there now. */
   function turnTo(next: Day) {
@@ -136,7 +142,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
   async function remove(entry: Entry) {
     const { _key, metin, tarih } = entry;
     // The same visit can stand here for several days.
-    const what = [`${showDay(tarih)} · ${metin}`, alsoGone(entry, data.kullaniciKey, data.kullaniciList)];
+    const what = [`${formatDay(tarih)} · ${metin}`, alsoGone(entry, data.kullaniciKey, data.kullaniciList)];
     if (!(await confirmRemoval(appServices, what.filter(Boolean).join('\n')))) return;
     setGoing(keyText(_key));
     const outcome = await webservice.call('sis_takvim_girdi_sil', { key: _key as Key, params: '' });

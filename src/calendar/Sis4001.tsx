@@ -1,14 +1,14 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { isActive } from '@/core/behind';
+import { isActiveUser } from '@/core/behind';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { clock, type Day, readDay, today } from '@/core/days';
+import { currentTime, type Day, parseDay, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
 import { commonParameter } from '@/core/parameters';
 import { isValidEmailFormat } from '@/core/text';
 import { translate } from '@/core/translate';
-import { type Call, type Outcome, resultOf, rowsOf } from '@/core/webservice';
+import { type CallOutcome, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
 import type { ControlProps } from '@/framework/form/controls';
 import { defineForm } from '@/framework/form/define';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
@@ -86,7 +86,7 @@ const People = ({ field: _, form: __, ...p }: ControlProps) => (
     placeholder="Kişi Seç"
     options={data.kullaniciList
       // Who has left stays with those whom it was shared with.
-      .filter(user => isActive(user) || p.value?.some((key: unknown) => sameKey(key, user._key)))
+      .filter(user => isActiveUser(user) || p.value?.some((key: unknown) => sameKey(key, user._key)))
       .filter(user => !sameKey(user._key, data.kullaniciKey))
       .map(({ _key, gercekadi, kullaniciadi }) => {
         const label = gercekadi ? `${gercekadi} (${kullaniciadi})` : kullaniciadi;
@@ -132,7 +132,7 @@ function wrongReminder({ values }: Form): string | undefined {
 }
 
 /** The entry as the server has it now: others may have moved it since the calendar was read. */
-async function readEntry({ key, row }: FormTarget, call: Call): Promise<Outcome> {
+async function readEntry({ key, row }: FormTarget, call: ServerCall): Promise<CallOutcome> {
   const day = String(row.tarih).slice(0, 10);
   const outcome = await readEntries(call, day, day);
   if (outcome.state !== 'done') return outcome;
@@ -201,8 +201,8 @@ const entryForm: FormDefinition = {
     'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1',
   ],
   initialValues: ({ screenParams }) => ({
-    ...firstTimes(clock(), usualLength()),
-    tarih: readDay(String(screenParams.date ?? '')) ?? today(),
+    ...firstTimes(currentTime(), usualLength()),
+    tarih: parseDay(String(screenParams.date ?? '')) ?? today(),
     metin: screenParams.duzenleAciklama ?? '',
     renk: screenParams.duzenleRenk ?? GREEN,
     paylas: [],

@@ -1,6 +1,6 @@
-import { addDays, clockText, type Day, dateOf, dayOf, minuteOfDay, two } from '@/core/days';
-import { hasKey, keyNumber, keyText, type Row, sameKey, withKey } from '@/core/keys';
-import { mobileNumber } from '@/core/phone';
+import { addDays, type Day, dateOf, dayOf, formatMinutes, minuteOfDay, twoDigits } from '@/core/days';
+import { findRowByKey, hasKey, keyNumber, keyText, type Row, sameKey } from '@/core/keys';
+import { parseMobileNumber } from '@/core/phone';
 import { translate } from '@/core/translate';
 
 /** Kinds of reminders that go to an address. */
@@ -89,7 +89,7 @@ export function alsoGone(entry: Entry, user: unknown, users: readonly Row[]): st
   if (calendar) return `${translate._('Ortak takvimden silinir')}: ${calendar}`;
   const others = sharedWith(entry, user);
   if (!others.length) return undefined;
-  const names = others.map(key => withKey(users, key)).map(one => one?.gercekadi || one?.kullaniciadi);
+  const names = others.map(key => findRowByKey(users, key)).map(one => one?.gercekadi || one?.kullaniciadi);
   // Not everybody may list the users.
   const who = names.every(Boolean) ? names.join(', ') : `${others.length} ${translate._('kişi')}`;
   return `${translate._('Şu kişilerde de silinir')}: ${who}`;
@@ -97,12 +97,13 @@ export function alsoGone(entry: Entry, user: unknown, users: readonly Row[]): st
 
 /** "9:05", also beyond midnight: "25:00". */
 export const timesOf = ({ baslangic, sure }: Entry): [string, string] => [
-  clockText(Number(baslangic)),
-  clockText(Number(baslangic) + Number(sure)),
+  formatMinutes(Number(baslangic)),
+  formatMinutes(Number(baslangic) + Number(sure)),
 ];
 
 /** Minutes as a time of day, which begins anew at midnight. */
-const timeAt = (minutes: number): string => `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;
+const timeAt = (minutes: number): string =>
+  `${twoDigits(Math.floor(minutes / 60) % 24)}:${twoDigits(minutes % 60)}`;
 
 const timeAfter = (time: string | null | undefined, length: number): string =>
   timeAt(minutesOf(time) + length);
@@ -197,6 +198,6 @@ export function cardOf(held: Held, record: Held, user: unknown, isNew: boolean):
 
 /** "+90 (532) 987 65 43" as reminders want it: 05329876543. Undefined for what is no cell phone's number. */
 export function cellPhone(text: unknown): string | undefined {
-  const number = mobileNumber(String(text ?? ''))?.replace('+90', '0');
+  const number = parseMobileNumber(String(text ?? ''))?.replace('+90', '0');
   return number && /^05(0[567]|[345])/.test(number) ? number : undefined;
 }

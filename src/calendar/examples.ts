@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Sis4000: { shows: 'Takvim' },
   Sis4001: { props: { __mod: 'New', date: '2026-03-05' } },
 };

@@ -1,13 +1,13 @@
 import type { Day } from '@/core/days';
-import { type Call, listArgs, type Outcome } from '@/core/webservice';
+import { type CallOutcome, listArguments, type ServerCall } from '@/core/webservice';
 import { calendarChoice } from '@/shell/calendar';
 import type { Entry } from './days';
 
 /** What stands in the calendars that the user sees, from one day to another. */
-export async function readEntries(call: Call, from: Day, to: Day): Promise<Outcome<Entry[]>> {
+export async function readEntries(call: ServerCall, from: Day, to: Day): Promise<CallOutcome<Entry[]>> {
   return call(
     'sis_tumtakvim_girdi_listele',
-    listArgs({
+    listArguments({
       filters: [
         { field: '_key_sis_takvim', operator: 'IN', value: await calendarChoice.get() },
         { field: 'tarih', operator: '>=', value: from },

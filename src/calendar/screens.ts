@@ -1,8 +1,8 @@
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
 import { waitingFor } from '@/ui/page/waitingFor';
 
-export const screens: ScreenTable = waitingFor(ownUser, {
+export const screens: ScreenTable = waitingFor(userRecord, {
   Sis4000: () => import('./Sis4000').then(m => m.Sis4000),
   Sis4001: () => import('./Sis4001').then(m => m.Sis4001),
   Sis4001Takvim: () => import('./Sis4001').then(m => m.Sis4001Takvim),

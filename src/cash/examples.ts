@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Scf3010: { row: 'scf_kasakart', props: box => ({ parameters: { dataScreen: box } }) },
   // Opened by an invoice that is being saved; alone it has nothing to pay, and says so.
   Scf4200: { shows: 'Tekrar Dene' },

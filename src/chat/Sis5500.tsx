@@ -1,17 +1,17 @@
 import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { isSet } from '@/core/flags';
-import { infoPanel, whileSending } from '@/core/info';
-import { navigation, useAppeared } from '@/core/navigation';
-import { useRepeating } from '@/core/repeating';
-import { foldTurkish } from '@/core/text';
+import { isYes } from '@/core/flags';
+import { infoPanel, showWhileSending } from '@/core/info';
+import { navigation, useOnReappear } from '@/core/navigation';
+import { usePolling } from '@/core/repeating';
+import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
-import { reasonOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { failureReason, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { ChatText } from '@/shell/ChatText';
 import { loadConversations, openConversation, personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
@@ -29,7 +29,7 @@ import { whenText } from './when';
 const REFRESH_MS = 10_000;
 const NONE: readonly Conversation[] = [];
 
-const idOf = ({ _key, turu }: Conversation) => chat.idOf(_key, turu);
+const idOf = ({ _key, turu }: Conversation) => chat.conversationId(_key, turu);
 const nameOf = (row: Conversation): string =>
   (row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi) ?? '';
 /** Behind the name, where it says something else. */
@@ -45,7 +45,7 @@ function clearUnread(row: Conversation) {
 
 /** Does it on the server; what it answers otherwise is said. */
 async function carryOut(method: string, args: Record<string, unknown>): Promise<boolean> {
-  return (await whileSending(webservice.call(method, args))).state === 'done';
+  return (await showWhileSending(webservice.call(method, args))).state === 'done';
 }
 
 /** Null: nobody knows. */
@@ -58,9 +58,9 @@ async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | null> 
         kullaniciKey: data.kullaniciKey,
       },
     },
-    { silent: true, ms: SHORT_LIMIT },
+    { silent: true, ms: SHORT_TIMEOUT_MS },
   );
-  return outcome.state === 'done' ? isSet(outcome.reply.result) : null;
+  return outcome.state === 'done' ? isYes(outcome.reply.result) : null;
 }
 
 async function openOptions(row: Conversation) {
@@ -113,19 +113,21 @@ async function openOptions(row: Conversation) {
 
 /** All conversations, the latest first. */
 export function Sis5500({ componentId }: { componentId: string }) {
-  const rows = useCell(chat.state, state => state.conversations);
+  const rows = useObservable(chat.state, state => state.conversations);
   const [text, setText] = useState('');
   const [problem, setProblem] = useState<string>();
   async function load() {
     const outcome = await loadConversations();
-    setProblem(outcome.state === 'done' ? undefined : reasonOf(outcome));
+    setProblem(outcome.state === 'done' ? undefined : failureReason(outcome));
   }
   useEffect(() => void load(), []);
-  useAppeared(componentId, () => void load());
-  useRepeating(load, REFRESH_MS);
+  useOnReappear(componentId, () => void load());
+  usePolling(load, REFRESH_MS);
 
-  const wanted = foldTurkish(text.trim());
-  const shown = (rows ?? NONE).filter(row => foldTurkish(`${nameOf(row)} ${loginOf(row)}`).includes(wanted));
+  const wanted = normalizeForSearch(text.trim());
+  const shown = (rows ?? NONE).filter(row =>
+    normalizeForSearch(`${nameOf(row)} ${loginOf(row)}`).includes(wanted),
+  );
   return (
     <View style={styles.page}>
       <NuvNavbar
@@ -172,7 +174,7 @@ export function Sis5500({ componentId }: { componentId: string }) {
 function ChatConversationRow({ row }: { row: Conversation }) {
   const name = nameOf(row);
   const unread = Number(row.okunmayanmesaj) || 0;
-  const isWaiting = useCell(chat.state, ({ messages }) =>
+  const isWaiting = useObservable(chat.state, ({ messages }) =>
     messages[idOf(row)]?.some(({ sent, state }) => !sent && state !== 'new'),
   );
   return (

@@ -10,14 +10,14 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { chat } from '@/core/chat';
 import { colors } from '@/core/colors';
-import { clock, today } from '@/core/days';
-import { whileSending } from '@/core/info';
+import { currentTime, today } from '@/core/days';
+import { showWhileSending } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { useRepeating } from '@/core/repeating';
+import { usePolling } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { files, type PickedFile } from '@/platform/files';
@@ -94,9 +94,11 @@ async function choosePictures(): Promise<PickedFile[]> {
 /** One conversation, the newest message at the bottom. */
 export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat_durum, ...of }: Props) {
   const { selfKey, turu } = of;
-  const id = chat.idOf(of.convoKey, of.isGroup);
+  const id = chat.conversationId(of.convoKey, of.isGroup);
   const [talk] = useState(() => createTalk(of));
-  const held = useCell(chat.state, state => state.messages[id]) as readonly ChatMessageItem[] | undefined;
+  const held = useObservable(chat.state, state => state.messages[id]) as
+    | readonly ChatMessageItem[]
+    | undefined;
   const messages = (held ?? NONE).filter(({ state }) => state !== 'new').reverse();
   const [loaded, setLoaded] = useState<boolean>();
   const [more, setMore] = useState(true);
@@ -116,7 +118,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     void look();
     void draft.read(id).then(left => left && setText(typed => typed || left));
   }, []);
-  useRepeating(look, POLL_MS);
+  usePolling(look, POLL_MS);
   const written = messages.findLast(({ sent }) => !sent)?._id;
   useEffect(() => {
     // What one has written is seen, wherever one was reading.
@@ -147,7 +149,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     for (const file of chosen) void talk.send({ text: '', file, answered });
     if (chosen.length) setAnswered(undefined);
     const areShown = chat.state.until(({ messages }) => !messages[id]?.some(({ state }) => state === 'new'));
-    await whileSending(areShown, 'Dosya ekleniyor ...');
+    await showWhileSending(areShown, 'Dosya ekleniyor ...');
   }
 
   const writable = mayWrite({ selfKey, readOnly, yoneticiler });
@@ -161,7 +163,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
         turu,
         yoneticiler,
         mayOwn: zxcommon.getAuth('gen.sis.sis5500.04'),
-        now: clock(),
+        now: currentTime(),
       });
     const chosen = await choose({
       title: 'Mesaj',
@@ -177,7 +179,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     else if (chosen === 'delete') {
       const choices = ['Evet', 'Hayır'] as const;
       if ((await ask({ type: 'Warning', title: 'Uyarı', text: 'sis01039', choices })) !== 'Evet') return;
-      await whileSending(talk.remove(message), 'Siliniyor ...');
+      await showWhileSending(talk.remove(message), 'Siliniyor ...');
     }
   }
 

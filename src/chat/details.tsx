@@ -1,5 +1,5 @@
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { keyText, sameKey } from '@/core/keys';
@@ -40,7 +40,7 @@ export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
 
 /** What a group is for, and who reads what is written there. */
 export function Sis5500GrupDetay({ componentId, channelInfo: group }: Props) {
-  const people = useCell(chat.state, state => state.conversations) ?? [];
+  const people = useObservable(chat.state, state => state.conversations) ?? [];
   const members = people.filter(
     row => !row.turu && group.kullanicikeys?.some((key: unknown) => sameKey(key, row._key)),
   );

@@ -1,8 +1,8 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
 const person = (row: any) => ({ channelInfo: row });
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Sis5500: { shows: 'Mağaza' },
   Sis5501: { from: 'Sis5500', steps: [/Mağaza/], shows: 'Sayım cuma günü.' },
   Sis5500Detay: { row: 'sis_kullanici', props: person, shows: 'demo' },

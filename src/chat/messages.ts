@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@/core/chat';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { plainText } from '@/shell/messageText';
 
@@ -38,7 +38,7 @@ export interface ChatMessageItem extends ChatMessage {
 
 /** What somebody else has written, or we ourselves, here or on another device. */
 export function convertChatMessage(row: Record<string, any>, selfKey: unknown): ChatMessageItem {
-  const dosya = !!row.dosya && isSet(row.dosya, true);
+  const dosya = !!row.dosya && isYes(row.dosya, true);
   return {
     _id: row._key,
     text: row.mesaj ?? '',

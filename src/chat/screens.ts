@@ -1,9 +1,9 @@
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
 import { zxcommon } from '@/core/zxcommon';
 import { waitingFor } from '@/ui/page/waitingFor';
 
-export const screens: ScreenTable = waitingFor(ownUser, {
+export const screens: ScreenTable = waitingFor(userRecord, {
   Sis5500: () => import('./Sis5500').then(m => m.Sis5500),
   Sis5500Detay: () => import('./details').then(m => m.Sis5500Detay),
   Sis5500GrupDetay: () => import('./details').then(m => m.Sis5500GrupDetay),

@@ -11,7 +11,7 @@ import { whenText } from './when';
 const ME = 1;
 const PARTNER = 7;
 const of = { selfKey: ME, selfName: 'demo', aliciKey: PARTNER, convoKey: PARTNER, channelName: 'depo' };
-const ID = chat.idOf(PARTNER, false);
+const ID = chat.conversationId(PARTNER, false);
 
 /** What the server holds, oldest first, and what happens to the next messages sent to it. */
 let stored: Record<string, any>[] = [];
@@ -80,7 +80,7 @@ beforeEach(() => {
   sends = 0;
   refusesRemoval = false;
   chat.clear();
-  data.loginSerial++;
+  data.loginNumber++;
   data.datalogin.user_name = 'demo';
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => server[method]!(args) as any);
 });
@@ -152,7 +152,7 @@ test('what waited at the logout goes out after the next login, once and in its o
   void talk.send({ text: 'üç' });
   await jest.advanceTimersByTimeAsync(100);
   chat.clear();
-  data.loginSerial++;
+  data.loginNumber++;
   mishaps = ['no connection'];
   await createTalk(of).look();
   await jest.advanceTimersByTimeAsync(15_000);
@@ -187,7 +187,7 @@ test('after a login what was left goes out by itself, photos too, in whichever c
   void talk.send({ text: '', file: photo });
   await jest.advanceTimersByTimeAsync(100);
   chat.clear();
-  data.loginSerial++;
+  data.loginNumber++;
   data.firma_kodu = 2;
   mishaps = [];
   reads = 0;
@@ -212,7 +212,7 @@ test('what was left doesn’t go out before it is known who writes', async () =>
   void createTalk(of).send({ text: 'Geliyorum' });
   await jest.advanceTimersByTimeAsync(100);
   chat.clear();
-  data.loginSerial++;
+  data.loginNumber++;
   knowsUsers = false;
   void sendLeft();
   await jest.advanceTimersByTimeAsync(10_000);
@@ -231,7 +231,7 @@ test('what waits for a person never goes to the group with the same key', async 
   void talk.send({ text: 'Yalnız sana' });
   await jest.advanceTimersByTimeAsync(100);
   chat.clear();
-  data.loginSerial++;
+  data.loginNumber++;
   const group = createTalk({ ...of, isGroup: true, turu: 'O' });
   await group.look();
   await jest.advanceTimersByTimeAsync(5000);

@@ -1,9 +1,9 @@
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
-import { clock, dayOf, secondOf } from '@/core/days';
+import { currentTime, dayOf, formatTimeWithSeconds } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
-import { escaped } from '@/core/text';
-import { listArgs, resultOf, webservice } from '@/core/webservice';
+import { escapeMarkup } from '@/core/text';
+import { listArguments, resultOf, webservice } from '@/core/webservice';
 import { connectionFor } from '@/framework/sending/waitForConnection';
 import type { PickedFile } from '@/platform/files';
 import { loadConversations, talkOf } from '@/shell/chat';
@@ -65,7 +65,7 @@ const atRest = (message: ChatMessageItem): ChatMessageItem => ({
 /** The calls of one conversation. What it knows outlives the screen. */
 export function createTalk(of: TalkProps) {
   const { convoKey, selfKey } = of;
-  const conversation = chat.idOf(convoKey, of.isGroup);
+  const conversation = chat.conversationId(convoKey, of.isGroup);
   const partner = of.isGroup ? { grupkey: convoKey, grupadi: of.channelName } : { alicikey: of.aliciKey };
   /** All that is older has been read. Undefined: nothing has been read yet. */
   let lastKey: Key | undefined;
@@ -75,8 +75,8 @@ export function createTalk(of: TalkProps) {
   let isNews = false;
 
   /** It ends with its login: what is still under way then changes nothing for the next one, and sends nothing. */
-  const login = data.loginSerial;
-  const isOver = () => login !== data.loginSerial;
+  const login = data.loginNumber;
+  const isOver = () => login !== data.loginNumber;
   const place = `${login} ${conversation}`;
 
   const held = () => (isOver() ? [] : heldMessages(conversation));
@@ -96,7 +96,7 @@ export function createTalk(of: TalkProps) {
   async function read(key: Key, start: number): Promise<ChatMessageItem[] | undefined> {
     const outcome = await webservice.call<Record<string, any>[]>(
       'sis_chatekran_guncelle',
-      listArgs({
+      listArguments({
         filters: [],
         sorts: [],
         limit: PAGE,
@@ -213,7 +213,7 @@ export function createTalk(of: TalkProps) {
     const outcome = await webservice.call<Key>(
       'sis_mesaj_gonder',
       { params: bodyOf(message) },
-      { tells: true, silent: true, ...(!message.dosya && { ms: TEXT_MS }) },
+      { callerShowsRefusal: true, silent: true, ...(!message.dosya && { ms: TEXT_MS }) },
     );
     if (outcome.state === 'done') {
       const key = outcome.reply.result;
@@ -225,7 +225,7 @@ export function createTalk(of: TalkProps) {
       }
       return 'over';
     }
-    if (outcome.state === 'refused' && !outcome.dropped) {
+    if (outcome.state === 'refused' && !outcome.isLoginLost) {
       change(id, {
         state: 'failed',
         reason: outcome.reasons.join('\n'),
@@ -287,13 +287,13 @@ export function createTalk(of: TalkProps) {
     },
 
     send({ text, file, answered }: Draft): Promise<void> {
-      const now = clock();
+      const now = currentTime();
       const id = `yeni-${now.getTime()}-${++serial}`;
       const message: ChatMessageItem = {
         _id: id,
         // Messages are markup: what looks like a tag is somebody's text.
-        text: file ? file.name : escaped(text),
-        createdAt: `${dayOf(now)} ${secondOf(now)}`,
+        text: file ? file.name : escapeMarkup(text),
+        createdAt: `${dayOf(now)} ${formatTimeWithSeconds(now)}`,
         own: true,
         name: of.selfName,
         dosya: !!file,
@@ -342,7 +342,7 @@ export function createTalk(of: TalkProps) {
         return { image: message.image, dataType: message.dataType ?? '' };
       const outcome = await webservice.call<{ dataType?: string; data?: string }>(
         'sis_chatdosya_getir',
-        listArgs({
+        listArguments({
           filters: [],
           sorts: [],
           limit: PAGE,
@@ -365,16 +365,16 @@ export type Talk = ReturnType<typeof createTalk>;
 
 /** After a login: what earlier ones have left unsent, in all conversations. */
 export async function sendLeft(): Promise<void> {
-  const login = data.loginSerial;
+  const login = data.loginNumber;
   const left = (await unsent.isMine()) ? await unsent.conversations() : [];
   if (!left.length) return;
   while ((await loadConversations()).state === 'unknown') {
     await pause(TEXT_MS);
-    if (login !== data.loginSerial) return;
+    if (login !== data.loginNumber) return;
   }
   const rows = chat.state.get().conversations ?? [];
   for (const name of left) {
-    const row = rows.find(({ _key, turu }) => chat.idOf(_key, turu) === name);
+    const row = rows.find(({ _key, turu }) => chat.conversationId(_key, turu) === name);
     if (row) await createTalk(talkOf(row)).sendLeft();
   }
 }

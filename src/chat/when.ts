@@ -1,4 +1,4 @@
-import { addDays, type Day, dateOf, showDay } from '@/core/days';
+import { addDays, type Day, dateOf, formatDay } from '@/core/days';
 
 const WEEKDAYS = ['Pazar', 'Pazartesi', 'Salı', 'Çarşamba', 'Perşembe', 'Cuma', 'Cumartesi'];
 
@@ -6,7 +6,7 @@ const WEEKDAYS = ['Pazar', 'Pazartesi', 'Salı', 'Çarşamba', 'Perşembe', 'Cum
 export function whenText(time: string, today: Day): string {
   const day = time.slice(0, 10);
   if (day === today) return time.slice(11, 16);
-  return day > today || day < addDays(today, -7) ? showDay(day) : WEEKDAYS[dateOf(day)!.getDay()]!;
+  return day > today || day < addDays(today, -7) ? formatDay(day) : WEEKDAYS[dateOf(day)!.getDay()]!;
 }
 
 /** Above the first message of each day. */

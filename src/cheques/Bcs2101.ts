@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, ownMoney, total, whole } from '@/core/numbers';
+import { formatInMainCurrency, integerPart, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { redate, toAll } from '@/framework/form/otherDay';
@@ -63,7 +63,7 @@ function completeLines(pages: Page[], form: Form) {
   };
   addBehind('dovizkuru_iliski', 'toplamtutar', 'Toplam Tutar');
   const accountCurrency = fields[at('_key_sis_doviz_cari')];
-  if (isSet(accountCurrency?.show)) addBehind('_key_sis_doviz_cari', 'tutar_cari', 'Tutar (Cari)');
+  if (isYes(accountCurrency?.show)) addBehind('_key_sis_doviz_cari', 'tutar_cari', 'Tutar (Cari)');
   const bank = fields[at('bankaadi')];
   if (bank && form.mode === 'New')
     Object.assign(bank, {
@@ -83,7 +83,7 @@ const linkedFields: LinkedFields[] = [
 
 /** A lira cheque, too, is worth something else for an account in another currency. */
 const hangs = (line: Values): boolean =>
-  !whole(line.tutar).eq(0) && [line[RATE], line.$carikuru ?? 1].some(rate => !whole(rate).eq(1));
+  !integerPart(line.tutar).eq(0) && [line[RATE], line.$carikuru ?? 1].some(rate => !integerPart(rate).eq(1));
 
 /** What the account's currency is worth on the payroll's day, also when that becomes another one meanwhile. */
 async function accountWorth(form: Form, app: AppServices, currency: unknown): Promise<string | undefined> {
@@ -130,7 +130,7 @@ export const Bcs2101 = defineForm({
   confirmationRules: [
     form => large(accountOf(form).unvan),
     form => `${translate._('Çek-Senetler')}: ${form.lines(LINES).length}`,
-    form => large(ownMoney(total(form.lines(LINES), 'toplamtutar')), 'Toplam'),
+    form => large(formatInMainCurrency(sumField(form.lines(LINES), 'toplamtutar')), 'Toplam'),
   ],
   adaptPages: completeLines,
   initialValues(form) {
@@ -189,7 +189,7 @@ export const Bcs2101 = defineForm({
     form => {
       const lines = form.lines(LINES);
       // Nobody may have known what a new account's currency is worth.
-      const isWhole = (line: Values) => amount(line.tutar).gt(0) && line.tutar_cari !== null;
+      const isWhole = (line: Values) => toBigOrZero(line.tutar).gt(0) && line.tutar_cari !== null;
       return lines.length && lines.every(isWhole) ? undefined : 'Tüm kayıtların tutarı girilmelidir!';
     },
     'must',

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { total } from '@/core/numbers';
+import { sumField } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { LiveForm } from '@/framework/form/types';
@@ -14,7 +14,7 @@ export function Totals({ form }: { form: LiveForm }) {
     <View style={styles.bar}>
       <Text style={styles.text}>{`${lines.length} ${translate._('adet')}`}</Text>
       <Text style={styles.total}>
-        {`${translate._('Toplam')}: ${zxcommon.zxNumericEdit(total(lines, 'toplamtutar'), 'yerelpara')}`}
+        {`${translate._('Toplam')}: ${zxcommon.zxNumericEdit(sumField(lines, 'toplamtutar'), 'yerelpara')}`}
       </Text>
     </View>
   );

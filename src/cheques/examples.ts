@@ -1,8 +1,8 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
 const ofCheque = { row: 'bcs_ceksenet', props: (cheque: object) => ({ parameters: { dataScreen: cheque } }) };
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Bcs2010: ofCheque,
   Bcs2010Functional: ofCheque,
 };

@@ -39,7 +39,7 @@ const PLATFORM_REASONS = 'rst_getiryemek_iptalnedeni_listele';
  * Reads what a successful call has brought: whatever should be a list is one from here on. False where it lacks what it is
  * about: that would be taken for an empty list, or for a session.
  */
-export function readAnswer(method: string, reply: { msg?: unknown; result?: any }): boolean {
+export function normalizeReply(method: string, reply: { msg?: unknown; result?: any }): boolean {
   if (method === 'login') return Boolean(reply.msg);
   if (method === PLATFORM_REASONS) return Boolean(reply.result);
   const readsRows = READS_ROWS.test(method);

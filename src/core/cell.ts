@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 
 /** One value that many can watch: whoever shows it redraws when it changes, and nobody else. All shared state is held so. */
-export class Cell<T> {
+export class Observable<T> {
   private readonly watchers = new Set<() => void>();
 
   constructor(private value: T) {}
@@ -15,8 +15,8 @@ export class Cell<T> {
   }
 
   /** Some parts of a record; the others stay. */
-  change(parts: Partial<T>): void {
-    this.set({ ...this.value, ...parts });
+  change(changes: Partial<T>): void {
+    this.set({ ...this.value, ...changes });
   }
 
   watch = (watcher: () => void): (() => void) => {
@@ -27,21 +27,24 @@ export class Cell<T> {
   /** Waits until the value is as wanted. */
   until(isWanted: (value: T) => boolean): Promise<void> {
     return new Promise(resolve => {
-      const stop = this.watch(() => look());
-      const look = () => {
+      const stop = this.watch(() => check());
+      const check = () => {
         if (!isWanted(this.value)) return;
         stop();
         resolve();
       };
-      look();
+      check();
     });
   }
 }
 
 /** The value, or what `read` takes from it: that must be the same object for as long as nothing changed. */
-export function useCell<T>(cell: Cell<T>): T;
-export function useCell<T, S>(cell: Cell<T>, read: (value: T) => S): S;
-export function useCell<T>(cell: Cell<T>, read: (value: T) => unknown = value => value): unknown {
-  const now = () => read(cell.get());
+export function useObservable<T>(cell: Observable<T>): T;
+export function useObservable<T, S>(cell: Observable<T>, select: (value: T) => S): S;
+export function useObservable<T>(
+  cell: Observable<T>,
+  select: (value: T) => unknown = value => value,
+): unknown {
+  const now = () => select(cell.get());
   return useSyncExternalStore(cell.watch, now, now);
 }

@@ -1,4 +1,4 @@
-import { Cell } from './cell';
+import { Observable } from './cell';
 import { type Key, keyText } from './keys';
 
 export interface ChatMessage {
@@ -29,13 +29,13 @@ const empty = () => ({
 const newestFirst = (a: Conversation, b: Conversation) =>
   a.lastmessagetime === b.lastmessagetime ? 0 : a.lastmessagetime < b.lastmessagetime ? 1 : -1;
 
-const state = new Cell(empty());
+const state = new Observable(empty());
 
 /** What is known of the user's conversations: it outlives their screens, and ends with the login. */
 export const chat = {
   state,
   /** A person and a group can have the same key. */
-  idOf: (key: Key, isGroup: unknown): string => `${isGroup ? 'g' : 'p'}${keyText(key)}`,
+  conversationId: (key: Key, isGroup: unknown): string => `${isGroup ? 'g' : 'p'}${keyText(key)}`,
   messagesOf: (id: string): readonly ChatMessage[] => state.get().messages[id] ?? [],
   setMessages(id: string, messages: readonly ChatMessage[]): void {
     state.change({ messages: { ...state.get().messages, [id]: messages } });

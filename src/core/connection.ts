@@ -1,13 +1,13 @@
-import { Cell } from './cell';
+import { Observable } from './cell';
 
 /** How things stand between the app and the server. */
-export const connection = new Cell({
+export const connection = new Observable({
   /** The last ping failed; ordinary calls are refused until one succeeds. */
   connectionLostFlag: false,
   /** The user waits for a re-login. */
   autoLogin: false,
   /** The re-login needs something from the user. */
-  wanted: undefined as 'code' | 'password' | undefined,
+  missingCredential: undefined as 'code' | 'password' | undefined,
   /** Somebody else logged in under this name while something typed here isn't saved yet. */
-  takenOver: false,
+  isTakenOver: false,
 });

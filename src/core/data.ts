@@ -1,4 +1,4 @@
-import { hasKey, type Key, keyOf, type Row, sameKey, withKey } from './keys';
+import { findRowByKey, hasKey, type Key, keyOf, type Row, sameKey } from './keys';
 
 export interface ListFilterEntry {
   field: string;
@@ -32,7 +32,7 @@ export interface PeriodRecord {
   bitistarihi: string;
   ontanimli: string;
 }
-interface AuthorityCode {
+interface AuthorityCodeRow {
   key: Key;
   kodu: string;
   aciklama: string;
@@ -55,7 +55,7 @@ const connection = () => ({
 });
 
 /** What the company's row and the session setup bring. Written in one step, never by halves. */
-export const emptyCompany = () => ({
+export const createCompanyData = () => ({
   firmsInfo: {} as Record<string, any>,
   firma_kodu: '' as number | '',
   firma_adi: '',
@@ -90,7 +90,7 @@ export const emptyCompany = () => ({
   ontanimli__eirsaliyexsltkey: 0 as Key,
   efatura_entegrator_gbpk: '',
   eirsaliye_entegrator_gbpk: '',
-  ontanimliyetkikodlari: {} as Record<string, AuthorityCode[]>,
+  ontanimliyetkikodlari: {} as Record<string, AuthorityCodeRow[]>,
   subeler: [] as Sube[],
   depolar: [] as Depo[],
   subeListHareket: [] as Sube[],
@@ -107,7 +107,7 @@ export const emptyCompany = () => ({
   /** As the server sent it. */
   menu: undefined as unknown,
 });
-export type Company = ReturnType<typeof emptyCompany>;
+export type CompanyData = ReturnType<typeof createCompanyData>;
 
 const login = () => ({
   uye_kodu: '',
@@ -153,31 +153,31 @@ export const data = {
   lang: 'tr',
   disconnect_same_user: false,
   ...connection(),
-  ...emptyCompany(),
+  ...createCompanyData(),
   ...user(),
   ...options,
   /** Raised by every logout: a reply to a call made before belongs to nobody any more. */
-  loginSerial: 0,
+  loginNumber: 0,
   /** Raised by every re-login: what lived in the old server session, such as an open document, is gone. */
-  sessionSerial: 0,
+  reloginNumber: 0,
   /** The last login ended as its user wished, who had agreed to lose what stood on the screens. */
-  isGivenUp: false,
+  userGaveUpChanges: false,
   /** What the login form holds; the address of every call and the re-login come from here. */
   datalogin: login(),
 
   /** Nothing of one user or company may be left for the next. Member code and user name are offered again. */
   setLogoutDefaultObject(): void {
-    Object.assign(this, connection(), emptyCompany(), user());
-    this.loginSerial++;
+    Object.assign(this, connection(), createCompanyData(), user());
+    this.loginNumber++;
     this.datalogin = { ...login(), uye_kodu: this.datalogin.uye_kodu, user_name: this.datalogin.user_name };
   },
 };
 
 /** The user, where people are named by their keys. Not everybody knows his own. */
-export const ownKeys = (): Key[] => (hasKey(data.kullaniciKey) ? [data.kullaniciKey!] : []);
+export const userKeys = (): Key[] => (hasKey(data.kullaniciKey) ? [data.kullaniciKey!] : []);
 
 /** Whether this user has stored a row; undefined where it doesn't say so. */
-export function isOwn(row: Row): boolean | undefined {
+export function isStoredByUser(row: Row): boolean | undefined {
   const by = keyOf(row._user);
   if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
   const name = row.ekleyenkullaniciadi;
@@ -186,53 +186,59 @@ export function isOwn(row: Row): boolean | undefined {
 }
 
 /** A branch's warehouses, to choose from. Undefined without a branch, or with one that isn't the user's. */
-export const warehousesOf = (branch: unknown): [key: Key, name: string][] | undefined =>
+export const warehouseChoices = (branch: unknown): [key: Key, name: string][] | undefined =>
   data.subeler
     .find(one => sameKey(one._key, keyOf(branch)))
     ?.depolar.map(depot => [depot._key, depot.depoadi]);
 
 /** A warehouse with its branch. */
-export const fullName = ({ subeadi, depoadi }: Depo): string =>
+export const warehouseNameWithBranch = ({ subeadi, depoadi }: Depo): string =>
   subeadi ? `${subeadi} - ${depoadi}` : depoadi;
 
 /** Warehouses as the server names them: where branches call theirs alike, with the branch. */
-export const toldApart = <K>(warehouses: readonly (readonly [key: K, name: string])[]): [K, string][] =>
+export const withDistinctNames = <K>(
+  warehouses: readonly (readonly [key: K, name: string])[],
+): [K, string][] =>
   warehouses.map(([key, name]) => {
-    const isAlone = warehouses.filter(other => other[1] === name).length === 1;
-    const own = isAlone ? undefined : withKey(data.depolar, key);
-    return [key, own ? fullName(own) : name];
+    const isUnique = warehouses.filter(other => other[1] === name).length === 1;
+    const warehouse = isUnique ? undefined : findRowByKey(data.depolar, key);
+    return [key, warehouse ? warehouseNameWithBranch(warehouse) : name];
   });
 
 /** The branch of a warehouse. Undefined where it isn't one of the user's. */
-export const branchOf = (warehouse: unknown): Key | undefined =>
+export const branchOfWarehouse = (warehouse: unknown): Key | undefined =>
   data.subeler.find(one => one.depolar.some(depot => sameKey(depot._key, keyOf(warehouse))))?._key;
 
 /**
  * Where a new record begins: in the user's own branch if he may work there, else in the first in which he may. Who works in no
  * warehouse, such as a bookkeeper, may work in all of his branches.
  */
-export function ownBranch(): Key | undefined {
+export function defaultBranch(): Key | undefined {
   const { subeler, subeListIslem } = data;
   const open = subeler.filter(
-    ({ _key, depolar }) => !subeListIslem.length || !depolar.length || withKey(subeListIslem, _key),
+    ({ _key, depolar }) => !subeListIslem.length || !depolar.length || findRowByKey(subeListIslem, _key),
   );
-  const own = withKey(open, data.ontanimli_sube_key) ?? withKey(open, branchOf(data.ontanimli__key_sis_depo));
-  return (own ?? open[0])?._key;
+  const preferred =
+    findRowByKey(open, data.ontanimli_sube_key) ??
+    findRowByKey(open, branchOfWarehouse(data.ontanimli__key_sis_depo));
+  return (preferred ?? open[0])?._key;
 }
 
 /** The same for warehouses: of all in which he may work, or of some. One of his own branch goes before the others. */
-export function ownWarehouse(offered: Depo[] = data.depoListIslem): Depo | undefined {
-  const own = withKey(offered, data.ontanimli__key_sis_depo);
-  return own ?? offered.find(one => sameKey(branchOf(one._key), ownBranch())) ?? offered[0];
+export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo | undefined {
+  const own = findRowByKey(warehouses, data.ontanimli__key_sis_depo);
+  return (
+    own ?? warehouses.find(one => sameKey(branchOfWarehouse(one._key), defaultBranch())) ?? warehouses[0]
+  );
 }
 
 /** The warehouse that comes with a branch. The one that was chosen `before` stays if it is there. */
-export function warehouseIn(branch: unknown, before?: unknown): Key | undefined {
-  if (hasKey(keyOf(before)) && sameKey(branchOf(before), keyOf(branch))) return keyOf(before);
-  const inside = (branches: Sube[]) => withKey(branches, keyOf(branch))?.depolar ?? [];
+export function defaultWarehouseIn(branch: unknown, current?: unknown): Key | undefined {
+  if (hasKey(keyOf(current)) && sameKey(branchOfWarehouse(current), keyOf(branch))) return keyOf(current);
+  const inside = (branches: Sube[]) => findRowByKey(branches, keyOf(branch))?.depolar ?? [];
   const open = inside(data.subeListIslem);
-  return ownWarehouse(open.length ? open : inside(data.subeler))?._key;
+  return defaultWarehouse(open.length ? open : inside(data.subeler))?._key;
 }
 
 /** Company and period, where the server wants them among a call's own parameters as well. */
-export const thisPeriod = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });
+export const companyAndPeriodArguments = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });

@@ -4,23 +4,23 @@ export type Day = string;
 export const MONTHS = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
 
 /** Two digits, as in dates and times. */
-export const two = (n: number | string): string => String(n).padStart(2, '0');
+export const twoDigits = (n: number | string): string => String(n).padStart(2, '0');
 
 export const dayOf = (date: Date): Day =>
-  `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+  `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 
 /** How far the device's clock is behind, where it is plainly wrong: records are booked on the server's day. */
-let behind = 0;
+let clockCorrection = 0;
 const HALF_A_DAY = 12 * 3_600_000;
 
 /** The time now, for whatever is stored. */
-export const clock = (): Date => new Date(Date.now() + behind);
-export const today = (): Day => dayOf(clock());
+export const currentTime = (): Date => new Date(Date.now() + clockCorrection);
+export const today = (): Day => dayOf(currentTime());
 
 /** "2026-03-01 09:05:00" on the server's clock. Another time zone is no wrong clock. */
-export function followClock(time: unknown): void {
-  const difference = new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime() - Date.now();
-  behind = Math.abs(difference) > HALF_A_DAY ? difference : 0;
+export function correctClock(serverTime: unknown): void {
+  const difference = new Date(String(serverTime).slice(0, 19).replace(' ', 'T')).getTime() - Date.now();
+  clockCorrection = Math.abs(difference) > HALF_A_DAY ? difference : 0;
 }
 
 /** Local noon, so that adding days never slips over a change of clocks. */
@@ -39,7 +39,7 @@ export function addDays(day: Day, count: number): Day {
 }
 
 /** Its first day. */
-export const nextMonth = (day: Day): Day => `${addDays(`${day.slice(0, 8)}28`, 4).slice(0, 8)}01`;
+export const firstOfNextMonth = (day: Day): Day => `${addDays(`${day.slice(0, 8)}28`, 4).slice(0, 8)}01`;
 
 /** Days between two dates, in whichever order; nothing while one of them is missing. */
 export function daysBetween(from: Day | undefined, to: Day | undefined): number | undefined {
@@ -48,18 +48,18 @@ export function daysBetween(from: Day | undefined, to: Day | undefined): number 
 }
 
 /** "2026-03-01" (with or without a time behind) as "01.03.2026"; "" for none, which can also come as "0000-00-00". */
-export function showDay(day: Day | null | undefined): string {
+export function formatDay(day: Day | null | undefined): string {
   const parts = /^(?!0000)(\d{4})-(\d{1,2})-(\d{1,2})/.exec(day ?? '');
-  return parts ? `${two(Number(parts[3]))}.${two(Number(parts[2]))}.${parts[1]}` : '';
+  return parts ? `${twoDigits(Number(parts[3]))}.${twoDigits(Number(parts[2]))}.${parts[1]}` : '';
 }
 
 /** "2026-03-01 09:05:00" as "01.03.2026 09:05". */
-export const showMoment = (time: string | null | undefined): string =>
-  `${showDay(time)} ${time?.slice(11, 16) ?? ''}`.trim();
+export const formatDayAndTime = (time: string | null | undefined): string =>
+  `${formatDay(time)} ${time?.slice(11, 16) ?? ''}`.trim();
 
 /** A year of two digits: the nearest such year. */
-function wholeYear(year: string): string {
-  const current = clock().getFullYear();
+function toFourDigitYear(year: string): string {
+  const current = currentTime().getFullYear();
   const near = current - (current % 100) + Number(year);
   return String(near - current > 50 ? near - 100 : current - near > 50 ? near + 100 : near);
 }
@@ -68,7 +68,7 @@ function wholeYear(year: string): string {
  * What a user types for a day: 1.3.2026, 01/03/26, 01032026, 2026-03-01.
  * @param past the day can't lie ahead, as with births
  */
-export function readDay(text: string, past = false): Day | undefined {
+export function parseDay(text: string, past = false): Day | undefined {
   const t = text.trim();
   const iso = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(t);
   const local =
@@ -76,22 +76,26 @@ export function readDay(text: string, past = false): Day | undefined {
   const parts = iso ? [iso[1], iso[2], iso[3]] : local ? [local[3], local[2], local[1]] : undefined;
   if (!parts) return undefined;
   const isShort = parts[0]!.length === 2;
-  const year = isShort ? wholeYear(parts[0]!) : parts[0]!;
-  const inYear = `-${two(Number(parts[1]))}-${two(Number(parts[2]))}`;
-  const isAhead = past && isShort && year + inYear > today();
-  const day = (isAhead ? Number(year) - 100 : year) + inYear;
+  const year = isShort ? toFourDigitYear(parts[0]!) : parts[0]!;
+  const inYear = `-${twoDigits(Number(parts[1]))}-${twoDigits(Number(parts[2]))}`;
+  const isInFuture = past && isShort && year + inYear > today();
+  const day = (isInFuture ? Number(year) - 100 : year) + inYear;
   return dateOf(day) ? day : undefined;
 }
 
 /** Minutes of the day as "9:05"; a day can run over (1500 is "25:00"). */
-export const clockText = (minutes: number): string => `${Math.floor(minutes / 60)}:${two(minutes % 60)}`;
+export const formatMinutes = (minutes: number): string =>
+  `${Math.floor(minutes / 60)}:${twoDigits(minutes % 60)}`;
 
 /** "22.12.2026 17:50" now. */
-export const momentNow = (now = clock()): string => `${showDay(dayOf(now))} ${timeOf(now)}`;
+export const formatCurrentTime = (now = currentTime()): string =>
+  `${formatDay(dayOf(now))} ${formatTime(now)}`;
 
-export const timeOf = (date: Date): string => `${two(date.getHours())}:${two(date.getMinutes())}`;
+export const formatTime = (date: Date): string =>
+  `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 
 /** To the second, as messages and slips have it. */
-export const secondOf = (date: Date): string => `${timeOf(date)}:${two(date.getSeconds())}`;
+export const formatTimeWithSeconds = (date: Date): string =>
+  `${formatTime(date)}:${twoDigits(date.getSeconds())}`;
 
 export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes();

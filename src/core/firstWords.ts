@@ -1,6 +1,6 @@
 const LANGUAGES = ['en', 'fr', 'de', 'ru'];
 
-const words: Record<string, string[]> = {
+const translations: Record<string, string[]> = {
   Yükleniyor: ['is Loading', 'en cours de chargement', 'Wird geladen', 'Загрузка'],
   'Uyarı!': ['Warning!', 'Avertissement!', 'Achtung!', 'Внимание!'],
   Tamam: ['OK', "D'ACCORD", 'OK', 'ОК'],
@@ -124,5 +124,5 @@ const words: Record<string, string[]> = {
 };
 
 /** For texts that are shown before the server's dictionary is there. Turkish is the source text itself. */
-export const firstWord = (text: string, language: string): string | undefined =>
-  Object.hasOwn(words, text) ? words[text]![LANGUAGES.indexOf(language)] : undefined;
+export const findBuiltInTranslation = (text: string, language: string): string | undefined =>
+  Object.hasOwn(translations, text) ? translations[text]![LANGUAGES.indexOf(language)] : undefined;

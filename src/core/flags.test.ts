@@ -1,4 +1,4 @@
-import { flagLike, isSet } from './flags';
+import { isYes, writeFlagLike } from './flags';
 
 test.each([
   ['t', 'f'],
@@ -8,10 +8,10 @@ test.each([
   ['1', '0'],
   ['true', 'false'],
 ])('%p says yes and %p no, whatever holds otherwise', (yes, no) => {
-  expect([isSet(yes), isSet(no), isSet(yes, true), isSet(no, true)]).toEqual([true, false, true, false]);
-  expect([flagLike(yes, false), flagLike(no, true)]).toEqual([no, yes]);
+  expect([isYes(yes), isYes(no), isYes(yes, true), isYes(no, true)]).toEqual([true, false, true, false]);
+  expect([writeFlagLike(yes, false), writeFlagLike(no, true)]).toEqual([no, yes]);
 });
 
 test.each([undefined, null, ''])('%p says nothing', nothing =>
-  expect([isSet(nothing), isSet(nothing, true)]).toEqual([false, true]),
+  expect([isYes(nothing), isYes(nothing, true)]).toEqual([false, true]),
 );

@@ -1,9 +1,18 @@
-import { addDays, clock, daysBetween, followClock, readDay, showDay, timeOf, today } from './days';
-import { infoPanel, whileSending } from './info';
+import {
+  addDays,
+  correctClock,
+  currentTime,
+  daysBetween,
+  formatDay,
+  formatTime,
+  parseDay,
+  today,
+} from './days';
+import { infoPanel, showWhileSending } from './info';
 import { deepCopy, parseJson, toJson } from './json';
 import { sameKey } from './keys';
-import { readNumber, showNumber } from './numbers';
-import { foldTurkish, isValidEmailFormat, turkishToUpperCase } from './text';
+import { formatNumber, parseNumber } from './numbers';
+import { isValidEmailFormat, normalizeForSearch, turkishToUpperCase } from './text';
 import { translate } from './translate';
 
 test.each([
@@ -59,7 +68,7 @@ test.each([
   [',5', '0.5'],
   ['12a', undefined],
   ['', undefined],
-])('a typed %s is the number %s', (typed, number) => expect(readNumber(typed)).toBe(number));
+])('a typed %s is the number %s', (typed, number) => expect(parseNumber(typed)).toBe(number));
 
 test.each([
   ['1234567.891', 2, '1 234 567,89'],
@@ -67,7 +76,9 @@ test.each([
   ['-0.001', 2, '0,00'],
   ['9999999999.9999999999', 10, '9 999 999 999,9999999999'],
   ['yok', 2, ''],
-])('%s with %s decimals reads %s', (value, decimals, text) => expect(showNumber(value, decimals)).toBe(text));
+])('%s with %s decimals reads %s', (value, decimals, text) =>
+  expect(formatNumber(value, decimals)).toBe(text),
+);
 
 test.each([
   ['1.3.2026', '2026-03-01'],
@@ -76,23 +87,23 @@ test.each([
   ['31.02.2026', undefined],
   ['14.02.85', '1985-02-14'],
   ['14.02.60', '2060-02-14'],
-])('a typed %s is the day %s', (typed, day) => expect(readDay(typed)).toBe(day));
+])('a typed %s is the day %s', (typed, day) => expect(parseDay(typed)).toBe(day));
 
 test('a birth lies in the past', () => {
-  expect(readDay('14.02.60', true)).toBe('1960-02-14');
-  expect(readDay('14.02.2060', true)).toBe('2060-02-14');
+  expect(parseDay('14.02.60', true)).toBe('1960-02-14');
+  expect(parseDay('14.02.2060', true)).toBe('2060-02-14');
 });
 
 test('days have no time zone', () => {
   expect(addDays('2026-03-28', 2)).toBe('2026-03-30');
-  expect(showDay('2026-03-01 00:00:00')).toBe('01.03.2026');
-  expect(showDay('0000-00-00 00:00:00')).toBe('');
+  expect(formatDay('2026-03-01 00:00:00')).toBe('01.03.2026');
+  expect(formatDay('0000-00-00 00:00:00')).toBe('');
 });
 
 test('Turkish letters', () => {
   expect(turkishToUpperCase('ışık istanbul')).toBe('IŞIK İSTANBUL');
   expect(turkishToUpperCase('istanbul', 'firstletter')).toBe('İstanbul');
-  expect(foldTurkish('IĞDIR')).toBe(foldTurkish('ığdır'));
+  expect(normalizeForSearch('IĞDIR')).toBe(normalizeForSearch('ığdır'));
 });
 
 test.each([
@@ -110,12 +121,12 @@ test('a text is filled in order, a value is never taken for a placeholder', () =
 
 test('days follow the server’s clock where the device’s is plainly wrong, and no other time zone', () => {
   jest.useFakeTimers({ now: new Date('2015-01-01T10:00:00') });
-  followClock('2026-12-24 09:30:00');
-  expect([today(), timeOf(clock())]).toEqual(['2026-12-24', '09:30']);
+  correctClock('2026-12-24 09:30:00');
+  expect([today(), formatTime(currentTime())]).toEqual(['2026-12-24', '09:30']);
   jest.setSystemTime(new Date('2026-12-24T23:30:00'));
-  followClock('2026-12-25 01:30:00');
+  correctClock('2026-12-25 01:30:00');
   expect(today()).toBe('2026-12-24');
-  followClock(undefined);
+  correctClock(undefined);
   expect(today()).toBe('2026-12-24');
   jest.useRealTimers();
 });
@@ -123,10 +134,10 @@ test('days follow the server’s clock where the device’s is plainly wrong, an
 test('what is still being sent is said again when another message has gone', async () => {
   jest.useFakeTimers();
   let answer = () => {};
-  const sent = whileSending(new Promise<void>(resolve => (answer = resolve)), 'Satırlar ekleniyor ...');
+  const sent = showWhileSending(new Promise<void>(resolve => (answer = resolve)), 'Satırlar ekleniyor ...');
   await jest.advanceTimersByTimeAsync(600);
   infoPanel.updatePanel('Bağlantı Tekrar Kuruluyor...', 'Warning');
-  infoPanel.takeBack('Bağlantı Tekrar Kuruluyor...');
+  infoPanel.removeMessage('Bağlantı Tekrar Kuruluyor...');
   expect(infoPanel.msg).toBe('Satırlar ekleniyor ...');
   answer();
   await sent;
@@ -140,12 +151,12 @@ test('the bar says only what still holds: news for a while, a warning as long as
   jest.advanceTimersByTime(9000);
   expect(infoPanel.msg).toBe('');
   infoPanel.updatePanel('Kayıt bulunamadı', 'Warning');
-  infoPanel.screenChanged();
+  infoPanel.onScreenChanged();
   // Said while its screen closed.
   expect(infoPanel.msg).toBe('Kayıt bulunamadı');
   jest.advanceTimersByTime(60_000);
   expect(infoPanel.msg).toBe('Kayıt bulunamadı');
-  infoPanel.screenChanged();
+  infoPanel.onScreenChanged();
   expect(infoPanel.msg).toBe('');
   expect(infoPanel.state.get().logList.at(-1)!.msg).toContain('Kayıt bulunamadı');
   jest.useRealTimers();

@@ -1,5 +1,5 @@
-import { Cell } from './cell';
-import { timeOf } from './days';
+import { Observable } from './cell';
+import { formatTime } from './days';
 import { type AlertType, enums } from './enums';
 import { translate } from './translate';
 
@@ -20,12 +20,12 @@ const FRESH_MS = 2000;
 let warnedAt: number | undefined;
 
 const entryOf = (msg: string, iconColor: string): PanelLogEntry => ({
-  msg: `[ ${timeOf(new Date())} ] ${msg}`,
+  msg: `[ ${formatTime(new Date())} ] ${msg}`,
   iconColor,
 });
 
 /** The info bar's latest message, and the session's log. */
-const panel = new Cell({ logList: [] as PanelLogEntry[], msg: '', bgColor: '' });
+const panel = new Observable({ logList: [] as PanelLogEntry[], msg: '', bgColor: '' });
 
 /** Calls whose answers are slow, by what the bar says of them: they are said whenever no other message is. */
 const slowCalls: string[] = [];
@@ -45,19 +45,19 @@ export const infoPanel = {
     colorTimer = setTimeout(() => panel.change({ bgColor: enums.infoType.Default[0] }), COLOR_MS);
     clearTimeout(newsTimer);
     warnedAt = type === 'Warning' || type === 'Error' ? Date.now() : undefined;
-    if (!warnedAt) newsTimer = setTimeout(() => infoPanel.takeBack(msg), NEWS_MS);
+    if (!warnedAt) newsTimer = setTimeout(() => infoPanel.removeMessage(msg), NEWS_MS);
   },
   /** Another screen is in front: the bar says only what still holds. The log keeps it. */
-  screenChanged(): void {
+  onScreenChanged(): void {
     if (warnedAt && Date.now() - warnedAt > FRESH_MS) panel.change(withoutNews());
   },
   /** For whoever looks for a cause: into the log only. Never what was typed, sent or answered. */
-  note(text: string): void {
+  addToLog(text: string): void {
     const entry = entryOf(text, enums.infoType.Default[0]);
     panel.change({ logList: [...panel.get().logList, entry] });
   },
   /** What no longer holds leaves the bar with its colour; another message and the log stay. */
-  takeBack(text: string): void {
+  removeMessage(text: string): void {
     if (panel.get().msg === translate._(text))
       panel.change({ ...withoutNews(), bgColor: enums.infoType.Default[0] });
   },
@@ -72,7 +72,7 @@ export const infoPanel = {
  * Says in the bar that a call is on its way, when its answer is slow: the message of an earlier call would be taken for
  * it.
  */
-export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
+export async function showWhileSending<T>(answer: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
   const slow = setTimeout(() => {
     slowCalls.push(text);
     infoPanel.updatePanel(text, 'Info');
@@ -85,13 +85,13 @@ export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor 
     clearTimeout(slow);
     const at = slowCalls.indexOf(text);
     if (at >= 0) slowCalls.splice(at, 1);
-    infoPanel.takeBack(text);
+    infoPanel.removeMessage(text);
   }
 }
 
 /** The same for what is only asked for, and nothing is sent. */
-export const whileWaiting = <T>(answer: Promise<T>): Promise<T> =>
-  whileSending(answer, `${translate._('Yanıt bekleniyor')} ...`);
+export const showWhileWaiting = <T>(answer: Promise<T>): Promise<T> =>
+  showWhileSending(answer, `${translate._('Yanıt bekleniyor')} ...`);
 
 interface AlertParams {
   alertType: AlertType;
@@ -100,4 +100,4 @@ interface AlertParams {
 }
 
 /** Messages for which no screen owns a dialog; the frame shows them one after the other. */
-export const alerts = new Cell<readonly AlertParams[]>([]);
+export const alerts = new Observable<readonly AlertParams[]>([]);

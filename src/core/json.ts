@@ -1,13 +1,13 @@
 import { parse, stringify } from 'lossless-json';
 
-function readNumber(text: string): number | bigint {
+function toExactNumber(text: string): number | bigint {
   if (text.length < 16) return Number(text);
   const value = Number(text);
   return /^-?\d+$/.test(text) && !Number.isSafeInteger(value) ? BigInt(text) : value;
 }
 
 /** Reads every number by itself: right for any text, and ten times as slow as the browser's own reader. */
-const parseExactly = (text: string): unknown => parse(text, undefined, readNumber);
+const parseExactly = (text: string): unknown => parse(text, undefined, toExactNumber);
 
 /** Stands before a long integer that was made a text for the way through the fast reader. */
 const MARK = '\x7f';
@@ -15,7 +15,7 @@ const MARK = '\x7f';
 const LONG = /(^|[[,:])(\s*)(-?\d{16,})(?=\s*(?:[,\]}]|$))/g;
 
 function unmark(value: any): unknown {
-  if (typeof value === 'string') return value.startsWith(MARK) ? readNumber(value.slice(1)) : value;
+  if (typeof value === 'string') return value.startsWith(MARK) ? toExactNumber(value.slice(1)) : value;
   if (value === null || typeof value !== 'object') return value;
   if (Array.isArray(value))
     value.forEach((one, at) => {
@@ -49,7 +49,7 @@ export const toJson = (value: unknown, as?: (name: string, value: unknown) => un
   stringify(value, as) ?? 'null';
 
 /** The value behind a stored text, or undefined when there is none or it can't be read. */
-export function readStored<T>(text: string | null | undefined): T | undefined {
+export function parseStored<T>(text: string | null | undefined): T | undefined {
   if (!text) return undefined;
   try {
     return parseJson(text) as T;

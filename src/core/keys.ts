@@ -15,7 +15,7 @@ export const hasKey = (key: unknown): boolean => keyText(key) !== '';
 export const sameKey = (a: unknown, b: unknown): boolean => keyText(a) === keyText(b);
 
 /** The record that was asked for: a server that doesn't know the condition gives others as well. */
-export const withKey = <R extends Row>(rows: readonly R[] | undefined, key: unknown): R | undefined =>
+export const findRowByKey = <R extends Row>(rows: readonly R[] | undefined, key: unknown): R | undefined =>
   rows?.find(row => sameKey(row._key, key));
 
 /** A key as the server takes it: an exact integer, also where the app holds a text or a record. 0 for none. */

@@ -70,12 +70,12 @@ export function moduleOf(method: string): string {
 }
 
 /** Codes of the server's own, to be confirmed as well. */
-export const shelfSlips = { entry: '1', exit: '2', transfer: '3' } as const;
-export const shelfStates = { open: '1', done: '2' } as const;
+export const shelfSlipKinds = { entry: '1', exit: '2', transfer: '3' } as const;
+export const shelfSlipStates = { open: '1', done: '2' } as const;
 /** What is posted to a guest's folio: a charge, money given back, an agency's credit that is closed. */
 export const folioKinds = { charge: 'F', refund: 'I', credit: 'K' } as const;
 /** The documents that a shelf slip is worked against. */
-export const shelfSources = { none: '0', IRS: '1', FAT: '2', SIP: '3', MAL: '4' } as const;
+export const shelfSlipSources = { none: '0', IRS: '1', FAT: '2', SIP: '3', MAL: '4' } as const;
 /** What the documents of a shelf slip are turned into when it is closed. */
 export const shelfBatches = {
   notesOut: 'TOPLU_FATURALAMA_SATIS',
@@ -93,33 +93,33 @@ export const priceKinds: [key: string, label: string][] = [
   ['12', 'Son Alış Fiyatı'],
 ];
 
-const paper = (code: string, right = 'per.per1000.00') => ({ code, right });
+const employeeReport = (code: string, right = 'per.per1000.00') => ({ code, right });
 /**
  * Papers about an employee: the report's code and the right to it. Those named by words have no known code: a wrong
  * one would print another paper about a person, so until they are told the server says that it has no such report.
  * Of the rights below per9000 only .18 and .19 are known.
  */
-export const papers = {
-  belirliissozlesmesi: paper('per_belirli_is_sozlesmesi'),
-  belirsizsureliissozlesmesi: paper('per_belirsiz_is_sozlesmesi'),
-  iscibildirimlistesi: paper('per_isci_bildirim', 'per.per9000.01'),
-  sigortaliisegirisbildirgesi: paper('per_ise_giris', 'per.per9000.02'),
-  iscicikisbildirimlistesi: paper('per_isci_cikis', 'per.per9000.03'),
-  istenayrilmabildirgesi: paper('per_isten_ayrilma', 'per.per9000.04'),
-  istifadilekcesi: paper('per_istifa'),
-  ibraname: paper('per_ibraname'),
-  kidemihbartazminatbordrosu: paper('per1030a', 'per.per9000.05'),
-  personelcalismabelgesi: paper('per_calisma_belgesi'),
-  vizitekagidi: paper('per_vizite', 'per.per9000.06'),
-  vizitekagidiescocukicin: paper('per_vizite_yakin', 'per.per9000.06'),
-  sigortakolutercihbildirimi: paper('per_sigorta_kolu', 'per.per9000.07'),
-  ucretliizinistekformu: paper('per9013a', 'per.per9000.19'),
-  ucretsizizinistekformu: paper('per9012a', 'per.per9000.18'),
-  ihtarname: paper('per_ihtarname'),
-  devamsizliktutanagi: paper('per_devamsizlik'),
-  personelisedavetyazisi: paper('per_ise_davet'),
-  personelailedurumubildirimi: paper('per_aile_durumu'),
-  calisanlaraaitkimlikbildirmebelgesi: paper('per_kimlik_bildirme'),
+export const employeeReports = {
+  belirliissozlesmesi: employeeReport('per_belirli_is_sozlesmesi'),
+  belirsizsureliissozlesmesi: employeeReport('per_belirsiz_is_sozlesmesi'),
+  iscibildirimlistesi: employeeReport('per_isci_bildirim', 'per.per9000.01'),
+  sigortaliisegirisbildirgesi: employeeReport('per_ise_giris', 'per.per9000.02'),
+  iscicikisbildirimlistesi: employeeReport('per_isci_cikis', 'per.per9000.03'),
+  istenayrilmabildirgesi: employeeReport('per_isten_ayrilma', 'per.per9000.04'),
+  istifadilekcesi: employeeReport('per_istifa'),
+  ibraname: employeeReport('per_ibraname'),
+  kidemihbartazminatbordrosu: employeeReport('per1030a', 'per.per9000.05'),
+  personelcalismabelgesi: employeeReport('per_calisma_belgesi'),
+  vizitekagidi: employeeReport('per_vizite', 'per.per9000.06'),
+  vizitekagidiescocukicin: employeeReport('per_vizite_yakin', 'per.per9000.06'),
+  sigortakolutercihbildirimi: employeeReport('per_sigorta_kolu', 'per.per9000.07'),
+  ucretliizinistekformu: employeeReport('per9013a', 'per.per9000.19'),
+  ucretsizizinistekformu: employeeReport('per9012a', 'per.per9000.18'),
+  ihtarname: employeeReport('per_ihtarname'),
+  devamsizliktutanagi: employeeReport('per_devamsizlik'),
+  personelisedavetyazisi: employeeReport('per_ise_davet'),
+  personelailedurumubildirimi: employeeReport('per_aile_durumu'),
+  calisanlaraaitkimlikbildirmebelgesi: employeeReport('per_kimlik_bildirme'),
 } as const;
 
 /** What a month's timesheets are printed as. Their codes aren't known either. */
@@ -134,10 +134,10 @@ export const payrollReports = {
 } as const;
 
 /** What a year of leave consists of, beside its number `yil`. */
-export const leaveDays = { earned: 'hakedilengun', taken: 'kullanilangun', left: 'kalangun' } as const;
+export const leaveDayFields = { earned: 'hakedilengun', taken: 'kullanilangun', left: 'kalangun' } as const;
 
 /** What a waiter does to a bill: the first field of the parameters of `rst_menu_getir`. */
-export const restaurantBills = {
+export const billActions = {
   take: 'hesapal',
   cancel: 'hesapiptal',
   amounts: 'masakisidegerleri',
@@ -147,7 +147,7 @@ export const restaurantBills = {
 export const FIXED_CAMPAIGN_PRICE = 'S';
 
 /** What a step in the life of a service form says of itself: whose it is, and what is asked when a form enters it. */
-export const serviceProcess = {
+export const serviceStepFields = {
   type: '_key_shy_servisformu_tipi',
   asksWork: 'yapilanislempenceresiac',
   asksSignature: 'mobilimzapenceresiac',

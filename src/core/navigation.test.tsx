@@ -3,13 +3,13 @@ import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, render } from '@testing-library/react-native';
 import {
   EdgeSwipe,
-  followRoutes,
+  initialRouterState,
   navigation,
   navigationRef,
-  openScreens,
-  ScreenId,
-  useAppeared,
-  useBack,
+  onRouterStateChange,
+  ScreenIdContext,
+  useBackHandler,
+  useOnReappear,
 } from './navigation';
 import { registerScreens } from './registry';
 
@@ -19,23 +19,27 @@ const appeared = jest.fn();
 
 function Screen({ route }: { route: { params: { id: string } } }) {
   const { id } = route.params;
-  useAppeared(id, () => appeared(id));
+  useOnReappear(id, () => appeared(id));
   return (
-    <ScreenId value={id}>
+    <ScreenIdContext value={id}>
       <EdgeSwipe componentId={id} />
       {id.startsWith('Form') ? <Guard /> : null}
-    </ScreenId>
+    </ScreenIdContext>
   );
 }
 function Guard() {
-  useBack(asked);
+  useBackHandler(asked);
   return null;
 }
 
 async function start() {
   registerScreens({ Form: async () => Guard, List: async () => Guard });
   await render(
-    <NavigationContainer ref={navigationRef} initialState={openScreens('List')} onStateChange={followRoutes}>
+    <NavigationContainer
+      ref={navigationRef}
+      initialState={initialRouterState('List')}
+      onStateChange={onRouterStateChange}
+    >
       <Stack.Navigator>
         <Stack.Screen name="screen" component={Screen} />
       </Stack.Navigator>
@@ -79,7 +83,7 @@ test('what was opened beside a screen stays when that closes, and what was opene
   await act(async () => navigation.push('Form'));
   const form = navigation.currentComponentId()!;
   await act(async () => navigation.push('List'));
-  await act(async () => navigation.pushAside('List'));
+  await act(async () => navigation.pushIndependent('List'));
   await act(async () => navigation.push('List'));
   const conversation = navigation.currentComponentId();
   appeared.mockClear();

@@ -8,7 +8,7 @@ import {
 } from '@react-navigation/native';
 import { createContext, useContext, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { BackHandler, Platform } from 'react-native';
-import { Cell, useCell } from './cell';
+import { Observable, useObservable } from './cell';
 import { infoPanel } from './info';
 import { isRegistered } from './registry';
 import { translate } from './translate';
@@ -17,9 +17,9 @@ import { translate } from './translate';
 export const navigationRef = createNavigationContainerRef<{ screen: { id: string } }>();
 
 /** The registered name of the screen now showing. */
-export const route = new Cell('');
+export const route = new Observable('');
 
-interface Opening {
+interface OpenedScreen {
   id: string;
   name: string;
   props: Record<string, unknown>;
@@ -32,7 +32,7 @@ interface Opening {
 }
 
 /** What was handed to each open screen: functions and 64-bit keys have no place in a router's state. */
-const openings = new Map<string, Opening>();
+const openings = new Map<string, OpenedScreen>();
 let serial = 0;
 /** A push is under way: until its screen appears, further pushes are dropped, so that a double tap opens one. */
 let lock: ReturnType<typeof setTimeout> | undefined;
@@ -43,13 +43,13 @@ function release(): void {
   lock = undefined;
 }
 
-function create(name: string, props: object = {}): Opening {
+function create(name: string, props: object = {}): OpenedScreen {
   const opening = { id: `${name}#${++serial}`, name, props: props as Record<string, unknown> };
   openings.set(opening.id, opening);
   return opening;
 }
 
-function push(name: string, props?: object): Opening | undefined {
+function push(name: string, props?: object): OpenedScreen | undefined {
   if (lock || !navigationRef.isReady()) return undefined;
   if (!isRegistered(name)) {
     infoPanel.updatePanel(`${name}: ${translate._('Bu ekran mobil uygulamada henüz yok.')}`, 'Warning');
@@ -87,13 +87,13 @@ export const navigation = {
   },
 
   /** For what can be opened from anywhere, such as the chat: a save that ends below it doesn't take it away. */
-  pushAside(name: string): void {
+  pushIndependent(name: string): void {
     const opening = push(name);
     if (opening) opening.isAside = true;
   },
 
   /** Opens a screen and waits for what it answers; undefined when it was left without an answer. */
-  open<T = unknown>(name: string, props?: object): Promise<T | undefined> {
+  openScreen<T = unknown>(name: string, props?: object): Promise<T | undefined> {
     const opening = push(name, props);
     if (!opening) return Promise.resolve(undefined);
     return new Promise(resolve => {
@@ -102,7 +102,7 @@ export const navigation = {
   },
 
   /** Closes a screen with its answer. One that `stays` has still something to ask, and its opener needn't wait for that. */
-  answer(componentId: string, value: unknown, stays = false): void {
+  closeWithAnswer(componentId: string, value: unknown, stays = false): void {
     const opening = openings.get(componentId);
     const resolve = opening?.resolve;
     if (opening) opening.resolve = undefined;
@@ -143,10 +143,10 @@ export const navigation = {
 };
 
 /** For the frame: what an opened screen is and was given. */
-export const openingOf = (id: string): Opening | undefined => openings.get(id);
+export const findOpenedScreen = (id: string): OpenedScreen | undefined => openings.get(id);
 
 /** What the router starts with: this screen, or those that were open. */
-export const openScreens = (first: string): InitialState => {
+export const initialRouterState = (first: string): InitialState => {
   state ??= { routes: [{ name: 'screen', params: { id: create(first).id } }] };
   return state;
 };
@@ -155,7 +155,7 @@ export const openScreens = (first: string): InitialState => {
 let before: readonly string[] = [];
 
 /** The router's state has changed: whoever waits for a closed screen is told, and the frame learns the route. */
-export function followRoutes(): void {
+export function onRouterStateChange(): void {
   state = navigationRef.getRootState();
   const open = routes().map(idOf);
   const isBack = before.includes(open.at(-1)!) && before.at(-1) !== open.at(-1);
@@ -168,7 +168,7 @@ export function followRoutes(): void {
   const top = openings.get(open.at(-1) ?? '');
   if (top && route.get() !== top.name) {
     route.set(top.name);
-    infoPanel.screenChanged();
+    infoPanel.onScreenChanged();
   }
   release();
   if (isBack) for (const listener of [...appeared]) if (listener.componentId === top?.id) listener.run();
@@ -178,9 +178,9 @@ export function followRoutes(): void {
  * What a screen works on, with all that was typed there. It lasts from the opening to the closing, also when the window and
  * all components in it are made anew meanwhile. `begin` runs once.
  */
-export function useOpened<T>(componentId: string, make: () => T, begin?: (work: T) => void): T {
-  const [opening] = useState<Partial<Opening>>(() => {
-    const known: Partial<Opening> = openings.get(componentId) ?? {};
+export function useScreenModel<T>(componentId: string, make: () => T, begin?: (work: T) => void): T {
+  const [opening] = useState<Partial<OpenedScreen>>(() => {
+    const known: Partial<OpenedScreen> = openings.get(componentId) ?? {};
     known.work ??= make();
     return known;
   });
@@ -196,7 +196,7 @@ export function useOpened<T>(componentId: string, make: () => T, begin?: (work: 
 const appeared = new Set<{ componentId: string; run: () => void }>();
 
 /** Runs when the screen comes back into view after another one stood above it. */
-export function useAppeared(componentId: string, run: () => void): void {
+export function useOnReappear(componentId: string, run: () => void): void {
   const onAppear = useEffectEvent(run);
   useEffect(() => {
     const listener = { componentId, run: () => onAppear() };
@@ -211,7 +211,7 @@ const front = () => (navigationRef.isReady() ? navigation.currentComponentId() :
 const followFront = (listener: () => void) => navigationRef.addListener('state', listener);
 
 /** Waits until a screen stands above all others again; false when it was closed. */
-export const comesToFront = (componentId: string | undefined): Promise<boolean> =>
+export const waitUntilInFront = (componentId: string | undefined): Promise<boolean> =>
   new Promise(resolve => {
     const look = () => {
       const isFront = front() === componentId;
@@ -224,7 +224,7 @@ export const comesToFront = (componentId: string | undefined): Promise<boolean> 
   });
 
 /** Ends with the screen that is in front now, for what means nothing without it. */
-export function untilClosed(): AbortSignal {
+export function signalOfFrontScreen(): AbortSignal {
   const componentId = front();
   const closed = new AbortController();
   const unfollow = followFront(() => {
@@ -236,24 +236,24 @@ export function untilClosed(): AbortSignal {
 }
 
 /** The id of the screen that stands above all others. */
-export const useFrontScreen = (): string | undefined => useSyncExternalStore(followFront, front, front);
+export const useFrontScreenId = (): string | undefined => useSyncExternalStore(followFront, front, front);
 
 /** The id of the screen that a component is drawn in; none for what stands above the screens. */
-export const ScreenId = createContext<string | undefined>(undefined);
+export const ScreenIdContext = createContext<string | undefined>(undefined);
 
 type BackHandlerFunction = () => boolean;
-const backHandlers = new Cell<readonly { componentId: string | undefined; handle: BackHandlerFunction }[]>(
-  [],
-);
+const backHandlers = new Observable<
+  readonly { componentId: string | undefined; handle: BackHandlerFunction }[]
+>([]);
 
 /**
  * The device's back key, and Escape or the back button in a browser. The handler registered last is asked
  * first; one that answers true has dealt with it. Back always means "leave it": it never confirms. A screen
  * that is covered by another one isn't asked.
  */
-export function useBack(handler: BackHandlerFunction, active = true): void {
+export function useBackHandler(handler: BackHandlerFunction, active = true): void {
   const onBack = useEffectEvent(handler);
-  const componentId = useContext(ScreenId);
+  const componentId = useContext(ScreenIdContext);
   useEffect(() => {
     if (!active) return;
     const listener = { componentId, handle: () => onBack() };
@@ -278,21 +278,21 @@ const unsaved = new Set<() => boolean>();
 const warnings = new Set<() => Promise<string | undefined>>();
 
 /** Tells of typed input that would be lost, for steps that close several screens at once. */
-export const useUnsaved = (isUnsaved: () => boolean): void => useWord(unsaved, isUnsaved);
+export const useUnsavedCheck = (isUnsaved: () => boolean): void => useWord(unsaved, isUnsaved);
 
 /** Tells what weighs more than typed input, such as money that was taken: said instead of the usual question. */
 export const useLeaveWarning = (warning: () => Promise<string | undefined>): void =>
   useWord(warnings, warning);
 
-export const anythingUnsaved = (): boolean => [...unsaved].some(isUnsaved => isUnsaved());
+export const hasAnyUnsavedChanges = (): boolean => [...unsaved].some(isUnsaved => isUnsaved());
 
 /** Key of the usual question. */
-export const UNSAVED = 'sis00250';
+export const UNSAVED_QUESTION = 'sis00250';
 
 /** What to ask somebody who is about to close every screen; nothing when nothing would be lost. */
-export async function leaveQuestion(): Promise<string | undefined> {
+export async function findLeaveQuestion(): Promise<string | undefined> {
   const said = await Promise.all([...warnings].map(warning => warning()));
-  return said.find(Boolean) ?? (anythingUnsaved() ? UNSAVED : undefined);
+  return said.find(Boolean) ?? (hasAnyUnsavedChanges() ? UNSAVED_QUESTION : undefined);
 }
 
 function back(): boolean {
@@ -309,7 +309,9 @@ function back(): boolean {
  * taken for that key, so there is one way out.
  */
 export function EdgeSwipe({ componentId }: { componentId: string }): null {
-  const guarded = useCell(backHandlers, all => all.some(handler => handler.componentId === componentId));
+  const guarded = useObservable(backHandlers, all =>
+    all.some(handler => handler.componentId === componentId),
+  );
   usePreventRemove(guarded, ({ data }) => {
     if (closing) navigationRef.dispatch(data.action);
     else back();
@@ -339,7 +341,7 @@ export function listenToBack(): () => void {
     back();
   };
   const onUnload = (event: BeforeUnloadEvent) => {
-    if (!anythingUnsaved()) return;
+    if (!hasAnyUnsavedChanges()) return;
     event.preventDefault();
     // All that Chrome and Edge up to 118 look at.
     event.returnValue = true;

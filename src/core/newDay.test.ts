@@ -1,7 +1,13 @@
 import { data } from './data';
-import { dayOf, followClock, secondOf, today } from './days';
-import { followDay, shownDay } from './newDay';
-import { bookingDay, goesOnIn, haveEndedSince, nameOfBooks, presentBooks } from './period';
+import { correctClock, dayOf, formatTimeWithSeconds, today } from './days';
+import { checkForNewDay, shownDay } from './newDay';
+import {
+  bookingDay,
+  canContinueInPeriod,
+  findCurrentPeriod,
+  formatFiscalPeriod,
+  hasPeriodEndedSince,
+} from './period';
 import { webservice } from './webservice';
 
 const books = (donemkodu: number, from: string, to: string, ontanimli = 'f') => ({
@@ -36,9 +42,12 @@ test.each([
 ])('what is booked is dated: %s', (_, period, now, day) => expect(bookingDay(period, now)).toBe(day));
 
 test('books are named by their year, or by their days', () => {
-  expect(ALL.map(nameOfBooks)).toEqual(['2025', '2026', '2027']);
-  expect(nameOfBooks(books(4, '2026-07-01', '2027-06-30'))).toBe('01.07.2026 - 30.06.2027');
-  expect([presentBooks(ALL, '2026-12-29'), presentBooks(ALL, '2028-01-01')]).toEqual([ALL[1], undefined]);
+  expect(ALL.map(formatFiscalPeriod)).toEqual(['2025', '2026', '2027']);
+  expect(formatFiscalPeriod(books(4, '2026-07-01', '2027-06-30'))).toBe('01.07.2026 - 30.06.2027');
+  expect([findCurrentPeriod(ALL, '2026-12-29'), findCurrentPeriod(ALL, '2028-01-01')]).toEqual([
+    ALL[1],
+    undefined,
+  ]);
 });
 
 test.each([
@@ -47,7 +56,7 @@ test.each([
   ['chosen on purpose in spring', '2027-03-01', '2027-03-02', false],
   ['not over yet', '2026-07-01', '2026-12-31', false],
 ])('books that have ended behind their user’s back: %s', (_, chosen, now, ended) =>
-  expect(haveEndedSince(chosen, ALL[1], now)).toBe(ended),
+  expect(hasPeriodEndedSince(chosen, ALL[1], now)).toBe(ended),
 );
 
 test.each([
@@ -58,7 +67,7 @@ test.each([
   ['not as a change of a stored record', { period: 2 }, 3, false],
 ])('what was begun goes on in %s', (_, begun, period, goesOn) => {
   jest.useFakeTimers({ now: new Date('2027-01-04T08:00:00') });
-  expect(goesOnIn(period, begun)).toBe(goesOn);
+  expect(canContinueInPeriod(period, begun)).toBe(goesOn);
   jest.useRealTimers();
 });
 
@@ -67,15 +76,15 @@ test('a new day is told once, and only if it has begun on the server too', async
   let ahead = 0;
   const call = jest.spyOn(webservice, 'call').mockImplementation(async () => {
     const there = new Date(Date.now() + ahead);
-    const result = `${dayOf(there)} ${secondOf(there)}`;
+    const result = `${dayOf(there)} ${formatTimeWithSeconds(there)}`;
     return ahead === Infinity ? { state: 'unknown' } : { state: 'done', reply: { code: 200, result } };
   });
-  await followDay(true);
+  await checkForNewDay(true);
   const told: string[] = [];
   const stop = shownDay.watch(() => told.push(shownDay.get()));
   const at = async (time: string) => {
     jest.setSystemTime(new Date(time));
-    await followDay();
+    await checkForNewDay();
   };
   call.mockClear();
   await at('2026-12-30T23:59:30');
@@ -93,7 +102,7 @@ test('a new day is told once, and only if it has begun on the server too', async
   await at('2026-12-31T08:01:00');
   expect([today(), told.length]).toEqual(['2026-12-31', 1]);
   stop();
-  followClock(undefined);
+  correctClock(undefined);
   jest.restoreAllMocks();
   jest.useRealTimers();
 });

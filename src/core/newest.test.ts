@@ -1,7 +1,7 @@
-import { newest } from './newest';
+import { createTakeLatest } from './newest';
 
 test('an answer that a newer question has overtaken is dropped, and whoever waits for it goes on', async () => {
-  const only = newest();
+  const only = createTakeLatest();
   const taken: string[] = [];
   const late = Promise.withResolvers<string>();
   const first = only(late.promise, text => taken.push(text));

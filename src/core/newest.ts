@@ -4,7 +4,7 @@ import { useState } from 'react';
  * Answers come in any order, and whoever has waited for long asks again: only that of the newest question is taken. Whoever
  * waits for an older one goes on without it.
  */
-export function newest() {
+export function createTakeLatest() {
   let last: unknown;
   return async <T>(answer: Promise<T>, take: (value: T) => void): Promise<void> => {
     last = answer;
@@ -13,4 +13,4 @@ export function newest() {
   };
 }
 
-export const useNewest = () => useState(newest)[0];
+export const useTakeLatest = () => useState(createTakeLatest)[0];

@@ -1,7 +1,7 @@
-import { scannedCode, showNumber } from './numbers';
+import { findScannedCode, formatNumber } from './numbers';
 
 test('what a double has beyond the decimals that the server keeps isn’t shown', () => {
-  expect([48.00000000000002, 1.1e-13, 2.5, '0.0000000001'].map(value => showNumber(value))).toEqual([
+  expect([48.00000000000002, 1.1e-13, 2.5, '0.0000000001'].map(value => formatNumber(value))).toEqual([
     '48',
     '0',
     '2,5',
@@ -19,7 +19,7 @@ test.each([
   ['5 LOT-2026/11', 'LOT-2026/11', '5'],
   ['2,5 8690123456789', '8690123456789', '2.5'],
 ])('%s in a quantity is the code %s after the quantity %s', (typed, code, quantity) => {
-  expect(scannedCode(typed)).toEqual({ code, ...(quantity && { quantity }) });
+  expect(findScannedCode(typed)).toEqual({ code, ...(quantity && { quantity }) });
 });
 
 test.each([
@@ -36,5 +36,5 @@ test.each([
   '4a,5',
   '2,5kg',
 ])('%s is a quantity', typed => {
-  expect(scannedCode(typed)).toBeUndefined();
+  expect(findScannedCode(typed)).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 import { Linking } from 'react-native';
 import { infoPanel } from '@/core/info';
 import { zxcommon } from '@/core/zxcommon';
-import { mobileNumber } from './phone';
+import { parseMobileNumber } from './phone';
 
 const ours = '+905321234567';
 test.each<[string, string | undefined]>([
@@ -20,7 +20,7 @@ test.each<[string, string | undefined]>([
   ['0532 123 45 678', undefined],
   ['0532 123 45 67 dahili 5', undefined],
   ['', undefined],
-])('%s', (typed, number) => expect(mobileNumber(typed)).toBe(number));
+])('%s', (typed, number) => expect(parseMobileNumber(typed)).toBe(number));
 
 test('a number is dialled without what makes it readable, an address names only itself, and who can’t call hears it', async () => {
   // As Android answers for apps that it doesn't show.

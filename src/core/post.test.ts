@@ -1,4 +1,4 @@
-import { post, sending } from './post';
+import { postJson, uploadProgress } from './post';
 
 let request: Upload;
 class Upload {
@@ -26,24 +26,24 @@ beforeEach(() => {
 afterEach(() => jest.useRealTimers());
 
 test('a photo has the time that a slow line needs for it, and says how much has gone', async () => {
-  const answer = post('http://x/', photo, 90_000);
+  const answer = postJson('http://x/', photo, 90_000);
   await jest.advanceTimersByTimeAsync(150_000);
   request.upload.onprogress!({ loaded: 750_000, total: 1_000_000 });
-  expect(sending.get()).toBe(0.75);
+  expect(uploadProgress.get()).toBe(0.75);
   request.onload();
   expect(await answer).toEqual({ status: 200, text: '{"code":200}' });
-  expect(sending.get()).toBeUndefined();
+  expect(uploadProgress.get()).toBeUndefined();
 });
 
 test('a line that takes nothing is given up all the same', async () => {
-  const answer = post('http://x/', photo, 90_000);
+  const answer = postJson('http://x/', photo, 90_000);
   await jest.advanceTimersByTimeAsync(190_001);
   expect(await answer).toMatchObject({ error: '190 saniyede yanıt gelmedi.' });
-  expect(sending.get()).toBeUndefined();
+  expect(uploadProgress.get()).toBeUndefined();
 });
 
 test('once all of it has gone, the answer is waited for no longer than any other', async () => {
-  const answer = post('http://x/', photo, 90_000);
+  const answer = postJson('http://x/', photo, 90_000);
   await jest.advanceTimersByTimeAsync(5_000);
   request.upload.onprogress!({ loaded: 1_000_000, total: 1_000_000 });
   await jest.advanceTimersByTimeAsync(90_001);

@@ -1,6 +1,6 @@
-import { Cell } from './cell';
+import { Observable } from './cell';
 
-export interface Answer {
+export interface HttpAnswer {
   status: number;
   text: string;
   /** Why there is no answer. */
@@ -15,17 +15,17 @@ const LARGE = 100_000;
 const SLOWEST = 10;
 
 /** How much of all that is large and on its way out has gone, from 0 to 1; undefined while there is nothing. */
-export const sending = new Cell<number | undefined>(undefined);
+export const uploadProgress = new Observable<number | undefined>(undefined);
 
 const parts = new Map<XMLHttpRequest, { gone: number; all: number }>();
 function tell(): void {
   const sum = (name: 'gone' | 'all') => [...parts.values()].reduce((all, part) => all + part[name], 0);
-  sending.set(parts.size ? sum('gone') / sum('all') : undefined);
+  uploadProgress.set(parts.size ? sum('gone') / sum('all') : undefined);
 }
 
 const HEADERS = { Accept: 'application/json', 'Content-Type': 'application/json' };
 
-async function fetched(address: string, body: string, signal: AbortSignal): Promise<Answer> {
+async function fetched(address: string, body: string, signal: AbortSignal): Promise<HttpAnswer> {
   // Passwords and data are for this server only.
   const response = await fetch(address, {
     method: 'POST',
@@ -38,11 +38,16 @@ async function fetched(address: string, body: string, signal: AbortSignal): Prom
 }
 
 /** `fetch` doesn't say how much has gone. Nothing large is sent before the login, which follows no redirection. */
-function uploaded(address: string, body: string, signal: AbortSignal, onGone: () => void): Promise<Answer> {
+function uploaded(
+  address: string,
+  body: string,
+  signal: AbortSignal,
+  onGone: () => void,
+): Promise<HttpAnswer> {
   const request = new XMLHttpRequest();
   parts.set(request, { gone: 0, all: body.length });
   tell();
-  return new Promise<Answer>((resolve, reject) => {
+  return new Promise<HttpAnswer>((resolve, reject) => {
     request.open('POST', address);
     for (const [name, value] of Object.entries(HEADERS)) request.setRequestHeader(name, value);
     request.upload.onprogress = ({ loaded, total }) => {
@@ -72,7 +77,7 @@ globalThis.addEventListener?.('pagehide', () => {
  * @param ms for the answer; what is large has as much more as a slow line needs for it, until it has gone
  * @param asks it only reads: the user isn't told how much of it has gone, however long the query is
  */
-export async function post(address: string, body: string, ms: number, asks = false): Promise<Answer> {
+export async function postJson(address: string, body: string, ms: number, asks = false): Promise<HttpAnswer> {
   const cancel = new AbortController();
   let limit = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;

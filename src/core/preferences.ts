@@ -1,7 +1,7 @@
-import { ownUser } from './behind';
-import { data, ownKeys } from './data';
+import { userRecord } from './behind';
+import { data, userKeys } from './data';
 import { hasKey, type Key } from './keys';
-import { type CallOptions, listArgs, type Outcome, webservice } from './webservice';
+import { type CallOptions, type CallOutcome, listArguments, webservice } from './webservice';
 
 interface Preference {
   _key: Key;
@@ -12,11 +12,11 @@ interface Preference {
 
 /** What the server keeps for the user, each under a code of its own. */
 export const preferences = {
-  async read(tercihkodu: string, options?: CallOptions): Promise<Outcome<Preference[]>> {
-    if (!(await ownUser.read()) || !ownKeys().length) return { state: 'unknown', unsent: true };
+  async fetch(tercihkodu: string, options?: CallOptions): Promise<CallOutcome<Preference[]>> {
+    if (!(await userRecord.ensureLoaded()) || !userKeys().length) return { state: 'unknown', unsent: true };
     return webservice.call(
       'sis_kullanici_tercihi_listele',
-      listArgs({
+      listArguments({
         filters: [
           { field: '_key_sis_kullanici', operator: '=', value: data.kullaniciKey },
           { field: 'tercihkodu', operator: '=', value: tercihkodu },
@@ -29,16 +29,16 @@ export const preferences = {
   },
 
   /** `key`: of the record that holds it already. A second one would never be found again. */
-  async write(
+  async save(
     tercihkodu: string,
     tercih: string | Record<string, Key>,
-    key?: unknown,
+    existingKey?: unknown,
     options?: CallOptions,
-  ): Promise<Outcome<Key>> {
-    if (!(await ownUser.read()) || !ownKeys().length) return { state: 'unknown', unsent: true };
+  ): Promise<CallOutcome<Key>> {
+    if (!(await userRecord.ensureLoaded()) || !userKeys().length) return { state: 'unknown', unsent: true };
     const kart = { _key_sis_kullanici: data.kullaniciKey, tercihkodu, tercih };
-    return hasKey(key)
-      ? webservice.call('sis_kullanici_tercihi_guncelle', { kart: { _key: key, ...kart } }, options)
+    return hasKey(existingKey)
+      ? webservice.call('sis_kullanici_tercihi_guncelle', { kart: { _key: existingKey, ...kart } }, options)
       : webservice.call('sis_kullanici_tercihi_ekle', { kart }, options);
   },
 };

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import { Cell } from './cell';
+import { Observable } from './cell';
 import type { ListFilterEntry } from './data';
 
 /**
@@ -7,15 +7,15 @@ import type { ListFilterEntry } from './data';
  * define, so the registry needs to know none of them. A list's `method` gives its rows: fields that point into the list
  * look typed codes up there, among those that are `offered`.
  */
-type Drawable =
+type ScreenModule =
   ComponentType<any> | { draw: ComponentType<any>; method?: string; offered?(): ListFilterEntry[] };
-export type ScreenTable = Record<string, () => Promise<Drawable>>;
+export type ScreenTable = Record<string, () => Promise<ScreenModule>>;
 
 /**
  * How the check of all screens opens one, where its declaration doesn't say it: in the area's examples.ts, under the
  * screen's registered name. The app itself never reads it.
  */
-export interface Example {
+export interface ScreenExample {
   /** The table whose first row is handed over as the record, and which row it has to be. */
   row?: string;
   where?(row: any): boolean;
@@ -27,9 +27,9 @@ export interface Example {
   /** What is read there, where a screen has neither rows nor fields. */
   shows?: string;
 }
-export type Examples = Record<string, Example>;
+export type ScreenExamples = Record<string, ScreenExample>;
 
-let table = new Map<string, () => Promise<Drawable>>();
+let table = new Map<string, () => Promise<ScreenModule>>();
 
 /** Joins the areas' tables of contents. A name given twice is a mistake that would hide a screen. */
 export function registerScreens(...tables: ScreenTable[]): void {
@@ -47,13 +47,13 @@ let fetchRest: (() => Promise<unknown>) | undefined;
 let rest: Promise<unknown> | undefined;
 
 /** The areas' tables grow with every screen and are of no use before the login: they come from here, later. */
-export function registerLater(load: () => Promise<unknown>): void {
+export function registerScreenLoader(load: () => Promise<unknown>): void {
   fetchRest = load;
   rest = undefined;
 }
 
 /** Waits until every screen is known; the main menu does, so all that opens from it needn't. Rejects without a network. */
-export async function allScreens(): Promise<void> {
+export async function waitForAllScreens(): Promise<void> {
   rest ??= fetchRest?.().catch(error => {
     rest = undefined;
     throw error;
@@ -62,11 +62,12 @@ export async function allScreens(): Promise<void> {
 }
 
 /** What areas have to ask once the main menu stands open after a login. */
-export const workAtLogin = new Cell<readonly (() => Promise<void>)[]>([]);
+export const tasksAfterLogin = new Observable<readonly (() => Promise<void>)[]>([]);
 
 export const isRegistered = (name: string): boolean => table.has(name);
 /** Servers know more screens than this build has: what leads to a missing one is left out of every menu. */
-export const isOffered = ({ screen }: { screen?: string }): boolean => !screen || isRegistered(screen);
+export const isScreenAvailable = ({ screen }: { screen?: string }): boolean =>
+  !screen || isRegistered(screen);
 export const registeredNames = (): string[] => [...table.keys()];
 
 export async function loadScreen(name: string): Promise<ComponentType<any>> {
@@ -77,4 +78,4 @@ export async function loadScreen(name: string): Promise<ComponentType<any>> {
 }
 
 /** What stands behind a name, for engines that look up another area's definition. */
-export const definitionOf = (name: string): Promise<Drawable> | undefined => table.get(name)?.();
+export const loadDefinition = (name: string): Promise<ScreenModule> | undefined => table.get(name)?.();

@@ -1,14 +1,14 @@
 import { NavigationContainer } from '@react-navigation/native';
 import { act, render } from '@testing-library/react-native';
 import { navigationRef } from './navigation';
-import { useRepeating } from './repeating';
+import { usePolling } from './repeating';
 
 test('a slow turn delays the next one, and none follows when the screen has gone', async () => {
   jest.useFakeTimers();
   let answer = () => {};
   const work = jest.fn(() => new Promise<void>(resolve => (answer = resolve)));
   function Board() {
-    useRepeating(work, 1000);
+    usePolling(work, 1000);
     return null;
   }
   const screen = await render(

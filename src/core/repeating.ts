@@ -1,12 +1,12 @@
 import { useContext, useEffect, useEffectEvent } from 'react';
 import { AppState } from 'react-native';
-import { ScreenId, useFrontScreen } from './navigation';
+import { ScreenIdContext, useFrontScreenId } from './navigation';
 
 /**
  * Does something again and again, `ms` after the last time has ended: never twice at once, and not while the device
  * sleeps. Returns what ends it.
  */
-export function repeat(work: () => unknown, ms: number): () => void {
+export function startPolling(work: () => unknown, ms: number): () => void {
   let timer: ReturnType<typeof setTimeout>;
   let ended = false;
   const wait = () => {
@@ -26,16 +26,16 @@ export function repeat(work: () => unknown, ms: number): () => void {
 }
 
 /** The same while the component's screen is in front, not under another one. */
-export function useRepeating(work: () => unknown, ms: number, active = true): void {
-  const screen = useContext(ScreenId);
-  const front = useFrontScreen();
+export function usePolling(work: () => unknown, ms: number, active = true): void {
+  const screen = useContext(ScreenIdContext);
+  const front = useFrontScreenId();
   const onTurn = useEffectEvent(work);
   const running = active && (screen === undefined || screen === front);
-  useEffect(() => (running ? repeat(() => onTurn(), ms) : undefined), [running, ms]);
+  useEffect(() => (running ? startPolling(() => onTurn(), ms) : undefined), [running, ms]);
 }
 
 /** Runs when the user comes back to the app. */
-export function useReturned(run: () => void): void {
+export function useOnAppResume(run: () => void): void {
   const onReturn = useEffectEvent(run);
   useEffect(() => {
     const listener = AppState.addEventListener('change', state => state === 'active' && onReturn());

@@ -7,11 +7,11 @@ import { methods } from './methods';
 import {
   cancelLogin,
   changePassword,
+  contactServer,
   loadLanguage,
   login,
   logout,
-  openSession,
-  reach,
+  openCompany,
   rememberChoice,
   rememberedChoice,
 } from './session';
@@ -126,7 +126,7 @@ describe('the way in', () => {
     answering({ [methods.dovizKurlari]: { code: 200, result: [{ _key: 9, adi: 'GBP' }] } });
     await enter(5000);
     const rows = companies.slice(0, 1) as never[];
-    const again = openSession(rows[0]!, period as never, rows, () => false);
+    const again = openCompany(rows[0]!, period as never, rows, () => false);
     await jest.advanceTimersByTimeAsync(100);
     expect(await again).toBeUndefined();
     expect(data.dovizKurList).toContainEqual({ _key: 9, adi: 'GBP' });
@@ -223,11 +223,11 @@ describe('the way in', () => {
   test('a server that is looked for while its code is typed is neither waited for nor told of', async () => {
     const said = jest.spyOn(infoPanel, 'updatePanel').mockClear();
     global.fetch = jest.fn().mockRejectedValue(new TypeError('Network request failed'));
-    await reach('typed');
+    await contactServer('typed');
     expect(said).not.toHaveBeenCalled();
     // This one hangs in a network that has gone.
     global.fetch = jest.fn(never) as never;
-    void reach('typed');
+    void contactServer('typed');
     answeringIn(100, { login: { code: 401, msg: 'NOUSER' } });
     expect(await enter(300, 'typed')).toBe('failed');
     expect(said.mock.calls).toEqual([['Geçersiz kullanıcı ismi ya da şifre!', 'Warning']]);

@@ -1,38 +1,38 @@
 import { Platform } from 'react-native';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { credentials } from '@/platform/credentials';
 import { pushToken } from '@/platform/push';
 import { storage } from '@/platform/storage';
 import { synchronise } from '@/platform/updates';
 import { appinfo } from './appinfo';
-import { dailyRates, ownUser, serverKind } from './behind';
-import { Cell } from './cell';
+import { dailyRates, serverKind, userRecord } from './behind';
+import { Observable } from './cell';
 import { chat } from './chat';
 import { connection } from './connection';
-import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Sube } from './data';
+import { type CompanyData, createCompanyData, type Depo, data, type PeriodRecord, type Sube } from './data';
 import { type Day, today } from './days';
 import { infoPanel } from './info';
-import { deepCopy, readStored, toJson } from './json';
+import { deepCopy, parseStored, toJson } from './json';
 import { keyText, type Row, sameKey } from './keys';
 import { methods } from './methods';
-import { anythingUnsaved, navigation } from './navigation';
-import { followDay } from './newDay';
+import { hasAnyUnsavedChanges, navigation } from './navigation';
+import { checkForNewDay } from './newDay';
 import { type Dictionary, translate } from './translate';
 import {
-  beginSession,
-  mayBeDone,
-  noteFailure,
-  type Outcome,
-  reasonOf,
+  applyLogin,
+  type CallOutcome,
+  collectTexts,
+  failureReason,
+  logFailure,
+  loginEvents,
+  mayBeCarriedOut,
+  needsTwoFactorCode,
   resultOf,
-  SHORT_LIMIT,
+  SHORT_TIMEOUT_MS,
   sendLogin,
   serverUrl,
-  sessionEvents,
-  textsOf,
-  UNREADABLE,
+  UNREADABLE_REPLY,
   type WsReply,
-  wantsCode,
   webservice,
   withoutCompany,
 } from './webservice';
@@ -78,13 +78,13 @@ let attempt = 0;
 let entering: WsReply | undefined;
 
 /** The server that has answered the latest first contact. */
-const reached = new Cell('');
+const reached = new Observable('');
 
 /**
  * The first contact: whether the member code leads to a server, before any password is sent there. Made while the form is
  * still being filled, so nobody hears that it failed. However late, an answer counts.
  */
-export async function reach(uye_kodu: string): Promise<unknown> {
+export async function contactServer(uye_kodu: string): Promise<unknown> {
   const server = serverUrl(uye_kodu);
   if (server === reached.get()) return undefined;
   try {
@@ -98,8 +98,8 @@ export async function reach(uye_kodu: string): Promise<unknown> {
 async function serverAnswers(uye_kodu: string): Promise<boolean> {
   const server = serverUrl(uye_kodu);
   // The contact that the form has made may still bring its answer, or hang.
-  const error = await Promise.race([reached.until(now => now === server), reach(uye_kodu)]);
-  if (error) void noteFailure(server, error);
+  const error = await Promise.race([reached.until(now => now === server), contactServer(uye_kodu)]);
+  if (error) void logFailure(server, error);
   return !error;
 }
 
@@ -126,7 +126,7 @@ async function closeKilled(): Promise<void> {
 }
 
 /** A session of this app that nobody uses is no reason to keep the user out: one given up may be opened only now. */
-async function openDoor(endOther: boolean, mine: number): Promise<Outcome> {
+async function openDoor(endOther: boolean, mine: number): Promise<CallOutcome> {
   await left;
   const outcome = await track(sendLogin(endOther));
   const isConnected = outcome.state === 'refused' && outcome.reply.msg === 'ALREADY_CONNECTED';
@@ -185,7 +185,7 @@ async function connect(
   const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
   entering = (outcome as { reply: WsReply }).reply;
-  beginSession(entering);
+  applyLogin(entering);
   return undefined;
 }
 
@@ -194,18 +194,18 @@ async function readable<T>(step: () => Promise<T>, otherwise: T): Promise<T> {
   try {
     return await step();
   } catch {
-    infoPanel.updatePanel(UNREADABLE, 'Error');
+    infoPanel.updatePanel(UNREADABLE_REPLY, 'Error');
     return otherwise;
   }
 }
 
 /** Why a login leads no further. A session that nobody will use is closed: it would keep the user out next time. */
-function refusalOf(outcome: Outcome, mine: number): LoginStep | undefined {
+function refusalOf(outcome: CallOutcome, mine: number): LoginStep | undefined {
   if (outcome.state === 'unknown') return 'failed';
   const { reply } = outcome;
   if (outcome.state === 'refused') {
     if (mine !== attempt) return 'failed';
-    if (wantsCode(reply)) return 'twoFactor';
+    if (needsTwoFactorCode(reply)) return 'twoFactor';
     return reply.msg === 'ALREADY_CONNECTED' ? 'connected' : 'failed';
   }
   if (mine === attempt && buildIsAccepted(reply)) return undefined;
@@ -215,8 +215,8 @@ function refusalOf(outcome: Outcome, mine: number): LoginStep | undefined {
 
 /** Everything between the open session and the first screen that uses it. */
 async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean): Promise<LoginStep> {
-  void serverKind.read();
-  void followDay(true);
+  void serverKind.ensureLoaded();
+  void checkForNewDay(true);
   await rememberLogin(form).catch(() => {});
   const remembered = await rememberedChoice();
   await Promise.all([updateApp(reply), webservice.getFirmaDonem()]);
@@ -226,12 +226,12 @@ async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean):
     // Asked for with the list, and used only if that still has the company.
     const asked = askFor(remembered.firmakodu, true);
     const language = loadLanguage();
-    const rows = await loadCompanies();
+    const rows = await fetchCompanies();
     if (isGivenUp()) return 'failed';
     const company = rows?.find(row => row.firmakodu === remembered.firmakodu);
     const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
     if (company && period) {
-      if ((await openSession(company, period, rows!, isGivenUp, remembered.on, asked)) === undefined) {
+      if ((await openCompany(company, period, rows!, isGivenUp, remembered.chosenOn, asked)) === undefined) {
         await language;
         step = 'menu';
       }
@@ -284,7 +284,7 @@ export async function loginDemo(endOther = false): Promise<LoginStep> {
   const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
   const { reply } = outcome as { reply: WsReply };
-  beginSession(reply);
+  applyLogin(reply);
   infoPanel.removeLogs();
   infoPanel.updatePanel('Demo sisteme giriş yapıldı.', 'Success');
   await updateApp(reply);
@@ -306,7 +306,7 @@ const updateApp = (reply: WsReply): Promise<void> =>
 
 function greet(reply: WsReply): void {
   infoPanel.removeLogs();
-  const warnings = textsOf(reply.warnings);
+  const warnings = collectTexts(reply.warnings);
   if (warnings.length) infoPanel.updatePanel(warnings.join(','), 'Warning');
   else infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sisteme bağlandı.')}`, 'Success');
 }
@@ -362,14 +362,14 @@ const CHOICE = [
   'donemsecimi',
 ];
 
-export const periodLabel = (p: PeriodRecord): string =>
-  `[${p.donemkodu}] ${p.baslangictarihi}/${p.bitistarihi}${isSet(p.ontanimli) ? ' *' : ''}`;
+export const formatPeriod = (p: PeriodRecord): string =>
+  `[${p.donemkodu}] ${p.baslangictarihi}/${p.bitistarihi}${isYes(p.ontanimli) ? ' *' : ''}`;
 
 /** A company and a period, and the day on which the user has chosen them. */
-export interface Chosen {
+export interface RememberedChoice {
   firmakodu: unknown;
   periodKey: unknown;
-  on: Day;
+  chosenOn: Day;
 }
 
 export async function rememberChoice(
@@ -379,7 +379,7 @@ export async function rememberChoice(
   const values = [
     company.firmaadi,
     toJson({ firmakodu: company.firmakodu, firmaadi: company.firmaadi }),
-    periodLabel(period),
+    formatPeriod(period),
     toJson(period),
     'true',
     data.user_name,
@@ -394,14 +394,14 @@ export async function forgetChoice(): Promise<void> {
 }
 
 /** The company and period kept on this device, if this same user on this same server asked for it. */
-export async function rememberedChoice(): Promise<Chosen | undefined> {
+export async function rememberedChoice(): Promise<RememberedChoice | undefined> {
   const [, company, , period, check, user, member, on] = await Promise.all(CHOICE.map(storage.get));
   if (!check || user !== data.user_name || member !== data.uye_kodu) return undefined;
-  const firmakodu = readStored<CompanyRow>(company)?.firmakodu;
-  const periodKey = readStored<PeriodRecord>(period)?._key;
+  const firmakodu = parseStored<CompanyRow>(company)?.firmakodu;
+  const periodKey = parseStored<PeriodRecord>(period)?._key;
   return firmakodu === undefined || periodKey === undefined
     ? undefined
-    : { firmakodu, periodKey, on: on ?? '' };
+    : { firmakodu, periodKey, chosenOn: on ?? '' };
 }
 
 // Company and period
@@ -410,8 +410,8 @@ export async function rememberedChoice(): Promise<Chosen | undefined> {
  * The user's companies, undefined when they couldn't be read; the reply also names the server, to which the client
  * proves itself.
  */
-export async function loadCompanies(silent = false): Promise<CompanyRow[] | undefined> {
-  const options = { ms: SHORT_LIMIT, silent };
+export async function fetchCompanies(silent = false): Promise<CompanyRow[] | undefined> {
+  const options = { ms: SHORT_TIMEOUT_MS, silent };
   const outcome = await webservice.call<CompanyRow[]>(methods.firmaDonem, withoutCompany, options);
   const rows = resultOf(outcome);
   if (outcome.state !== 'done' || !Array.isArray(rows)) return undefined;
@@ -436,9 +436,9 @@ const RIGHTS = [
 ] as const;
 
 /** A right can come as a flag letter. */
-const held = (value: unknown): boolean => isSet(value, Boolean(value));
+const held = (value: unknown): boolean => isYes(value, Boolean(value));
 
-const branchFilter = (subeler: Sube[]): Company['yetkiliSubelerJson'] => ({
+const branchFilter = (subeler: Sube[]): CompanyData['yetkiliSubelerJson'] => ({
   field: '_key_sis_sube',
   operator: 'IN',
   value: subeler.map(sube => keyText(sube._key)).join(','),
@@ -447,7 +447,7 @@ const branchFilter = (subeler: Sube[]): Company['yetkiliSubelerJson'] => ({
 function branchesOf(
   company: CompanyRow,
 ): Pick<
-  Company,
+  CompanyData,
   'subeler' | 'depolar' | 'yetkiliSubelerJson' | 'yetkiliSubelerHareketJson' | (typeof RIGHTS)[number][1 | 2]
 > {
   const subeler = (company.subeler ?? []).flatMap((sube, i): Sube[] =>
@@ -469,7 +469,7 @@ function branchesOf(
       .filter(sube => sube.depolar.length);
     return { [subeList]: deepCopy(allowed), [depoList]: allowed.flatMap(sube => sube.depolar) };
   });
-  const byRight = Object.assign({}, ...lists) as Pick<Company, (typeof RIGHTS)[number][1 | 2]>;
+  const byRight = Object.assign({}, ...lists) as Pick<CompanyData, (typeof RIGHTS)[number][1 | 2]>;
   return {
     subeler,
     depolar: subeler.flatMap(withBranch),
@@ -480,8 +480,8 @@ function branchesOf(
 }
 
 /** Each row [code, key, kind, description]. */
-function authorityCodes(rows: unknown): Company['ontanimliyetkikodlari'] {
-  const codes: Company['ontanimliyetkikodlari'] = { sif: [], malzeme: [] };
+function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
+  const codes: CompanyData['ontanimliyetkikodlari'] = { sif: [], malzeme: [] };
   for (const [kodu, key, kind, aciklama] of Array.isArray(rows) ? rows.filter(Boolean) : []) {
     codes[String(kind)] ??= [];
     codes[String(kind)]!.push({ key, kodu, aciklama });
@@ -492,7 +492,7 @@ function authorityCodes(rows: unknown): Company['ontanimliyetkikodlari'] {
 /** What a company's session needs from the server: its parameters, the user's rights and menu. */
 const askFor = (firma_kodu: unknown, silent = false) => {
   const ask = (method: string) =>
-    webservice.call(method, { ...withoutCompany, firma_kodu }, { ms: SHORT_LIMIT, silent });
+    webservice.call(method, { ...withoutCompany, firma_kodu }, { ms: SHORT_TIMEOUT_MS, silent });
   return Promise.all([
     ask('sis_parametreler_getir'),
     ask('sis_firma_yetki_listesi_getir'),
@@ -504,7 +504,7 @@ const askFor = (firma_kodu: unknown, silent = false) => {
  * Opens a company and period. Everything is loaded first and written in one step, so that no screen ever runs on
  * one company's code with another one's rights. Otherwise the session stays as it was, and this says why.
  */
-export const openSession = (
+export const openCompany = (
   company: CompanyRow,
   period: PeriodRecord,
   rows: CompanyRow[],
@@ -512,7 +512,7 @@ export const openSession = (
   chosen = today(),
   asked = askFor(company.firmakodu),
 ): Promise<string | undefined> =>
-  readable(() => setUp(company, period, rows, isGivenUp, chosen, asked), UNREADABLE);
+  readable(() => setUp(company, period, rows, isGivenUp, chosen, asked), UNREADABLE_REPLY);
 
 async function setUp(
   company: CompanyRow,
@@ -522,14 +522,14 @@ async function setUp(
   periodChosen: Day,
   asked: ReturnType<typeof askFor>,
 ): Promise<string | undefined> {
-  const serial = data.loginSerial;
+  const serial = data.loginNumber;
   const [parameters, rights, menu] = await asked;
-  if (serial !== data.loginSerial || isGivenUp()) return 'Vazgeçildi.';
-  if (parameters.state !== 'done') return reasonOf(parameters);
-  if (rights.state !== 'done') return reasonOf(rights);
+  if (serial !== data.loginNumber || isGivenUp()) return 'Vazgeçildi.';
+  if (parameters.state !== 'done') return failureReason(parameters);
+  if (rights.state !== 'done') return failureReason(rights);
 
-  const next: Company = emptyCompany();
-  for (const name of Object.keys(next) as (keyof Company)[])
+  const next: CompanyData = createCompanyData();
+  for (const name of Object.keys(next) as (keyof CompanyData)[])
     if (company[name] !== undefined && company[name] !== null)
       (next as Record<string, unknown>)[name] = company[name];
   Object.assign(data, next, branchesOf(company), {
@@ -537,7 +537,7 @@ async function setUp(
     firma_kodu: company.firmakodu,
     firma_adi: company.firmaadi,
     donem_kodu: period.donemkodu,
-    donem_adi: periodLabel(period),
+    donem_adi: formatPeriod(period),
     donem_baslangic_tarihi: period.baslangictarihi,
     donem_bitis_tarihi: period.bitistarihi,
     periodChosen,
@@ -554,8 +554,8 @@ async function setUp(
     firmaYetkiListesi: Object.fromEntries((rights.reply.result ?? []).map((key: string) => [key, true])),
     loginInfo: true,
   });
-  void dailyRates.read();
-  void ownUser.read();
+  void dailyRates.ensureLoaded();
+  void userRecord.ensureLoaded();
   return undefined;
 }
 
@@ -571,7 +571,7 @@ export async function loadLanguage(): Promise<void> {
   const [length, lang, ...texts] = await Promise.all(
     ['@erp:DictionaryLength', '@erp:DictionaryLang', '@erp:Dictionary1', '@erp:Dictionary2'].map(storage.get),
   );
-  const halves = texts.map(text => readStored<Dictionary>(text));
+  const halves = texts.map(text => parseStored<Dictionary>(text));
   const kept = lang === data.lang && halves.every(Boolean);
   // Messages are codes without it: until the server answers, and when it doesn't, the last one speaks.
   if (kept) translate.setLangDictionary(Object.assign({}, ...halves));
@@ -583,7 +583,7 @@ async function readLanguage(adet: number): Promise<void> {
   const outcome = await webservice.call<Dictionary | ''>(
     methods.ceviri,
     { adet },
-    { silent: true, ms: SHORT_LIMIT },
+    { silent: true, ms: SHORT_TIMEOUT_MS },
   );
   if (outcome.state !== 'done') return;
   const { result, msg } = outcome.reply;
@@ -618,10 +618,12 @@ export async function rememberPassword(): Promise<void> {
  * gets locked after a few wrong ones.
  */
 async function isPassword(password: string): Promise<boolean | undefined> {
-  const outcome = await sendLogin(false, { ms: SHORT_LIMIT }, { ...data.datalogin, password });
+  const outcome = await sendLogin(false, { ms: SHORT_TIMEOUT_MS }, { ...data.datalogin, password });
   if (outcome.state === 'unknown') return undefined;
   if (outcome.state === 'done') endSession(String(outcome.reply.msg));
-  return outcome.state === 'done' || outcome.reply.msg === 'ALREADY_CONNECTED' || wantsCode(outcome.reply);
+  return (
+    outcome.state === 'done' || outcome.reply.msg === 'ALREADY_CONNECTED' || needsTwoFactorCode(outcome.reply)
+  );
 }
 
 /** The next dropped session is renewed with the new password, so it replaces the old one everywhere. */
@@ -634,14 +636,14 @@ export async function changePassword(of: {
   const parola = of.parola.trim();
   const parolaeski = of.parolaeski.trim();
   const all = { parolaeski, parola, parolatekrar: of.parolatekrar.trim() };
-  const outcome = await webservice.call(methods.parolaDegistir, all, { ms: SHORT_LIMIT });
+  const outcome = await webservice.call(methods.parolaDegistir, all, { ms: SHORT_TIMEOUT_MS });
   // A browser may have sent it twice: the second time the old password is wrong because the first has changed it.
   const isRefusedTwin = async () =>
     outcome.state === 'refused' &&
-    !outcome.dropped &&
+    !outcome.isLoginLost &&
     parolaeski === data.datalogin.password.trim() &&
     (await isPassword(parolaeski)) === false;
-  if (mayBeDone(outcome) || (await isRefusedTwin())) {
+  if (mayBeCarriedOut(outcome) || (await isRefusedTwin())) {
     const changed = await isPassword(parola);
     if (changed === undefined)
       infoPanel.updatePanel(
@@ -659,7 +661,7 @@ export async function changePassword(of: {
 
 /** Leaves the session: nothing of this user stays for the next one. */
 function leave(isGivenUp = false): void {
-  data.isGivenUp = isGivenUp;
+  data.userGaveUpChanges = isGivenUp;
   credentials.session.hide();
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
@@ -681,17 +683,17 @@ export async function logout(goesOn = false): Promise<void> {
 }
 
 /** Somebody else works under this name now. */
-export function giveWay(): void {
+export function leaveLogin(): void {
   // The bar still says what happened; the messages before it are the user's own.
   infoPanel.removeLogs();
   leave();
 }
 
 /** What was typed and not saved isn't thrown away unasked: the user may take the login back. */
-sessionEvents.takenOver = () => {
-  if (!anythingUnsaved()) return giveWay();
+loginEvents.onTakenOver = () => {
+  if (!hasAnyUnsavedChanges()) return leaveLogin();
   webservice.stopPingLoop();
-  connection.change({ takenOver: true });
+  connection.change({ isTakenOver: true });
 };
 
-sessionEvents.answered = () => void followDay();
+loginEvents.onServerAnswered = () => void checkForNewDay();

@@ -2,7 +2,7 @@
  * Turkish texts that were changed, with their old wording: the dictionaries of other languages still have that as their
  * key.
  */
-export const FORMERLY: Record<string, string> = {
+export const FORMER_TEXTS: Record<string, string> = {
   Yeşil: 'Yesil',
   'İptal Edildi': 'Iptal Edildi',
   'Filtreyi Temizle': 'Filitreyi Temizle',

@@ -1,5 +1,5 @@
 import { data } from './data';
-import { calm } from './text';
+import { capitalsToTitleCase } from './text';
 
 test.each([
   ['tr', 'GİDEN KUTUSU', 'Giden Kutusu'],
@@ -11,5 +11,5 @@ test.each([
   ['en', 'INCOMING', 'Incoming'],
 ])('captions don’t shout (%s): %s', (lang, text, shown) => {
   data.lang = lang;
-  expect(calm(text)).toBe(shown);
+  expect(capitalsToTitleCase(text)).toBe(shown);
 });

@@ -18,7 +18,7 @@ export function turkishToUpperCase(text: string, mode: 'all' | 'firstletter' = '
 const SHORT = /^(İYS|ÖTV|ÖİV|EFT|IBAN|GTİP|POS|UPC|EAN|PLU|KGI|KCI|USD|EUR|NUV)$/;
 
 /** "GENEL BİLGİLER" as "Genel Bilgiler": some of the server's captions shout. "KDV" stays. */
-export function calm(text: string): string {
+export function capitalsToTitleCase(text: string): string {
   if (text !== upper(text)) return text;
   return text.replace(/\p{L}+/gu, word =>
     SHORT.test(word) || !/[AEIİOÖUÜ]/.test(word) ? word : word[0] + lower(word.slice(1)),
@@ -42,7 +42,7 @@ const PLAIN: Record<string, string> = {
 };
 
 /** For searching: case and the dots of Turkish letters make no difference. */
-export const foldTurkish = (text: string): string =>
+export const normalizeForSearch = (text: string): string =>
   text.replace(/[İIıŞşĞğÜüÖöÇç]/g, letter => PLAIN[letter]!).toLowerCase();
 
 const TWINS = Object.fromEntries(
@@ -56,7 +56,7 @@ const TWINS = Object.fromEntries(
  * For a server that tells "Taşılgaz" from "Tasilgaz": the pieces of a word, each in all the ways that people write it. A
  * piece has three such letters at most, since every further one doubles the ways.
  */
-export function spellings(word: string): string[][] {
+export function spellingVariants(word: string): string[][] {
   const pieces = [['']];
   for (const [at, letter] of [...word].entries()) {
     // No word begins with "ğ".
@@ -111,5 +111,5 @@ export const isValidEmailFormat = (text: string): boolean =>
   });
 
 /** For places that take markup: what looks like a tag stays somebody's text. */
-export const escaped = (text: string): string =>
+export const escapeMarkup = (text: string): string =>
   text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');

@@ -1,6 +1,6 @@
 import { data } from './data';
-import { firstWord } from './firstWords';
-import { FORMERLY } from './spelling';
+import { findBuiltInTranslation } from './firstWords';
+import { FORMER_TEXTS } from './spelling';
 
 export type Dictionary = Record<string, string>;
 let dictionary: Dictionary = {};
@@ -25,10 +25,10 @@ function replaceOrDeleteSpecificWords(text: string, { r = [], d = [] }: Translat
 }
 
 function getZxtransValue(text: string): string {
-  const before = data.lang !== 'tr' && FORMERLY[text];
+  const before = data.lang !== 'tr' && FORMER_TEXTS[text];
   const known = [text, before].find(one => one && Object.hasOwn(dictionary, one) && dictionary[one]);
   if (known) return dictionary[known]!;
-  return firstWord(text, data.lang) || text;
+  return findBuiltInTranslation(text, data.lang) || text;
 }
 
 export const translate = {

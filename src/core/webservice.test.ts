@@ -4,15 +4,15 @@ import { data } from './data';
 import { infoPanel } from './info';
 import { parseJson } from './json';
 import { methods } from './methods';
-import { sending } from './post';
+import { uploadProgress } from './post';
 import {
-  classify,
-  listArgs,
+  interpretReply,
+  listArguments,
+  loginEvents,
   resultOf,
   rowsOf,
   sendLogin,
   serverUrl,
-  sessionEvents,
   webservice,
   withoutCompany,
 } from './webservice';
@@ -47,7 +47,7 @@ beforeEach(() => {
 });
 afterEach(() => webservice.stopPingLoop());
 
-const list = () => webservice.call('scf_marka_listele', listArgs());
+const list = () => webservice.call('scf_marka_listele', listArguments());
 const owed = () => webservice.call('ote_rezervasyonkarti_bakiye_ozet');
 const save = () => webservice.call('scf_marka_ekle', { kart: { kod: 'A' } });
 const count = (name: string) => calls.filter(method => method === name).length;
@@ -84,17 +84,17 @@ test.each([
   [undefined, 502, 'Sunucuya erişilemiyor!', undefined],
   [undefined, 404, 'Üye kodu hatalı!', undefined],
   [undefined, 200, 'Genel hata.', undefined],
-])('the reply %j with status %i says "%s"', (reply, status, say, hand) =>
-  expect(classify(reply as never, status, 'x', false)).toMatchObject({
-    ...(say && { say }),
-    ...(hand && { hand }),
+])('the reply %j with status %i says "%s"', (reply, status, message, isForCaller) =>
+  expect(interpretReply(reply as never, status, 'x', false)).toMatchObject({
+    ...(message && { message }),
+    ...(isForCaller && { isForCaller }),
   }),
 );
 
 test('what only asks tells nobody how much of it has gone, however long it is', async () => {
   let share: number | undefined = 1;
   answer = () => {
-    share = sending.get();
+    share = uploadProgress.get();
     return { body: { code: 200, result: [] } };
   };
   const asked = await webservice.call('sis_sohbet_listele', { params: 'x'.repeat(200_000) });
@@ -153,7 +153,7 @@ test.each([202, 409])('a refusal with code %i is told once: here, or by who aske
     await webservice.call('scf_marka_sil', { key: 5 }, options);
     return panel();
   };
-  expect([await told(), await told({ tells: true }), await told({ silent: true })]).toEqual([
+  expect([await told(), await told({ callerShowsRefusal: true }), await told({ silent: true })]).toEqual([
     'Kayıt kullanılıyor.',
     '',
     '',
@@ -170,8 +170,8 @@ test('a dropped login has carried out nothing: what met it is sent once more, an
 
 test('a record that lives in its login is left to whoever can build it up again', async () => {
   forgetful(() => letIn);
-  const outcome = await webservice.call('tsifm_kayit_islem', {}, { inSession: true });
-  expect(outcome).toMatchObject({ state: 'refused', dropped: true });
+  const outcome = await webservice.call('tsifm_kayit_islem', {}, { onlyInThisLogin: true });
+  expect(outcome).toMatchObject({ state: 'refused', isLoginLost: true });
   expect(count('tsifm_kayit_islem')).toBe(1);
 });
 
@@ -185,7 +185,7 @@ test('a password that is no longer right is sent once, then the user is asked wh
   forgetful(() => ({ body: { code: 401, msg: 'NOUSER' } }));
   const before = connection.get();
   await webservice.pingWs();
-  const wanted = () => connection.get().wanted;
+  const wanted = () => connection.get().missingCredential;
   expect(wanted()).toBe('password');
   connection.set(before);
   await webservice.pingWs();
@@ -194,9 +194,9 @@ test('a password that is no longer right is sent once, then the user is asked wh
   await until(() => wanted() === 'password');
   expect(count('login')).toBe(1);
   forgetful(() => letIn);
-  expect(await webservice.answerWanted({ password: 'yeni' })).toBe(true);
+  expect(await webservice.reloginWith({ password: 'yeni' })).toBe(true);
   expect(data.datalogin.password).toBe('yeni');
-  connection.change({ wanted: undefined });
+  connection.change({ missingCredential: undefined });
   expect(await saved).toMatchObject({ state: 'done' });
 });
 
@@ -221,7 +221,7 @@ test('a renewal without an answer keeps nobody waiting, and its late answer stil
   const waiting = save();
   while (!count('login')) await new Promise(setImmediate);
   expect(connection.get().autoLogin).toBe(true);
-  webservice.stopWaiting();
+  webservice.stopWaitingForRelogin();
   expect(await waiting).toMatchObject({
     state: 'refused',
     reasons: [expect.stringContaining('yenilenemedi')],
@@ -270,7 +270,7 @@ test('a refusal without a word has a reason all the same', async () => {
 });
 
 test('somebody else has taken over: the session ends', async () => {
-  const takenOver = jest.spyOn(sessionEvents, 'takenOver').mockImplementation(() => {});
+  const takenOver = jest.spyOn(loginEvents, 'onTakenOver').mockImplementation(() => {});
   answer = method => ({
     body: { code: 401, msg: method === 'login' ? 'ALREADY_CONNECTED' : 'INVALID_SESSION' },
   });
@@ -280,14 +280,14 @@ test('somebody else has taken over: the session ends', async () => {
 });
 
 test('nothing takes a login back by itself; what met its loss waits for the user, and goes once he has it back', async () => {
-  connection.change({ takenOver: true });
+  connection.change({ isTakenOver: true });
   answer = (method, args) => (method !== 'login' && args.session_id === 'old' ? dropped : letIn);
   const saved = save();
   await until(() => count('scf_marka_ekle') === 1);
   await new Promise(setImmediate);
   expect(count('login')).toBe(0);
-  connection.change({ takenOver: false });
-  expect(await webservice.takeBack()).toBe(true);
+  connection.change({ isTakenOver: false });
+  expect(await webservice.takeLoginBack()).toBe(true);
   expect(await saved).toMatchObject({ state: 'done' });
 });
 
@@ -296,11 +296,11 @@ test('a re-login that needs a code asks for it and keeps the session', async () 
     body: { code: 401, msg: method === 'login' ? 'TWOFACTORCODE_ERROR' : 'INVALID_SESSION' },
   });
   const listed = list();
-  await until(() => connection.get().wanted === 'code');
+  await until(() => connection.get().missingCredential === 'code');
   expect(connection.get().autoLogin).toBe(false);
   // He leaves the question.
-  connection.change({ wanted: undefined });
-  expect(await listed).toMatchObject({ state: 'refused', dropped: true });
+  connection.change({ missingCredential: undefined });
+  expect(await listed).toMatchObject({ state: 'refused', isLoginLost: true });
   expect([data.session_id, count('login')]).toEqual(['old', 1]);
 });
 
@@ -396,7 +396,7 @@ test('a failed ping marks the connection lost once; whoever tries then asks the 
 test('that the user may not see the rates is no news: the app asked for them by itself', async () => {
   infoPanel.updatePanel('Kayıt eklendi.', 'Success');
   answer = () => ({ body: { code: 202, errors: ['Yetkiniz yok'] } });
-  expect(await dailyRates.read()).toBe(true);
+  expect(await dailyRates.ensureLoaded()).toBe(true);
   expect(panel()).toBe('Kayıt eklendi.');
 });
 
@@ -420,7 +420,7 @@ test('without a network, what the app asks by itself leaves the bar to what the 
   jest.useFakeTimers();
   mockIsOn = false;
   infoPanel.updatePanel('Tahsilat kaydedilmedi', 'Error');
-  expect(await webservice.call('scf_marka_listele', listArgs(), { silent: true })).toMatchObject({
+  expect(await webservice.call('scf_marka_listele', listArguments(), { silent: true })).toMatchObject({
     unsent: true,
   });
   expect(panel()).toBe('Tahsilat kaydedilmedi');

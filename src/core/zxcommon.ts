@@ -3,7 +3,7 @@ import { data } from './data';
 import { infoPanel } from './info';
 import type { Key } from './keys';
 import { methods } from './methods';
-import { showNumber, toBig } from './numbers';
+import { formatNumber, toBig } from './numbers';
 import { decimalsFor, parameter } from './parameters';
 import { isMainCurrency } from './rates';
 import { translate } from './translate';
@@ -29,14 +29,14 @@ export const zxcommon = {
     kind: keyof typeof DECIMALS = 'para',
     decimals = decimalsFor(DECIMALS[kind]),
   ): string {
-    const text = showNumber(value, decimals);
+    const text = formatNumber(value, decimals);
     return text && kind === 'yerelpara' ? `${text} ${zxcommon.getDovizSymbol(data.anadovizadi)}` : text;
   },
 
-  zxNumberEdit(value: unknown, decimals: number, separator = ' '): string {
+  zxNumberEdit(value: unknown, decimals: number, groupSeparator = ' '): string {
     const big = toBig(value);
     if (!big) return '';
-    return decimals === 0 ? big.round(0, 0).toFixed() : showNumber(big, decimals, { separator });
+    return decimals === 0 ? big.round(0, 0).toFixed() : formatNumber(big, decimals, { groupSeparator });
   },
 
   getDovizSymbol: (code: string): string => SYMBOLS[code] ?? code,

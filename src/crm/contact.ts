@@ -1,6 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
-import { listArgs, rowsOf } from '@/core/webservice';
+import { listArguments, rowsOf } from '@/core/webservice';
 import type { FieldRule, Form } from '@/framework/form/types';
 import { entryOf } from '@/framework/list/request';
 import { lookupsBefore } from '@/ui/lookup/lookup';
@@ -17,7 +17,7 @@ export const ofAccount = (field: string, list: string, offered: Offered): FieldR
     if (!hasKey(key)) return;
     const filters = [...offered(form), ['_key', '=', key] as const].map(entryOf);
     const found = rowsOf(
-      await app.callServer(list, listArgs({ filters, limit: 1, offset: 0 }), { silent: true }),
+      await app.callServer(list, listArguments({ filters, limit: 1, offset: 0 }), { silent: true }),
     );
     return found?.length === 0 ? { set: { [field]: null } } : undefined;
   },

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { addDays, today } from '@/core/days';
@@ -39,7 +39,7 @@ const UPDATE_DATE = 'Güncelleme Tarihi';
 export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Member }) {
   const [member, setMember] = useState<Member>(given ?? {});
   const [open, setOpen] = useState(false);
-  const busy = useCell(running, all => all[member.uyekodu ?? '']?.work);
+  const busy = useObservable(running, all => all[member.uyekodu ?? '']?.work);
   const chosen = hasKey(member._key);
   const dealer = hasKey(data.tanimli__key_nuv_bayi);
   const may = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);

@@ -5,7 +5,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
-import { listArgs, webservice } from '@/core/webservice';
+import { listArguments, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { warn } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -35,7 +35,7 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
     setBusy(true);
     const answer = await webservice.call<unknown[]>(
       'nuv_uye_listele',
-      listArgs({
+      listArguments({
         filters: [{ field: 'uyekodu', operator: '=', value: memberCode(entry.uyekodu) }],
         params: {},
       }),

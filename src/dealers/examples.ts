@@ -1,8 +1,8 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
 const member = { uyekodu: 'uye001', sunucuadresi: '10.20.0.10' };
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Nuv0100: { shows: 'Üye Yönetimi' },
   Nuv0100Log: {
     props: {

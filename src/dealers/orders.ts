@@ -1,8 +1,8 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { failureReason, webservice } from '@/core/webservice';
 import { Folder } from '@/framework/kept/folder';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import type { Member } from './member';
@@ -24,7 +24,7 @@ export interface Order {
 }
 
 /** What is going on, by the members' codes. It goes on whoever looks, and nothing else is ordered meanwhile. */
-export const running = new Cell<Readonly<Record<string, { work: string; over: Promise<void> }>>>({});
+export const running = new Observable<Readonly<Record<string, { work: string; over: Promise<void> }>>>({});
 
 /** Members whose servers are to be started, until they are: the app may end in between. */
 const folder = () => new Folder('server', 'Sunucu İşlemi');
@@ -32,7 +32,7 @@ const folder = () => new Folder('server', 'Sunucu İşlemi');
 export async function give(member: Member, order: Order): Promise<void> {
   const { uyekodu = '' } = member;
   if (running.get()[uyekodu]) return;
-  const login = data.loginSerial;
+  const login = data.loginNumber;
   let problems: string[] = [];
   const over = carryOut(member, order).then(found => {
     problems = found;
@@ -42,7 +42,7 @@ export async function give(member: Member, order: Order): Promise<void> {
   running.change({ [uyekodu]: { work: order.work, over } });
   await over;
   // Whoever has left is asked at the next login.
-  if (login !== data.loginSerial) return;
+  if (login !== data.loginNumber) return;
   if (await folder().read(uyekodu)) await offerStart(member, problems);
   else if (problems.length) await warn(problems.join('\n'));
 }
@@ -50,18 +50,18 @@ export async function give(member: Member, order: Order): Promise<void> {
 /** A server that couldn't be stopped is started all the same, so what failed is said last. */
 async function carryOut(member: Member, { kart, methods }: Order): Promise<string[]> {
   const { uyekodu = '', sunucuadresi, firmaunvani } = member;
-  const login = data.loginSerial;
+  const login = data.loginNumber;
   const starts = folder();
   if (methods.includes(START)) await starts.write(uyekodu, { uyekodu, sunucuadresi, firmaunvani });
   else if (methods.includes(STOP)) await starts.remove(uyekodu);
   const problems = new Set<string>();
   for (const method of methods) {
-    if (login !== data.loginSerial) break;
-    const answer = await webservice.call(method, { kart }, { tells: true });
+    if (login !== data.loginNumber) break;
+    const answer = await webservice.call(method, { kart }, { callerShowsRefusal: true });
     if (answer.state !== 'done') {
       // Whether to start once more is asked in any case.
       const unknown = method === START ? UNANSWERED : PERHAPS;
-      problems.add(reasonOf(answer, 'unsent' in answer ? UNSENT : unknown));
+      problems.add(failureReason(answer, 'unsent' in answer ? UNSENT : unknown));
     } else {
       if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
       if (method === START) await starts.remove(uyekodu);

@@ -1,4 +1,4 @@
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
 import { zxcommon } from '@/core/zxcommon';
 import { waitingFor } from '@/ui/page/waitingFor';
@@ -11,7 +11,7 @@ export const screens: ScreenTable = {
   Nuv1000Functional: () => import('./lists').then(m => m.Nuv1000.functional),
   Nuv1500: () => import('./lists').then(m => m.Nuv1500),
   Nuv2250: () => import('./lists').then(m => m.Nuv2250),
-  ...waitingFor(ownUser, {
+  ...waitingFor(userRecord, {
     Nuv1001: () => import('./Nuv1001').then(m => m.Nuv1001),
   }),
 };

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
+import { useTakeLatest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Awaited } from '@/ui/page/Awaited';
@@ -14,7 +14,7 @@ import { type Member, serverOf } from './member';
 /** Reads when the screen opens, and when somebody who has waited asks anew; no value while it does. */
 function useReading<T>(read: () => Promise<T>): [value: T | undefined, again: () => void] {
   const [value, setValue] = useState<T>();
-  const newest = useNewest();
+  const newest = useTakeLatest();
   const again = () => void newest(read(), setValue);
   const onOpen = useEffectEvent(again);
   useEffect(() => onOpen(), []);

@@ -1,4 +1,4 @@
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
@@ -103,7 +103,7 @@ async function walk(seed: number, where: number): Promise<void> {
   /** By the session that it stood in. */
   const sent = new Map<string, Paper>();
 
-  function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
+  function work(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
     if (how === 'lost') there.fault({ kind: how, method });
     if (how === 'late' && args.islem_tipi !== 'tsifm_save') return { state: 'unknown' };
     const outcome = there.send(method, args);

@@ -1,4 +1,4 @@
-import type { Cell } from '@/core/cell';
+import type { Observable } from '@/core/cell';
 import type { EditContext } from '@/framework/session/editContext';
 import type { LineId } from '@/framework/session/editingSession';
 import type { Entry } from './entry';
@@ -15,9 +15,9 @@ export interface Counted {
 export interface DocumentContext extends EditContext {
   of: Entry;
   title: string;
-  counted: Cell<Counted | undefined>;
+  counted: Observable<Counted | undefined>;
   /** What scans of ordered goods do; nothing until somebody has said it. */
-  checked: Cell<Checked | undefined>;
+  checked: Observable<Checked | undefined>;
   /** What was entered for its payment. */
-  payment: Cell<unknown>;
+  payment: Observable<unknown>;
 }

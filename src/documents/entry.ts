@@ -1,15 +1,15 @@
 import type { ListFilterEntry } from '@/core/data';
 import {
   type DocumentKind,
+  type DocumentSubKind,
   documentKinds,
+  findSubKind,
   type SifType,
-  type SubKind,
-  subKind,
-  turuList,
+  subKindCodes,
 } from '@/core/documentKinds';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { Big, toBigOrZero } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
 
@@ -39,7 +39,7 @@ export interface Entry extends Company {
   type: SifType;
   turu: string;
   kind: DocumentKind;
-  sub?: SubKind;
+  sub?: DocumentSubKind;
   mode: Mode;
   copy: boolean;
   /** An invoice that is paid into a cash box at once. */
@@ -62,14 +62,14 @@ export function readEntry(props: EntryProps, company: Company): Entry {
   const turu = String(parameters.sifTur ?? '');
   const opened = MODES.find(mode => mode === props.mod) ?? 'View';
   const kind = documentKinds[type];
-  const sub = subKind(type, turu);
+  const sub = findSubKind(type, turu);
   const pricesOnly =
     opened === 'View' &&
     type === 'SIP' &&
-    isSet(company.par('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme')) &&
+    isYes(company.par('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme')) &&
     company.may('scf.scf2200.03') &&
     mayChangePrices({ kind, sub, may: company.may }) &&
-    isSet(parameters.birimFiyatGosterProps, true);
+    isYes(parameters.birimFiyatGosterProps, true);
   return {
     ...company,
     type,
@@ -93,7 +93,7 @@ export const isUnsaved = ({ mode, copy }: Entry): boolean => mode === 'New' || c
 /** What a warehouse has when its books begin. */
 export const isOpening = ({ type, turu }: Entry): boolean => type === 'MAL' && turu === '5';
 
-export const isOff = (of: Company, parameter: string): boolean => !isSet(of.par(parameter), true);
+export const isOff = (of: Company, parameter: string): boolean => !isYes(of.par(parameter), true);
 
 export const hasRef = (value: unknown): boolean => hasKey(keyOf(value));
 export const sameRef = (a: unknown, b: unknown): boolean => sameKey(keyOf(a), keyOf(b));
@@ -105,7 +105,7 @@ export const cardField = (of: Pick<Entry, 'type'>) => (isPlain(of) ? '_key_scf_s
 export const unitField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
 /** Where a line that comes back names the one that was sold. */
-export const returnLink = (of: Entry) => `_key_${of.kind.tag}_kalemi_iade`;
+export const returnLink = (of: Entry) => `_key_${of.kind.table}_kalemi_iade`;
 /** A filter of the lists that a document opens. */
 export const filter = (
   field: string,
@@ -129,18 +129,19 @@ export function unitTotals(lines: Row[], inMainUnit: boolean): { birim: string; 
     const { units, unitKey } = lineUnits(line);
     const unit = inMainUnit ? units[0] : units.find(([key]) => sameKey(key, unitKey));
     if (!unit) continue;
-    const quantity = amount(inMainUnit ? line.anamiktar : line.miktar);
+    const quantity = toBigOrZero(inMainUnit ? line.anamiktar : line.miktar);
     totals.set(unit[1], (totals.get(unit[1]) ?? new Big(0)).plus(quantity));
   }
   return [...totals].map(([birim, miktar]) => ({ birim, miktar: miktar.toFixed() }));
 }
 
-export const maySeeAmounts = (of: Entry): boolean => !of.kind.amounts || of.may(of.kind.amounts);
+export const maySeeAmounts = (of: Entry): boolean =>
+  !of.kind.viewAmountsRight || of.may(of.kind.viewAmountsRight);
 
 /** Whether footer items can be added, and the rates and taxes of a line changed. */
 export function mayChangeFooters({ kind, sub, may }: Entry): boolean {
-  if (!kind.prices) return true;
-  const [debit, credit] = kind.prices;
+  if (!kind.changePricesRights) return true;
+  const [debit, credit] = kind.changePricesRights;
   if (debit === credit) return may(debit);
   return sub?.group ? may(sub.group === 'borc' ? debit : credit) : true;
 }
@@ -150,12 +151,13 @@ export const mayChangeRate = (of: Entry): boolean => mayChangeFooters(of) && of.
 
 /** Unit prices and amounts go by the side of the document, not by its group: the two differ for returns. */
 export const mayChangePrices = ({ kind, sub, may }: Pick<Entry, 'kind' | 'sub' | 'may'>): boolean =>
-  !kind.prices || may(kind.prices[sub?.side === 'S' ? 0 : 1]);
+  !kind.changePricesRights || may(kind.changePricesRights[sub?.side === 'S' ? 0 : 1]);
 
-export const mayChangeDiscounts = ({ kind, may }: Entry): boolean => !kind.discounts || may(kind.discounts);
+export const mayChangeDiscounts = ({ kind, may }: Entry): boolean =>
+  !kind.changeDiscountsRight || may(kind.changeDiscountsRight);
 
 export function isFull(of: Entry, lines: Row[]): boolean {
-  const limit = Number((of.kind.maxLines && of.par(of.kind.maxLines)) || 0);
+  const limit = Number((of.kind.maxLinesParameter && of.par(of.kind.maxLinesParameter)) || 0);
   return limit > 0 && lines.length >= limit;
 }
 
@@ -188,8 +190,8 @@ export function defaultAuthority({ type }: Entry, codes: Codes, cashSlip = false
 
 /** What the company reads most, on documents that give goods away: the letters of a usual code, or the key of its own definition. */
 export const usualCode = (of: Entry): string | undefined => {
-  const usual = of.sub?.outgoing && String(of.par('scf.sif.ontanimlibarkod') ?? '');
+  const usual = of.sub?.isOutgoing && String(of.par('scf.sif.ontanimlibarkod') ?? '');
   return usual && usual !== 'B' ? usual : undefined;
 };
 
-export const invoicesOfGroup = (group: 'borc' | 'alacak') => turuList('FAT', { group });
+export const invoicesOfGroup = (group: 'borc' | 'alacak') => subKindCodes('FAT', { group });

@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Scf2201: { props: { parameters: { sifTur: '3', sifType: 'FAT', isKasaFisi: false } } },
   Scf2201TopluKalemEkle: { from: 'Scf2201', steps: ['Kalemler', 'Diğer', 'Toplu Barkod'] },
   Scf2201Altlar: { from: 'Scf2201', steps: ['İndirim ve Masraflar', 'YENİ EKLE'] },

@@ -1,5 +1,5 @@
-import { Cell } from '@/core/cell';
-import type { Call, Outcome } from '@/core/webservice';
+import { Observable } from '@/core/cell';
+import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { answering } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';
 import { appServices } from '@/framework/io';
@@ -35,7 +35,7 @@ export async function testRoad(
 ) {
   const told: string[] = [];
   const sent: [method: string, args: Row][] = [];
-  const reply = (method: string, args: Row): Outcome<any> => {
+  const reply = (method: string, args: Row): CallOutcome<any> => {
     const answer = answers[method];
     const given = typeof answer === 'function' ? answer(args) : (answer ?? {});
     if (given === 'unknown') return { state: 'unknown' };
@@ -44,7 +44,7 @@ export async function testRoad(
     return { state: 'refused', reply: full, reasons: [full.errors ?? full.msg ?? ''].flat() };
   };
   let open: EditingSession | undefined;
-  const call: Call = async (method, given: Row = {}) => {
+  const call: ServerCall = async (method, given: Row = {}) => {
     const { firma_kodu: _, donem_kodu: __, tsifm_key: ___, ...args } = given;
     if (method === documentSession.openMethod && !(method in answers))
       return {
@@ -53,7 +53,7 @@ export async function testRoad(
           code: 200,
           result: open?.document ?? { _key: 1, m_kalemler: [], m_altlar: [], ...document },
         },
-      } as Outcome;
+      } as CallOutcome;
     sent.push([method, args]);
     return reply(method, args);
   };
@@ -92,16 +92,16 @@ export async function testRoad(
     session,
     app,
     title: of.kind.title,
-    counted: new Cell(undefined),
-    checked: new Cell(undefined),
-    payment: new Cell(undefined),
+    counted: new Observable(undefined),
+    checked: new Observable(undefined),
+    payment: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
   };
   return { context: context, told, sent, call };
 }
 
 interface Company {
-  send(method: string, args?: Row): Outcome<any>;
+  send(method: string, args?: Row): CallOutcome<any>;
 }
 interface Around {
   /** To every question. */
@@ -117,7 +117,7 @@ export async function roadIn(
   sifTur: string,
   { answer, open: openScreen = async () => undefined, without = [] }: Around = {},
 ) {
-  const callServer: Call = async (method, args) => there.send(method, args);
+  const callServer: ServerCall = async (method, args) => there.send(method, args);
   const session = new EditingSession(documentSession, callServer);
   const parameters = { sifType, sifTur };
   await session.open({ key: '0', ...parameters });
@@ -132,9 +132,9 @@ export async function roadIn(
     session,
     app: { ...appServices, callServer, askUser, openScreen, showMessage: () => {} },
     title: '',
-    counted: new Cell(undefined),
-    checked: new Cell(undefined),
-    payment: new Cell(undefined),
+    counted: new Observable(undefined),
+    checked: new Observable(undefined),
+    payment: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
   };
   return { context: context, session, asked };

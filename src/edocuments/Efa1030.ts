@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { defineList } from '@/framework/list/define';
 import { designAction, openMenuOnTap } from '@/framework/list/entries';
 import type { Condition, Row } from '@/framework/list/types';
@@ -32,7 +32,7 @@ const create = operation({
   params: row => ({ faturakeys: [row._key], _key_xsltfile: data.ontanimli__efaturaxsltkey }),
   done: row => `Fatura ${row.belgeno2} imzalanmadan E-Fatura'ya dönüştürüldü`,
   place: { method: 'scf_fatura_listele', filters: READY },
-  became: row => !isSet(row.efaturahazirlanacak),
+  became: row => !isYes(row.efaturahazirlanacak),
   credit: true,
 });
 const send = operation({

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { defineList } from '@/framework/list/define';
 import { designAction, openMenuOnTap } from '@/framework/list/entries';
 import type { Condition, Row } from '@/framework/list/types';
@@ -35,7 +35,7 @@ const create = operation({
   params: row => ({ irsaliyekeys: [row._key], _key_xsltfile: data.ontanimli__eirsaliyexsltkey }),
   done: () => 'İrsaliye oluşturuldu.',
   place: { method: 'scf_irsaliye_listele', filters: READY },
-  became: row => !isSet(row.eirsaliyehazirlanacak),
+  became: row => !isYes(row.eirsaliyehazirlanacak),
   credit: true,
 });
 const send = operation({

@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { hasKey } from '@/core/keys';
-import { foldTurkish } from '@/core/text';
+import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import type { ListAction, ListOption, Params, RecordForm, Right, Row } from '@/framework/list/types';
@@ -105,7 +105,7 @@ const STATES: [state: RegExp, ground: string][] = [
 /** What was rejected or came back, what was accepted and what waits is told apart at a glance, by the server's words. */
 export function stateGround(row: Row): string | undefined {
   if (cameBack(row)) return STATES[0]![1];
-  const said = foldTurkish(String(row.durum_txt ?? ''));
+  const said = normalizeForSearch(String(row.durum_txt ?? ''));
   return STATES.find(([state]) => state.test(said))?.[1];
 }
 

@@ -1,16 +1,16 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 
 /** What the company still has with its integrator: one count for all boxes. */
-const credit = new Cell<unknown>(undefined);
+const credit = new Observable<unknown>(undefined);
 
 export async function readCredit(io: Pick<typeof appServices, 'callServer'> = appServices): Promise<void> {
   const outcome = await io.callServer('efa_kontor_sayisi', {}, { silent: true });
@@ -23,14 +23,14 @@ type Priced = keyof typeof prices;
 /** The count, and how many documents of a kind it pays for; nothing when there is no count. */
 export function worthOf(count: unknown, kind: Priced): [count: string, documents: string] {
   if (!count) return ['', ''];
-  const documents = amount(count).div(prices[kind]).round(0, 0);
-  return [zxcommon.zxNumericEdit(amount(count), 'para'), documents.toFixed()];
+  const documents = toBigOrZero(count).div(prices[kind]).round(0, 0);
+  return [zxcommon.zxNumericEdit(toBigOrZero(count), 'para'), documents.toFixed()];
 }
 
 /** For `top`. */
 export const creditFor = (kind: Priced) =>
   function Credit() {
-    const [count, documents] = worthOf(useCell(credit), kind);
+    const [count, documents] = worthOf(useObservable(credit), kind);
     useEffect(() => {
       credit.set(undefined);
       void readCredit();

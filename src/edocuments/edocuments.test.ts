@@ -1,5 +1,5 @@
 import { documentKinds } from '@/core/documentKinds';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { allowedActions } from '@/framework/list/entries';
 import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
@@ -16,9 +16,9 @@ import { addresses, newEnvelope, type Route } from './resend';
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
-const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } as never });
-const refused: Outcome = { state: 'refused', reply: { code: 202 } as never, reasons: ['Kontör yok'] };
-const lost: Outcome = { state: 'unknown' };
+const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } as never });
+const refused: CallOutcome = { state: 'refused', reply: { code: 202 } as never, reasons: ['Kontör yok'] };
+const lost: CallOutcome = { state: 'unknown' };
 
 describe('a document that must not be sent twice', () => {
   const send: Operation = {
@@ -35,7 +35,7 @@ describe('a document that must not be sent twice', () => {
   const sent = (_key: number): Row => ({ ...draft(_key), durum: '3', _key_ent_fatura: 7n });
 
   /** What the list says before and after, what the send is answered, what comes of it. */
-  test.each<[string, Row, Outcome[], Outcome, boolean, string, number]>([
+  test.each<[string, Row, CallOutcome[], CallOutcome, boolean, string, number]>([
     ['sent', draft(1), [done([draft(1)])], done(), true, 'Gönderildi', 1],
     ['refused', draft(2), [done([draft(2)])], refused, false, '', 1],
     [
@@ -105,9 +105,9 @@ describe('a document that must not be sent twice', () => {
   });
 
   test('after a lost answer it only goes out again when the user says so, and never while it is on its way', async () => {
-    let answer: Outcome | Promise<Outcome> = lost;
+    let answer: CallOutcome | Promise<CallOutcome> = lost;
     const around = {
-      server: (method: string) => (method === send.method ? answer : done([draft(50)])) as Outcome,
+      server: (method: string) => (method === send.method ? answer : done([draft(50)])) as CallOutcome,
       answers: { 'Uyarı!': null },
     };
     const app = testIo(around);
@@ -116,7 +116,7 @@ describe('a document that must not be sent twice', () => {
     await operate(send, draft(50), app);
     expect([sends(), app.asked]).toEqual([1, ['Uyarı!']]);
 
-    let arrive = (_: Outcome) => {};
+    let arrive = (_: CallOutcome) => {};
     answer = new Promise(resolve => {
       arrive = resolve;
     });
@@ -130,11 +130,11 @@ describe('a document that must not be sent twice', () => {
   });
 
   test('who taps twice before it is on its way, and once more then, sends it once', async () => {
-    let arrive = (_: Outcome) => {};
-    const answer = new Promise<Outcome>(resolve => {
+    let arrive = (_: CallOutcome) => {};
+    const answer = new Promise<CallOutcome>(resolve => {
       arrive = resolve;
     });
-    const server = (method: string) => (method === send.method ? answer : done([draft(51)])) as Outcome;
+    const server = (method: string) => (method === send.method ? answer : done([draft(51)])) as CallOutcome;
     const app = testIo({ server });
     const first = operate(send, draft(51), app);
     expect(await operate(send, draft(51), app)).toBe(false);
@@ -225,7 +225,7 @@ test.each<[string, ListDefinition, number]>([
   (_, { reports }, shown) => {
     const seen = (hasRight: ListContext['hasRight']) =>
       allowedActions(reports, { _key: 1 }, { hasRight, rights: {} } as ListContext);
-    expect(seen(right => right !== documentKinds.FAT.amounts)).toHaveLength(shown);
+    expect(seen(right => right !== documentKinds.FAT.viewAmountsRight)).toHaveLength(shown);
     expect(seen(() => true)).toHaveLength(1);
   },
 );

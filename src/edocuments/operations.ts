@@ -1,6 +1,6 @@
-import { changes } from '@/core/changes';
-import { whileSending } from '@/core/info';
-import { hasKey, keyText, withKey } from '@/core/keys';
+import { savedChanges } from '@/core/changes';
+import { showWhileSending } from '@/core/info';
+import { findRowByKey, hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
@@ -67,7 +67,7 @@ async function find({ method, filters }: Place, row: Row, app: AppServices): Pro
   };
   const rows = rowsOf(await app.callServer<Row[]>(method, query));
   // Others in its place tell nothing of it.
-  return withKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
+  return findRowByKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
 }
 
 interface SentDocument extends PendingRequest {
@@ -109,7 +109,7 @@ export async function operate(o: Operation, row: Row, app: AppServices, list?: s
     notePending: async sent => {
       if (once) await unheard.set(id, sent);
     },
-    send: () => whileSending(app.callServer(o.method, { params })),
+    send: () => showWhileSending(app.callServer(o.method, { params })),
     async find(sent) {
       const after = place && became && (await find({ ...place, filters: [] }, sent.row, app));
       return after && became!(after) ? { matches: [after] } : NOBODY;
@@ -147,7 +147,7 @@ export const operation = (o: Operation): ListAction => ({
   async run(row, list: ListContext) {
     const app = servicesForPeriod(appServices, list.fiscalPeriod);
     const done = await operate(o, row, app, list.componentId);
-    if (done) changes.reloadLists();
+    if (done) savedChanges.reloadLists();
     list.reload();
     if (done && o.credit) await readCredit(app);
   },

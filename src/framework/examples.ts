@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   NuvImageManager: {
     row: 'scf_stokkart',
     props: card => ({ _key_kayit: card._key, kayitturu: 'scf_stokkart' }),

@@ -1,13 +1,13 @@
-import { data, ownBranch } from '@/core/data';
+import { data, defaultBranch } from '@/core/data';
 import { today } from '@/core/days';
 import type { AlertType } from '@/core/enums';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
-import { type Books, bookingDay, booksOf } from '@/core/period';
+import { bookingDay, type FiscalPeriod, fiscalPeriodOf } from '@/core/period';
 import { translate } from '@/core/translate';
-import { type Call, webservice } from '@/core/webservice';
+import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { ask, askText, type TextQuestion } from '@/ui/dialogs/dialogs';
 import type { ConfirmationLine } from '@/ui/dialogs/Facts';
@@ -20,7 +20,7 @@ export interface UserDefaults {
   /** What is booked is dated: today, as far as the books reach. */
   readonly bookingDay: string;
   /** What opens or closes them stands on their first or last day. */
-  readonly fiscalPeriod: Books;
+  readonly fiscalPeriod: FiscalPeriod;
   /** The user as a lookup value. */
   user?: Record<string, any>;
   /** 0: he belongs to none, and what can be for all branches begins so. Whatever needs one begins in `ownBranch()`. */
@@ -49,7 +49,7 @@ export interface UserSettings {
 export interface AppServices {
   /** `period`: other books than the open ones. */
   userSettings(period?: number): UserSettings;
-  callServer: Call;
+  callServer: ServerCall;
   /** The rate of a currency on a day. */
   fetchRate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
   /** The button that was pressed; undefined when the question was left. `facts`: the same as `text`, to be drawn as what it is. */
@@ -98,10 +98,10 @@ const userSettings = (period?: number): UserSettings => ({
       return bookingDay(period);
     },
     get fiscalPeriod() {
-      return booksOf(period);
+      return fiscalPeriodOf(period);
     },
     user: data.kullaniciDict,
-    branch: hasKey(data.ontanimli_sube_key) ? ownBranch() : 0,
+    branch: hasKey(data.ontanimli_sube_key) ? defaultBranch() : 0,
     salesPerson: data.ontanimli__key_scf_satiselemani,
     currency: data.anadovizkey,
     upperOperation: operation(),
@@ -136,7 +136,7 @@ export const appServices: AppServices = {
   ) => ask({ title, text, choices, type, facts }),
   showMessage: (text, type = 'Warning') => infoPanel.updatePanel(text, type),
   askForText: askText,
-  openScreen: (screen, props) => navigation.open(screen, props),
+  openScreen: (screen, props) => navigation.openScreen(screen, props),
   hasScreen: navigation.isRegistered,
   waitForLookups() {
     enterTyped();

@@ -1,4 +1,4 @@
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import type { LineOpening } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { answering, testIo } from '@/framework/form/testing';
@@ -48,7 +48,7 @@ async function walk(seed: number, where: number): Promise<void> {
   let isElsewhere = false;
   /** He was told that it may not be booked, or nobody could know. */
   let isTold = false;
-  function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
+  function work(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
     // What closes a balance long after it was given up closes what nobody has seen.
     if (how === 'late' && method === CLOSE) return { state: 'unknown' };
     if (how === 'lost') there.fault({ kind: 'lost', method });

@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Ote1000Cout: {
     row: 'ote_rezervasyonkarti',
     where: stay => stay.durum === 'K',

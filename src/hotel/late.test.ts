@@ -1,7 +1,7 @@
 import { addDays } from '@/core/days';
 import { hasKey, keyOf } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import { formatNumber } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/model';
 import { done, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
@@ -165,7 +165,7 @@ test.each<[string, number, Values, string | undefined]>([
   ['doesn’t come at all: it is asked for', 9, {}, undefined],
 ])('the day of a charge %s', async (_, unanswered, typed, tarih) => {
   let left = unanswered;
-  const server = (method: string, args: Values): Outcome => {
+  const server = (method: string, args: Values): CallOutcome => {
     if (method !== PROGRAM) return send(method, args);
     return left-- > 0 ? { state: 'unknown' } : { state: 'done', reply: { code: 200, result: DAY } };
   };
@@ -204,7 +204,7 @@ test.each<[string, Values, boolean]>([
   ['unchanged: nothing is said of that', {}, false],
   ['longer than its price: the question says so', { geceleme: '30' }, true],
 ])('a stored stay whose price can’t be asked for is saved %s', async (_, edits, isSaid) => {
-  const server = (method: string, args: Values): Outcome =>
+  const server = (method: string, args: Values): CallOutcome =>
     method === PRICE ? { state: 'unknown' } : send(method, args);
   const stay = result('ote_rezervasyonkarti_listele')[0];
   const { app } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server }, edits);
@@ -215,7 +215,7 @@ test.each<[string, Values, boolean]>([
   ['stays what was agreed when only a note is typed', { coutnotu: 'Taksi 07:00' }, true],
   ['is today’s for another stay, and the question names it', { kisisayisi: '2' }, false],
 ])('prices have gone up: the total of a reservation %s', async (_, edits, isAgreed) => {
-  const server = (method: string, args: Values): Outcome => {
+  const server = (method: string, args: Values): CallOutcome => {
     const outcome: any = send(method, args);
     if (method === PRICE) for (const night of outcome.reply.result.__data) night.netodafiyati = '10000';
     return outcome;
@@ -226,7 +226,7 @@ test.each<[string, Values, boolean]>([
   expect(Number(body!.toplamodafiyatiyerel)).toBe(total);
   expect(await says(Ote1001.def.confirmationRules, open.form!)).toEqual([
     'Nilay Ovakesen',
-    expect.stringContaining(showNumber(total, 2)),
+    expect.stringContaining(formatNumber(total, 2)),
     'Oda: 101',
     expect.stringMatching(new RegExp(`^[\\d.]{10} - [\\d.]{10} \\(${Number(data.geceleme)} gece\\)$`)),
   ]);
@@ -294,7 +294,7 @@ test('a stay that a colleague makes longer meanwhile is stored at the price of a
     ayrilistarihi: addDays(gelistarihi, 2 * geceleme),
   };
   let readings = 0;
-  const server = (method: string, asked: Values): Outcome =>
+  const server = (method: string, asked: Values): CallOutcome =>
     method === 'ote_rezervasyonkarti_getir' && readings++
       ? { state: 'done', reply: { code: 200, result: { ...stored(args), ...longer } } }
       : send(method, asked);
@@ -327,7 +327,7 @@ test('a number that another desk was given too goes to whoever saves first; what
   const ADD = 'ote_rezervasyonkarti_ekle';
   enter();
   let isLost = false;
-  const server = (method: string, args: Values): Outcome => {
+  const server = (method: string, args: Values): CallOutcome => {
     const answer = send(method, args);
     // After the work was done nothing is heard until the next try.
     isLost ||= method === ADD;
@@ -363,7 +363,7 @@ test.each([
     const data = result('ote_depozito_fisi_listele')[0];
     const dollars = { _key_sis_doviz: { _key: USD, adi: 'USD' }, dovizkuru: '40', toplamtutar: '6000' };
     let readings = 0;
-    const server = (method: string, args: Values): Outcome => {
+    const server = (method: string, args: Values): CallOutcome => {
       const read: any = send(method, args);
       const isNews = method === 'ote_depozito_fisi_getir' && readings++;
       return isNews ? done({ ...read.reply.result, ...dollars }) : read;

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { ownBranch } from '@/core/data';
+import { defaultBranch } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, type Row } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
@@ -57,18 +57,18 @@ export function Etk1202({
   const [open] = useState(() => new OpenLabels(mayLeave));
   const [remembered] = useState(() => new RememberedDesign());
   const [branches] = useState(() => branchesOf(subeler));
-  const [branch, setBranch] = useState(() => keyText(ownBranch()));
+  const [branch, setBranch] = useState(() => keyText(defaultBranch()));
   // Cells: "Kaydet" waits for a typed code, and prints with what was found.
-  const [designNow] = useState(() => new Cell<LabelDesign | undefined>(undefined));
-  const [accountNow] = useState(() => new Cell<Row | undefined>(undefined));
-  const design = useCell(designNow);
-  const account = useCell(accountNow);
+  const [designNow] = useState(() => new Observable<LabelDesign | undefined>(undefined));
+  const [accountNow] = useState(() => new Observable<Row | undefined>(undefined));
+  const design = useObservable(designNow);
+  const account = useObservable(accountNow);
   const unresolved = useRef<{ design?: string; account?: string }>({});
   const [empty, setEmpty] = useState('0');
   const [fields, setFields] = useState<string[]>([]);
   const [more, setMore] = useState(false);
   const [busy, setBusy] = useState(false);
-  const now = useCell(open.now);
+  const now = useObservable(open.now);
   const leave = useLeaving(
     componentId,
     () => !!open.unprinted,
@@ -240,7 +240,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
       <Text style={styles.name}>{stock.aciklama}</Text>
       <Text style={styles.text}>
         {stock.stokkartkodu}
-        {stock.fiyatkartsayisi ? `   #FK ${showNumber(stock.fiyatkartsayisi, 0)}` : ''}
+        {stock.fiyatkartsayisi ? `   #FK ${formatNumber(stock.fiyatkartsayisi, 0)}` : ''}
       </Text>
       {units.length > 1 ? (
         <NuvCombo

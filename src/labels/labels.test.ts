@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { allWith, type Barcodes, barcodesOf, forStock, type LabelDesign, pagesOf, totalOf } from './labels';
 import { OpenLabels } from './openLabels';
 
@@ -118,7 +118,7 @@ test('a code that is read after its labels were printed asks for new ones only',
   };
   open.count(1, '5');
   await read('40');
-  let made = (_: Outcome<string>) => {};
+  let made = (_: CallOutcome<string>) => {};
   void open.print(() => new Promise(resolve => (made = resolve)));
   const meanwhile = read('3');
   made({ state: 'done', reply: { code: 200, result: 'pdf' } });

@@ -1,5 +1,5 @@
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
-import { amount, Big, toBig } from '@/core/numbers';
+import { Big, toBig, toBigOrZero } from '@/core/numbers';
 
 /** How many labels each barcode gets, and how many pages they fill: without screen or network. */
 
@@ -46,7 +46,7 @@ export const withCount = (all: Barcodes, unit: unknown, at: number, adedi: strin
   [fieldOf(unit)]: barcodesOf(all, unit).map((row, n) => (n === at ? { ...row, adedi } : row)),
 });
 
-const whole = (value: unknown): number => Math.floor(Number(amount(value))) || 0;
+const whole = (value: unknown): number => Math.floor(Number(toBigOrZero(value))) || 0;
 
 /** The labels of all units are printed, not only those of the one in view. */
 export const alsoPrinted = (all: Barcodes | undefined, unit: unknown, units: readonly [Key, string][]) =>
@@ -88,7 +88,7 @@ function assortments(text: string, pool: Map<string, number>): number {
 
 /** One label for each piece that the warehouses hold. `variants`: how much there is of each variant, by its barcode. */
 export function forStock(all: Barcodes, stock: unknown, variants: readonly Row[]): Barcodes {
-  const there = amount(stock);
+  const there = toBigOrZero(stock);
   if (!variants.length)
     return withUnits(all, rows =>
       rows.map((row, at) => ({ ...row, adedi: at ? 0 : into(there.round(0, Big.roundDown), row.carpan) })),

@@ -1,10 +1,10 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { type CallOutcome, failureReason, resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { type QueuedCode, type ScanLogEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
@@ -34,12 +34,12 @@ export interface Labelled {
   labels: string;
 }
 
-const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
-  webservice.call<T>(method, args, { tells: true, ms: SHORT_LIMIT });
+const call = <T = any>(method: string, args: Row): Promise<CallOutcome<T>> =>
+  webservice.call<T>(method, args, { callerShowsRefusal: true, ms: SHORT_TIMEOUT_MS });
 
 /** The stock whose labels are wanted: handed over by a list, or read here. */
 export class OpenLabels {
-  readonly now = new Cell<Labelled | undefined>(undefined);
+  readonly now = new Observable<Labelled | undefined>(undefined);
   readonly calls = new ScanCalls();
   readonly scans = new ScanQueue<string>(async (_, [entry]) => {
     const { no, miktar, corrects } = entry!;
@@ -89,7 +89,7 @@ export class OpenLabels {
     const barcodes: Barcodes | undefined = resultOf(answer);
     this.now.set({ stock, barcodes, unit: units[0]?.[0] ?? stock.anabirimkey, labels: '0' });
     if (barcodes) this.set({});
-    return barcodes ? undefined : reasonOf(answer);
+    return barcodes ? undefined : failureReason(answer);
   }
 
   /** A code adds labels of its own; that of another stock begins anew. */
@@ -103,7 +103,7 @@ export class OpenLabels {
       const filters = [{ field: 'durum', operator: '=', value: 'A' }];
       const args = { filters, sorts: [], params: { barkodWhere: code }, limit: 2, offset: 0 };
       const answer = await this.calls.ask('scf_stokkart_listele', args, { reads: true });
-      if (answer.state !== 'done') return reasonOf(answer);
+      if (answer.state !== 'done') return failureReason(answer);
       const stock: Row | undefined = answer.reply.result?.[0];
       if (!stock) return translate._('Barkod bulunamadı');
       if (!isSameStock(before?.stock, stock)) {
@@ -170,7 +170,7 @@ export class OpenLabels {
   }
 
   /** Labels are made of what is counted now; answers them. */
-  print(make: (now: Labelled) => Promise<Outcome<string> | undefined>): Promise<string | undefined> {
+  print(make: (now: Labelled) => Promise<CallOutcome<string> | undefined>): Promise<string | undefined> {
     const now = this.now.get()!;
     const printing = make(now).then(answer => {
       const made = resultOf(answer);
@@ -220,8 +220,8 @@ export class OpenLabels {
       }),
     ]);
     if (!isLast()) return undefined;
-    if (stocks.state !== 'done') return reasonOf(stocks);
-    if (variants.state !== 'done') return reasonOf(variants);
+    if (stocks.state !== 'done') return failureReason(stocks);
+    if (variants.state !== 'done') return failureReason(variants);
     const there = stocks.reply.result?.find(row => sameKey(row._key, stock._key))?.fiili_stok;
     if (there === undefined || !isSameStock(this.now.get()?.stock, stock)) return undefined;
     const { barcodes, labels } = this.now.get()!;

@@ -14,7 +14,7 @@ export class RememberedDesign {
   private writing: Promise<unknown> = Promise.resolve();
 
   async read(): Promise<LabelDesign | undefined> {
-    const first = resultOf(await preferences.read(codeOf(), { silent: true }))?.[0];
+    const first = resultOf(await preferences.fetch(codeOf(), { silent: true }))?.[0];
     this.record ??= first?._key;
     if (!hasKey(first?.tercihData)) return undefined;
     const key = first!.tercihData;
@@ -26,7 +26,7 @@ export class RememberedDesign {
   keep(design: LabelDesign): void {
     this.writing = this.writing.then(async () => {
       const value = { tasarim: design._key };
-      const answer = await preferences.write(codeOf(), value, this.record, { silent: true });
+      const answer = await preferences.save(codeOf(), value, this.record, { silent: true });
       if (answer.state === 'done') this.record ??= answer.reply.key;
     });
   }

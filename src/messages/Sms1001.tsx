@@ -6,7 +6,7 @@ import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { mayBeDone, reasonOf, resultOf, webservice } from '@/core/webservice';
+import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';
 import { letters } from '@/framework/sending/messageDrafts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
@@ -92,7 +92,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   useEffect(() => void load(), []);
 
   async function pick() {
-    const card = await navigation.open<{ _key: Key; ceptelno?: string }>('Sis4800', {
+    const card = await navigation.openScreen<{ _key: Key; ceptelno?: string }>('Sis4800', {
       screenName: 'Sis4800',
       isLookup: true,
       pageType: 'LOOKUP',
@@ -116,7 +116,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
       ...(to.card !== undefined && { cariKartKey: to.card }),
       ...(_key_shy_servisformu !== undefined && { _key_shy_servisformu }),
     };
-    const answer = await webservice.call('sis_sms_gonder', { params }, { tells: true });
+    const answer = await webservice.call('sis_sms_gonder', { params }, { callerShowsRefusal: true });
     setSending(false);
     if (answer.state === 'done') {
       void letters.keep(name, '');
@@ -124,9 +124,9 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
       navigation.pop(componentId);
       return;
     }
-    if (mayBeDone(answer)) reached.current = to.number;
+    if (mayBeCarriedOut(answer)) reached.current = to.number;
     void letters.keep(name, message, reached.current);
-    if (answer.state === 'refused') await warn(reasonOf(answer));
+    if (answer.state === 'refused') await warn(failureReason(answer));
     else if (!answer.unsent)
       await warn(
         'Sunucudan cevap gelmedi. Mesaj gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.',

@@ -1,3 +1,5 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = { Sms1001: { props: { cepTelNo: '0500 000 01 00' }, shows: 'Kontör' } };
+export const examples: ScreenExamples = {
+  Sms1001: { props: { cepTelNo: '0500 000 01 00' }, shows: 'Kontör' },
+};

@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Per1031: { row: 'per_kidem_ihbar' },
   Per1070Hakedisler: {
     row: 'per_personel',

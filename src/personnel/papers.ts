@@ -1,6 +1,6 @@
 import { addDays, type Day } from '@/core/days';
-import { papers } from '@/core/methods';
-import { amount } from '@/core/numbers';
+import { employeeReports } from '@/core/methods';
+import { toBigOrZero } from '@/core/numbers';
 import { reportAction } from '@/framework/list/entries';
 import type { ListAction, Params, Row } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
@@ -27,14 +27,18 @@ const daysOf = ({ baslangictarihi: from, bitistarihi: back, izinligunsayisi: cou
     izinbaslangictarihi: start,
     izinbitistarihi: end > start ? addDays(end, -1) : start,
     izindonustarihi: end,
-    gunaraligi: amount(count).toFixed(),
+    gunaraligi: toBigOrZero(count).toFixed(),
   };
 };
 
 /** A paper about an employee, from his own row or from that of one of his records. */
-const paper = (name: keyof typeof papers, text: string, right = papers[name].right): ListAction => ({
+const paper = (
+  name: keyof typeof employeeReports,
+  text: string,
+  right = employeeReports[name].right,
+): ListAction => ({
   ...reportAction(
-    papers[name].code,
+    employeeReports[name].code,
     text,
     (row, list) => ({
       ...about(row._key_per_personel ?? row._key, row, list.hasRight(CARDS)),

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
-import { showDay, today } from '@/core/days';
+import { formatDay, today } from '@/core/days';
 import { navigation } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { bringBack, stateOf } from '@/framework/form/kept';
 import { OpenLine } from '@/framework/form/openLine';
 import { field, page } from '@/framework/form/template';
@@ -292,10 +292,16 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
     ['ihbartazminattutari', '150000'],
     ['isebaslamatarihi', '2009-03-02'],
   );
-  const before = [showDay(hired), showDay(day), showNumber(maas, 2), '0', showNumber(ihbartazminattutari, 2)];
+  const before = [
+    formatDay(hired),
+    formatDay(day),
+    formatNumber(maas, 2),
+    '0',
+    formatNumber(ihbartazminattutari, 2),
+  ];
   expect(titles()).toEqual(plain.map((title, at) => `${title} (tutarlar ${before[at]} içindir)`));
   await save();
-  expect(app.questions[0]).toContain(`(tutarlar ${showDay(day)} içindir)`);
+  expect(app.questions[0]).toContain(`(tutarlar ${formatDay(day)} içindir)`);
   expect(listed()).toMatchObject({ kidemtazminatitutari: null, netihbarkidem: notice });
   // The employee again, and the server computes anew.
   await does(['_key_per_personel', form.values._key_per_personel]);

@@ -1,7 +1,7 @@
 import { MONTHS } from '@/core/days';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type Call, resultOf } from '@/core/webservice';
+import { resultOf, type ServerCall } from '@/core/webservice';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 
@@ -9,7 +9,7 @@ import type { AppServices } from '@/framework/io';
  * A timesheet takes over what was entered for its employee by then: what is entered, changed or deleted after that has to be put
  * right in it, too. Names those that were made for these days.
  */
-export async function timesheetsOf(entries: Values[], call: Call): Promise<string> {
+export async function timesheetsOf(entries: Values[], call: ServerCall): Promise<string> {
   const made = await Promise.all(
     entries.map(async ({ _key_per_personel, tarih }) => {
       const key = keyText(keyOf(_key_per_personel));

@@ -1,4 +1,4 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
 const atGate = ['1', '0', '2', 'GİRİŞ'];
 
@@ -15,7 +15,7 @@ const cheese = {
 };
 const ofKind = { props: { parameters: { kalemInfo: cheese } }, shows: 'Beyaz Peynir' };
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Ure1401Kalemler: { from: 'Ure1400', steps: [/RC-001/, 'Kalemler', 'Kalem 1'] },
   Ure1401FormulBilgi: { props: { title: 'Formül Bilgi Ekranı' }, shows: 'Üretim Emir Miktarı' },
   Ure3001IsEmirleri: { from: 'Ure3000', steps: [/UE-001/, 'İş Emirleri', 'İş Emri 1'] },

@@ -1,8 +1,8 @@
-import { type Big, readNumber, toBig } from '@/core/numbers';
+import { type Big, parseNumber, toBig } from '@/core/numbers';
 
 /** "12.5cm" is 12.5, as is "12,5 cm"; nothing where no number begins the text. */
 export const leadingNumber = (value: unknown): Big | undefined =>
-  toBig(readNumber(/^\s*[+-]?[\d\s.,]*/.exec(String(value ?? ''))![0]));
+  toBig(parseNumber(/^\s*[+-]?[\d\s.,]*/.exec(String(value ?? ''))![0]));
 
 const TOKEN = /\s*(\d+(?:\.\d+)?|\.\d+|[A-Za-z]\w*|[-+*/()])/y;
 

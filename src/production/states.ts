@@ -1,7 +1,7 @@
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { parameter } from '@/core/parameters';
-import { mayBeDone } from '@/core/webservice';
+import { mayBeCarriedOut } from '@/core/webservice';
 import type { FieldRule, FormAction } from '@/framework/form/types';
 import { type ListOption, NO_RESTRICTION } from '@/framework/list/types';
 
@@ -74,9 +74,9 @@ export const moveRule = (method: string, turu: 'ISEMRI' | 'URETIMEMRI'): FieldRu
     }
     const outcome = await app.callServer(method, { kart: stateChange(form.row._key, state) });
     // Without an answer it may have been done all the same: the list and the form show what is true.
-    changes.reloadLists();
+    savedChanges.reloadLists();
     if (outcome.state !== 'done')
-      return mayBeDone(outcome) ? { recordToLoad: { ...form.row, durum: undefined } } : undefined;
+      return mayBeCarriedOut(outcome) ? { recordToLoad: { ...form.row, durum: undefined } } : undefined;
     if (outcome.reply.msg) app.showMessage(outcome.reply.msg, 'Success');
     return { closeForm: true };
   },

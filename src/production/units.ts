@@ -1,5 +1,5 @@
 import { sameKey } from '@/core/keys';
-import { amount, type Big, toBig } from '@/core/numbers';
+import { type Big, toBig, toBigOrZero } from '@/core/numbers';
 import { readUnits } from '@/framework/form/cards';
 import { type Entry, entryOf, optionsOf, selectedKey } from '@/framework/form/offered';
 import type { AppServices } from '@/framework/io';
@@ -20,12 +20,12 @@ export function inOtherUnit(quantity: unknown, main: unknown, from: unknown, to:
   const factor = toBig(entryOf(to)?.[2]);
   const isSame = sameKey(selectedKey(from), selectedKey(to));
   return isSame || !factor || factor.eq(0) || main === undefined
-    ? amount(quantity)
-    : amount(main).div(factor);
+    ? toBigOrZero(quantity)
+    : toBigOrZero(main).div(factor);
 }
 
 /** The same in main units; nothing where it isn't known how many the chosen one is. */
 export function inMainUnits(quantity: unknown, units: unknown): string | undefined {
   const factor = toBig(entryOf(units)?.[2]);
-  return factor && amount(quantity).times(factor).toFixed();
+  return factor && toBigOrZero(quantity).times(factor).toFixed();
 }

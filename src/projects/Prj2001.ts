@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { amount, showNumber, total } from '@/core/numbers';
+import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
@@ -32,8 +32,8 @@ const choices: Record<string, () => unknown[][]> = {
 
 /** Some costs are shared out among projects: all of it should arrive somewhere. */
 function shared(form: Form): RuleAnswer {
-  const sum = total(form.lines(LINES), 'oran');
-  return !sum.eq(100) && warning(`Oranların toplamı %${showNumber(sum.toFixed())}, %100 değil`);
+  const sum = sumField(form.lines(LINES), 'oran');
+  return !sum.eq(100) && warning(`Oranların toplamı %${formatNumber(sum.toFixed())}, %100 değil`);
 }
 
 /** Keys go as texts, and the box for all in one of the two lists at most. */
@@ -85,7 +85,7 @@ export const Prj2001Kalemler = defineLineForm({
   code: 'Prj2001Kalemler',
   saveChecks: [
     'must',
-    form => (amount(form.values.oran).eq(0) ? 'Oran girilmelidir!' : undefined),
+    form => (toBigOrZero(form.values.oran).eq(0) ? 'Oran girilmelidir!' : undefined),
     form => (hasKey(keyOf(form.values._key_prj_proje)) ? undefined : 'Proje girilmelidir!'),
   ],
 });

@@ -1,4 +1,4 @@
-import { data, ownBranch, warehouseIn, warehousesOf } from '@/core/data';
+import { data, defaultBranch, defaultWarehouseIn, warehouseChoices } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
@@ -31,7 +31,7 @@ const documents: Record<string, [list: string, code: string]> = {
 const moved: FieldRule = {
   on: '_key_sis_sube',
   run: (form, _, { value }) => ({
-    set: { _key_sis_depo: warehouseIn(value, form.record._key_sis_depo) ?? null },
+    set: { _key_sis_depo: defaultWarehouseIn(value, form.record._key_sis_depo) ?? null },
   }),
 };
 
@@ -44,8 +44,8 @@ export const Prj3001 = defineForm({
   emptiedInCopy: ['fisno'],
   initialValues: form => ({
     tarih: form.defaults.bookingDay,
-    _key_sis_sube: ownBranch(),
-    _key_sis_depo: warehouseIn(ownBranch()),
+    _key_sis_sube: defaultBranch(),
+    _key_sis_depo: defaultWarehouseIn(defaultBranch()),
   }),
   fieldStates(form) {
     const kind = form.values.belgeturu;
@@ -53,7 +53,7 @@ export const Prj3001 = defineForm({
     return {
       ...each('tarih saat', { clearable: false }),
       _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
-      _key_sis_depo: { choices: warehousesOf(form.values._key_sis_sube) ?? [] },
+      _key_sis_depo: { choices: warehouseChoices(form.values._key_sis_sube) ?? [] },
       // A document without its kind would never be found again.
       _key_belge: lookupScreen
         ? { lookupScreen, lookupField, lookupInfoFields: [] }

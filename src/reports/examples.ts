@@ -1,9 +1,9 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
 const text = 'Cari Hesap Ekstresi';
 const account = { parameters: { report_code: 'scf1110a' }, title: text };
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Rpr1300: { props: { pageTitle: 'Satış Faturası' }, shows: 'Satış Faturası' },
   Rpr1301: { props: { text }, shows: text },
   Rpr1303: { props: { _params: { report: '', mime: 'pdf', name: text } } },

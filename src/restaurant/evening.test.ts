@@ -1,8 +1,8 @@
 /** Two waiters and a cashier at one table, each with a device and a network of its own, against the demo company. */
 import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
-import { amount, total } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import { sumField, toBigOrZero } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Fault } from '../../demo-server/switches.ts';
 import { aMinutePasses, company } from '../../demo-server/testing.ts';
@@ -36,7 +36,8 @@ beforeEach(() => {
 async function device(place: number) {
   const network = { answers: true };
   const app = testIo({
-    server: (method, args): Outcome => (network.answers ? there.send(method, args) : { state: 'unknown' }),
+    server: (method, args): CallOutcome =>
+      network.answers ? there.send(method, args) : { state: 'unknown' },
     answers: { 'Uyarı!': 'Gönder' },
   });
   const house = (await readHouse(app)) as House;
@@ -148,7 +149,7 @@ function booksOf(table: Table): { cooked: string[]; due: string; paid: string } 
   return {
     cooked: lines.map((line: Row) => `${Number(line.miktar)} ${line.stokadi}`).sort(),
     due: sumOf(lines).toFixed(2),
-    paid: total(
+    paid: sumField(
       paid.filter(one => own.some(order => sameKey(order._key, one._key_rst_siparis))),
       'tutar',
     ).toFixed(2),
@@ -184,7 +185,7 @@ test.each(FAULTS.flatMap(kind => STEPS.map((step, at) => [kind, step, at] as con
     const { table } = await tableOf(first, masano);
     const after = booksOf(table);
     expect(after.cooked.length - before.cooked.length).toBe(3);
-    expect(amount(after.paid).minus(amount(before.paid)).toFixed(2)).toBe('115.00');
+    expect(toBigOrZero(after.paid).minus(toBigOrZero(before.paid)).toFixed(2)).toBe('115.00');
     expect([table.order, after.due]).toEqual([undefined, after.paid]);
     expect([one.kept(), other.kept()]).toEqual([undefined, undefined]);
   },
@@ -490,7 +491,7 @@ test('a sale that never arrived isn’t found in the one before it, also by the 
   there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
   await next.save();
   // What the app remembers of the records ends with it.
-  data.loginSerial++;
+  data.loginNumber++;
   aMinutePasses();
   nextMinute();
   await order.look();

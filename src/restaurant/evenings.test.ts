@@ -4,7 +4,7 @@
  * evening; `SEEDS=1-500 TELL=<folder>` plays many, and writes down what happened on the bad ones.
  */
 import { writeFileSync } from 'node:fs';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { company, type Dice, dice } from '../../demo-server/testing.ts';
 import type { Deliveries } from './delivery/deliveries';
@@ -109,7 +109,7 @@ class Phone {
     this.evening.tell(`${this.name} reads: ${text}`);
   }
 
-  call(method: string, args: any, serial: { renew(): void }): Promise<Outcome> {
+  call(method: string, args: any, serial: { renew(): void }): Promise<CallOutcome> {
     const { evening, run } = this;
     const { die } = evening;
     const write = isWrite(method, args);
@@ -132,7 +132,7 @@ class Phone {
           ] as const)
         : die.of(['fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'silent'] as const);
     const what = `${this.name} ${method} ${args?.params ? Object.keys(args.params)[0] : ''}`;
-    const serve = (): Outcome => {
+    const serve = (): CallOutcome => {
       const outcome = there.colleague(method, args, this.user);
       if (outcome.state === 'done')
         for (const one of args?.kart?.__siparisler ?? []) evening.cooked.add(one.digersiparisnotlari);
@@ -147,7 +147,7 @@ class Phone {
       return outcome;
     };
     return new Promise(resolve => {
-      const answer = (outcome: Outcome) =>
+      const answer = (outcome: CallOutcome) =>
         evening.events.push({ name: what, run: () => void (run === this.run && resolve(outcome)) });
       evening.events.push({
         name: what,
@@ -163,7 +163,7 @@ class Phone {
               state: 'refused',
               reply: { code: 401 },
               reasons: ['Oturum'],
-              dropped: true,
+              isLoginLost: true,
             } as any);
           }
           if (kind === 'closed') {

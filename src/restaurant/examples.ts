@@ -1,9 +1,9 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
 const free = /Masa 5, Boş/;
 const taken = /Masa 7, ₺/;
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Rst1000: { shows: 'Salon' },
   Rst1000KuryeIslem: { shows: 'Tutar' },
   Rst1000TopluKuryeAta: { from: 'Rst1000KuryeIslem', steps: ['İşlemler', 'Barkod'] },

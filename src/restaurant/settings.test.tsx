@@ -2,12 +2,12 @@
 import { render, screen } from '@testing-library/react-native';
 import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
-import { followClock } from '@/core/days';
+import { correctClock } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount } from '@/core/numbers';
-import { type Outcome, resultOf } from '@/core/webservice';
+import { toBigOrZero } from '@/core/numbers';
+import { type CallOutcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { testIo } from '@/framework/form/testing';
 import { terminal } from '@/platform/terminal';
@@ -33,9 +33,9 @@ import { openHalls } from './tables/tables';
 jest.mock('@/platform/terminal', () => ({
   terminal: { sell: jest.fn(), answer: async () => undefined, forget: async () => {} },
 }));
-jest.spyOn(serverKind, 'read').mockResolvedValue(true);
+jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
 
-const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
 const nobody = async () => undefined;
 
 const asks = { price: nobody, guests: async () => '4', left: nobody, keep: nobody, isThere: nobody };
@@ -119,7 +119,7 @@ async function onTheTerrace(change: Partial<OrderLine> = {}): Promise<string[]> 
   const shown = totalOf(order.lines.get());
   await order.send();
   const [there] = resultOf(await commands(app).hall(hall._key))!.__siparisler;
-  return [shown, amount(there!.siparistutari).toFixed(2)];
+  return [shown, toBigOrZero(there!.siparistutari).toFixed(2)];
 }
 
 /** How many sit at a table whose waiter has taken their number back before the order went out. */
@@ -187,7 +187,7 @@ async function overnight(): Promise<(string | undefined)[]> {
   const days: (string | undefined)[] = [];
   for (const time of ['13 22:00', '14 00:01', '14 08:59', '14 09:01']) {
     there.at(`2026-12-${time}:00`);
-    followClock(`2026-12-${time}:00`);
+    correctClock(`2026-12-${time}:00`);
     await renewHouse(app, house);
     const now = euro(house.currencies)?.kur;
     days.push(rates.find(([, rate]) => String(rate) === now)?.[0]);
@@ -198,7 +198,7 @@ async function overnight(): Promise<(string | undefined)[]> {
 const [ACCOUNT, , UNPAYABLE] = KINDS as [Kind, Kind, Kind];
 
 beforeEach(() => void Object.assign(data, { anadovizkey: String(LIRA), anadovizadi: 'TL' }));
-afterEach(() => followClock(new Date().toISOString()));
+afterEach(() => correctClock(new Date().toISOString()));
 
 test.each<[says: string, what: () => unknown, is: unknown]>([
   [

@@ -1,5 +1,5 @@
 import type { AlertType } from '@/core/enums';
-import { type Call, type Outcome, resultOf } from '@/core/webservice';
+import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -99,7 +99,7 @@ async function walk(seed: number, where: number): Promise<void> {
   let silences = 0;
 
   /** The server does its work, and it is written down what came of it. `sentAt`: the app has given the call up since. */
-  function work(method: string, args: Values, sentAt?: number): Outcome {
+  function work(method: string, args: Values, sentAt?: number): CallOutcome {
     const before = method === `${FORM}_imza_sil` ? signatures() : [];
     const outcome = there.send(method, args);
     const sent = args.kart ?? {};
@@ -144,7 +144,7 @@ async function walk(seed: number, where: number): Promise<void> {
   }
 
   /** Somebody in the office puts material in. */
-  function addMaterial({ _key }: Values): Outcome {
+  function addMaterial({ _key }: Values): CallOutcome {
     const office = there.another('teknisyen');
     const { _key: shy_key } = resultOf(office('shy_getir', { shy_key: _key })) as Values;
     const codes = { barkod_seri_bilgisi: [{ no: '2000042000011', miktar: '1' }], kalem_index: null };
@@ -186,7 +186,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const isOn = () => run === mockDevice.run;
     const alive = async <T>(value: T): Promise<T> => (isOn() ? value : never);
 
-    const callServer: Call = async (method, args = {}, { ms = 60_000 } = {}) => {
+    const callServer: ServerCall = async (method, args = {}, { ms = 60_000 } = {}) => {
       if (!isOn()) return never;
       const isWork = /_(islem|ekle|guncelle|sil)$/.test(method);
       const odd = isBad && chance(isWork ? 0.3 : 0.07) ? one(ODD) : undefined;
@@ -209,7 +209,7 @@ async function walk(seed: number, where: number): Promise<void> {
       if (odd === 'closed') work(method, args);
       const outcome = work(method, args);
       if (kills) return kill();
-      if (odd === 'lost') data.sessionSerial++;
+      if (odd === 'lost') data.reloginNumber++;
       if (odd === 'cut') return alive({ state: 'unknown' });
       await wait(Math.min(late / 2, ms));
       return alive(late > ms ? { state: 'unknown' } : outcome);

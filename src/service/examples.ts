@@ -1,8 +1,8 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
 const stored = { row: 'shy_servisformu', props: (data: any) => ({ data, mod: 'Modify' }) };
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Shy1001: stored,
   Shy1001Sorunlar: { from: 'Shy1001', steps: ['Bildirimler', 'YENİ EKLE'] },
   Shy1001YapilanIslemler: { from: 'Shy1001', steps: ['Yapılan İşlemler', 'YENİ EKLE'] },

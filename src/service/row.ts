@@ -1,5 +1,5 @@
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { ownMoney } from '@/core/numbers';
+import { formatInMainCurrency } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
@@ -35,7 +35,7 @@ export async function rowNow(
 
 /** A form's total in words, also where it couldn't be read. */
 export const totalText = (total: unknown): string =>
-  total === undefined ? translate._('okunamadı') : ownMoney(total);
+  total === undefined ? translate._('okunamadı') : formatInMainCurrency(total);
 
 /** What a form comes to, to which its bill adds the VAT, and the codes that still wait for a connection. */
 export function totalLine({ nettutar, late = [] }: Partial<ServiceRow>): string {

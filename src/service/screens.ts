@@ -1,8 +1,8 @@
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
 import { waitingFor } from '@/ui/page/waitingFor';
 
-export const screens: ScreenTable = waitingFor(ownUser, {
+export const screens: ScreenTable = waitingFor(userRecord, {
   Shy1000: () => import('./list/Shy1000').then(m => m.Shy1000),
   Shy1001: () => import('./form/Shy1001').then(m => m.Shy1001),
   Shy1001Sorunlar: () => import('./form/lines').then(m => m.Shy1001Sorunlar),

@@ -1,10 +1,10 @@
 import { data } from '@/core/data';
-import { addDays, showDay, today } from '@/core/days';
+import { addDays, formatDay, today } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount, total } from '@/core/numbers';
-import type { Call, Outcome } from '@/core/webservice';
+import { sumField, toBigOrZero } from '@/core/numbers';
+import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { BARCODE } from '@/framework/barcode/modes';
 import { wire } from '@/framework/barcode/scanCalls';
@@ -50,10 +50,10 @@ beforeEach(async () => {
 function workshop(faults: Record<string, Fault[]> = {}) {
   const server = createWorld();
   // Another company has other records under the same keys.
-  data.loginSerial++;
+  data.loginNumber++;
   const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
   const calls: string[] = [];
-  const answer = (method: string, args: Values): Outcome => {
+  const answer = (method: string, args: Values): CallOutcome => {
     const fault = faults[args.islem_tipi]?.shift() ?? faults[method]?.shift();
     calls.push(args.islem_tipi ?? method);
     if (fault === 'silent') return { state: 'unknown' };
@@ -97,7 +97,7 @@ async function open(
 ) {
   jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
   const world = testIo({ server: shop.answer, answers, my });
-  const call: Call = async (method, args = {}) => shop.answer(method, args);
+  const call: ServerCall = async (method, args = {}) => shop.answer(method, args);
   const sign = jest.fn(async (_about: string) => PNG);
   const service = new OpenService({ componentId: 'x', ...props }, () => ({}), world, call, sign);
   await service.load();
@@ -320,7 +320,7 @@ test.each<[string, boolean, RegExp, number]>([
 });
 
 test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
-  ['once, though the login was renewed meanwhile', 1, () => data.sessionSerial++],
+  ['once, though the login was renewed meanwhile', 1, () => data.reloginNumber++],
   [
     'again when the office has added material meanwhile',
     2,
@@ -661,7 +661,7 @@ test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => u
   const before = material();
   expect(before).not.toEqual(old);
   opened.shop.faults[call] = ['twice'];
-  data.sessionSerial++;
+  data.reloginNumber++;
   await session.refresh();
   await context.ensureSession();
   expect(opened.shop.faults[call]).toEqual([]);
@@ -1434,7 +1434,7 @@ test('a form goes out with the totals of what it holds now, not of when it was o
   await service.save();
   const { net, m_malzemehizmet: lines } = shop.stored(row);
   expect(Number(lines[0].miktar)).toBe(7);
-  expect(amount(net).toFixed()).toBe(total(lines, 'tutari').toFixed());
+  expect(toBigOrZero(net).toFixed()).toBe(sumField(lines, 'tutari').toFixed());
 });
 
 test('services from outside count once they have a service card', () => {
@@ -1457,6 +1457,6 @@ test.each([
   const asked = jest.spyOn(service.app, 'askUser');
   await service.confirmSave();
   expect(form.values.giristarihi).toBe(addDays(opened, days));
-  expect(asked.mock.calls[0]![1].includes(`Tarih: ${showDay(opened)}`)).toBe(!days);
+  expect(asked.mock.calls[0]![1].includes(`Tarih: ${formatDay(opened)}`)).toBe(!days);
   clock.mockRestore();
 });

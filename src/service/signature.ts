@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { whileSending } from '@/core/info';
+import { showWhileSending } from '@/core/info';
 import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
@@ -147,7 +147,7 @@ export async function store(
 ): Promise<SendResult> {
   const { form, process, png, sent: earlierTry } = signed;
   const kart = { [STEP]: process, _key_shy_servisformu: form, data: png };
-  const call = waitingForLoginDecision((...args) => whileSending(app.callServer(...args)));
+  const call = waitingForLoginDecision((...args) => showWhileSending(app.callServer(...args)));
   const fate = await sendOnce<PendingRequest>({
     earlierTry,
     prepare: () => ({}),

@@ -3,7 +3,7 @@ import { KeyboardAvoidingView, StatusBar, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
-import { followDays } from '@/core/newDay';
+import { checkDayOnResume } from '@/core/newDay';
 import { webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
 import { useFocusPlace } from './focus';
@@ -38,7 +38,7 @@ async function start(): Promise<void> {
   started = true;
   infoPanel.updatePanel(WELCOME);
   followSession();
-  followDays();
+  checkDayOnResume();
   if (!(await webservice.networkState()))
     await ask({ type: 'Warning', title: 'Bağlantı yok!', text: 'İnternet bağlantınızı kontrol edin.' });
 }

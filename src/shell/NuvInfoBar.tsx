@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { chat, isChatRoute } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
@@ -7,7 +7,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation, route } from '@/core/navigation';
-import { sending } from '@/core/post';
+import { uploadProgress } from '@/core/post';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
@@ -23,10 +23,10 @@ const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
 export function NuvInfoBar({ bottom }: { bottom: number }) {
   // It outlives logins and languages, which compiled components read only once.
   'use no memo';
-  const { msg, bgColor } = useCell(infoPanel.state);
-  const currentRoute = useCell(route);
-  const lost = useCell(connection, state => state.connectionLostFlag);
-  const unread = useCell(chat.state, state => state.unread);
+  const { msg, bgColor } = useObservable(infoPanel.state);
+  const currentRoute = useObservable(route);
+  const lost = useObservable(connection, state => state.connectionLostFlag);
+  const unread = useObservable(chat.state, state => state.unread);
   // The session redraws nothing by itself; the bar is drawn again with each screen.
   const mayChat =
     data.loginInfo &&
@@ -41,7 +41,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
 
   function openChat() {
     if (inChat) navigation.pop();
-    else navigation.pushAside('Sis5500');
+    else navigation.pushIndependent('Sis5500');
   }
 
   return (
@@ -104,7 +104,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
 
 /** How much of a photo or file has gone, whatever screen it is sent from. */
 function Sending() {
-  const share = useCell(sending);
+  const share = useObservable(uploadProgress);
   if (share === undefined) return null;
   const percent = Math.floor(share * 100);
   return (

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { ScreenId } from '@/core/navigation';
+import { ScreenIdContext } from '@/core/navigation';
 import { useBooks } from './books';
 import { ScreenLoading } from './ScreenState';
 
@@ -15,9 +15,9 @@ interface WrapperProps {
 export function NuvScreenWrapper({ name, componentId, children }: WrapperProps) {
   const begins = useBooks(name);
   return (
-    <ScreenId value={componentId}>
+    <ScreenIdContext value={componentId}>
       <View style={styles.page}>{begins ? children : <ScreenLoading />}</View>
-    </ScreenId>
+    </ScreenIdContext>
   );
 }
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import type { OptionName } from '@/core/data';
 import { fonts } from '@/core/fonts';
@@ -60,8 +60,8 @@ export const openSettings = (): Promise<void> =>
 const TABS = (['Ayarlar', 'Log Kayıtları'] as const).map(name => ({ key: name, label: name }));
 
 function Settings({ close }: { close: (run?: () => unknown) => void }) {
-  const currentRoute = useCell(route);
-  const { logList } = useCell(infoPanel.state);
+  const currentRoute = useObservable(route);
+  const { logList } = useObservable(infoPanel.state);
   const offered = rowsOfScreen[currentRoute] ?? [own.logout, rows.anaMenuyeDon];
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>(offered.length ? 'Ayarlar' : 'Log Kayıtları');
   const { height } = useWindowDimensions();

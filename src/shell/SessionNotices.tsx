@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { type Cell, useCell } from '@/core/cell';
+import { type Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
 import { alerts, infoPanel } from '@/core/info';
 import { route } from '@/core/navigation';
-import { giveWay, rememberPassword } from '@/core/session';
+import { leaveLogin, rememberPassword } from '@/core/session';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { ask, askText, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
@@ -17,9 +17,10 @@ import { isWriting } from '@/ui/fields/editing';
 const NOTICE_MS = 800;
 const RENEWING = 'Bağlantı Tekrar Kuruluyor...';
 
-export const SessionNotices = () => (useCell(connection, now => now.autoLogin) ? <ReloginNotice /> : null);
+export const SessionNotices = () =>
+  useObservable(connection, now => now.autoLogin) ? <ReloginNotice /> : null;
 
-function follow<T, S>(cell: Cell<T>, read: (value: T) => S, run: (now: S) => void): void {
+function follow<T, S>(cell: Observable<T>, read: (value: T) => S, run: (now: S) => void): void {
   let before = read(cell.get());
   cell.watch(() => {
     const now = read(cell.get());
@@ -33,12 +34,12 @@ function follow<T, S>(cell: Cell<T>, read: (value: T) => S, run: (now: S) => voi
 export function followSession(): void {
   follow(
     connection,
-    now => now.wanted,
+    now => now.missingCredential,
     wanted => wanted && void renewWith(wanted),
   );
   follow(
     connection,
-    now => now.takenOver,
+    now => now.isTakenOver,
     takenOver => takenOver && void offerLoginBack(),
   );
   follow(
@@ -74,19 +75,19 @@ const QUESTIONS = {
 
 /** The session has ended and the server wants more than it was told: what was typed waits behind the question. */
 async function renewWith(wanted: keyof typeof QUESTIONS): Promise<void> {
-  const stillWanted = () => connection.get().wanted === wanted;
+  const stillWanted = () => connection.get().missingCredential === wanted;
   const answer = await askText({
     ...QUESTIONS[wanted],
     required: true,
     async check(text) {
       const given = wanted === 'code' ? { twoFactorCode: text } : { password: text };
-      if ((await webservice.answerWanted(given)) || !stillWanted()) return undefined;
+      if ((await webservice.reloginWith(given)) || !stillWanted()) return undefined;
       return infoPanel.msg;
     },
   });
   // Otherwise the next question is open already.
   if (!stillWanted()) return;
-  connection.change({ wanted: undefined });
+  connection.change({ missingCredential: undefined });
   if (answer === undefined) return;
   sayRenewed(true);
   if (wanted === 'password') await rememberPassword();
@@ -99,12 +100,12 @@ async function offerLoginBack(): Promise<void> {
     text: 'Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı. Kaydetmediğiniz bilgiler duruyor: oturumu geri alıp devam edebilirsiniz.',
     choices: ['Oturumu Geri Al', 'Çıkış'],
   });
-  connection.change({ takenOver: false });
+  connection.change({ isTakenOver: false });
   if (answer === 'Çıkış') {
     // A save that has waited for the answer ends first, so that the copy on the device says that it isn't stored.
     await new Promise(resolve => setTimeout(resolve));
-    giveWay();
-  } else if (answer) sayRenewed(await webservice.takeBack());
+    leaveLogin();
+  } else if (answer) sayRenewed(await webservice.takeLoginBack());
 }
 
 /** In place of the reason why the user was asked. */
@@ -122,16 +123,16 @@ function ReloginNotice() {
     }, NOTICE_MS);
     return () => {
       clearTimeout(timer);
-      infoPanel.takeBack(RENEWING);
+      infoPanel.removeMessage(RENEWING);
     };
   }, []);
   if (!late) return null;
   return (
-    <Overlay title="Bağlantı Hatası" onLeave={webservice.stopWaiting}>
+    <Overlay title="Bağlantı Hatası" onLeave={webservice.stopWaitingForRelogin}>
       <DialogBox
         title="Bağlantı Hatası"
         color={colors.ALERTINFOBACKGROUNDCOLORS}
-        buttons={[{ text: 'Ekrana Dön', onPress: webservice.stopWaiting }]}
+        buttons={[{ text: 'Ekrana Dön', onPress: webservice.stopWaitingForRelogin }]}
       >
         <View style={styles.notice}>
           <ActivityIndicator size="large" color={colors.BUTTONDARK} />

@@ -3,20 +3,20 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data, type PeriodRecord } from '@/core/data';
 import { addDays, today } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
-import { navigation, useBack } from '@/core/navigation';
-import { haveEndedSince, presentBooks } from '@/core/period';
+import { navigation, useBackHandler } from '@/core/navigation';
+import { findCurrentPeriod, hasPeriodEndedSince } from '@/core/period';
 import {
-  type Chosen,
   type CompanyRow,
+  fetchCompanies,
   forgetChoice,
-  loadCompanies,
+  formatPeriod,
   loadLanguage,
-  openSession,
-  periodLabel,
+  openCompany,
+  type RememberedChoice,
   rememberChoice,
   rememberedChoice,
 } from '@/core/session';
@@ -40,16 +40,16 @@ interface Choice {
 
 /** Next year's books can be the company's default before it has begun. */
 const defaultPeriod = ({ donemler }: CompanyRow) =>
-  presentBooks(donemler) ?? donemler.find(period => isSet(period.ontanimli)) ?? donemler[0];
+  findCurrentPeriod(donemler) ?? donemler.find(period => isYes(period.ontanimli)) ?? donemler[0];
 
 const defaultCompany = (rows: CompanyRow[]) =>
   rows.findLast(row => row.ontanimlifirmakodu === row.firmakodu) ?? rows[0];
 
 /** The company and period to begin with: the ones in use or remembered, as far as they are still offered. */
-function firstChoice(rows: CompanyRow[], chosen?: Chosen): Choice | undefined {
+function firstChoice(rows: CompanyRow[], chosen?: RememberedChoice): Choice | undefined {
   const before = rows.find(row => sameKey(row.firmakodu, chosen?.firmakodu));
   const period = before?.donemler.find(({ _key }) => sameKey(_key, chosen?.periodKey));
-  if (before && period && !haveEndedSince(chosen!.on, period)) return { company: before, period };
+  if (before && period && !hasPeriodEndedSince(chosen!.chosenOn, period)) return { company: before, period };
   const company = (period && before) ?? defaultCompany(rows);
   return company && { company, period: defaultPeriod(company) };
 }
@@ -73,7 +73,7 @@ const inUse = () =>
     ? {
         firmakodu: data.firma_kodu,
         periodKey: data.donemler.find(({ donemkodu }) => donemkodu === data.donem_kodu)?._key,
-        on: data.periodChosen,
+        chosenOn: data.periodChosen,
       }
     : undefined;
 
@@ -102,7 +102,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     again.current = load;
     setBusy('Firma - Dönem Bilgisi');
     const language = loadLanguage();
-    const read = await loadCompanies();
+    const read = await fetchCompanies();
     const companies = read ?? [];
     const remembered = await rememberedChoice();
     const usual = firstChoice(companies, inUse() ?? remembered);
@@ -129,7 +129,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
   // Opened from the menu, back returns to it; after the login there is only the way out.
   const [fromMenu] = useState(data.loginInfo);
   const back = () => (fromMenu ? navigation.pop(componentId) : void askToLeave());
-  useBack(() => {
+  useBackHandler(() => {
     back();
     return true;
   });
@@ -147,11 +147,11 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     const isOver = period.bitistarihi < today();
     const isNight = isOver && (await isOpenAtNight(company, period)) !== false;
     const chosen = isNight ? period.bitistarihi : today();
-    const failed = await openSession(company, period, among, isGivenUp, chosen);
+    const failed = await openCompany(company, period, among, isGivenUp, chosen);
     if (isGivenUp()) return;
     if (failed !== undefined) {
       setBusy('');
-      infoPanel.takeBack(failed);
+      infoPanel.removeMessage(failed);
       return setProblem(failed);
     }
     void (remembers ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
@@ -207,7 +207,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
             label={translate._('Dönem')}
             icon="calendar-sync"
             options={choice.company.donemler.map(
-              period => [keyText(period._key), periodLabel(period)] as const,
+              period => [keyText(period._key), formatPeriod(period)] as const,
             )}
             value={keyText(choice.period?._key)}
             onChange={key =>

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { navigation, useUnsaved } from '@/core/navigation';
+import { navigation, useUnsavedCheck } from '@/core/navigation';
 import { changePassword } from '@/core/session';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -25,7 +25,7 @@ export function Sis4201({ componentId }: { componentId: string }) {
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState('');
   const long = useLongWait(busy);
-  useUnsaved(() => Object.values(texts).some(Boolean));
+  useUnsavedCheck(() => Object.values(texts).some(Boolean));
 
   async function send() {
     setProblem('');
@@ -36,7 +36,7 @@ export function Sis4201({ componentId }: { componentId: string }) {
     // Beside the button it stays; the bar needn't say it too.
     const { msg } = infoPanel;
     setProblem(msg);
-    infoPanel.takeBack(msg);
+    infoPanel.removeMessage(msg);
   }
 
   return (

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
-import { hotelDay } from '@/core/hotelDay';
+import { fetchHotelDay } from '@/core/hotelDay';
 import { sameKey } from '@/core/keys';
-import { leaveQuestion, navigation, route } from '@/core/navigation';
-import { booksOf, haveEndedSince, nameOfBooks, presentBooks } from '@/core/period';
-import { loadCompanies, rememberChoice, rememberedChoice } from '@/core/session';
+import { findLeaveQuestion, navigation, route } from '@/core/navigation';
+import { findCurrentPeriod, fiscalPeriodOf, formatFiscalPeriod, hasPeriodEndedSince } from '@/core/period';
+import { fetchCompanies, rememberChoice, rememberedChoice } from '@/core/session';
 import { translate } from '@/core/translate';
-import { type Args, webservice } from '@/core/webservice';
+import { type CallArguments, webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
 
 const QUESTION = '%s dönemi bitti. %s dönemine geçilsin mi?';
@@ -15,7 +15,7 @@ const MENU = 'Sis2100';
 /** Where he chooses them. */
 const CHOICE = 'Sis2101';
 
-const areOver = (): boolean => data.loginInfo && haveEndedSince(data.periodChosen);
+const areOver = (): boolean => data.loginInfo && hasPeriodEndedSince(data.periodChosen);
 
 /** Nobody goes on in books that are over without knowing it. He is asked once: a no is a choice, too. */
 export async function askForBooks(): Promise<void> {
@@ -30,7 +30,7 @@ export async function askForBooks(): Promise<void> {
  */
 export function useBooks(name: string): boolean {
   const [waits, setWaits] = useState(
-    () => ![MENU, CHOICE].includes(name) && areOver() && !!presentBooks(data.donemler),
+    () => ![MENU, CHOICE].includes(name) && areOver() && !!findCurrentPeriod(data.donemler),
   );
   useEffect(() => {
     if (waits) void offerPresent().finally(() => setWaits(false));
@@ -41,10 +41,10 @@ export function useBooks(name: string): boolean {
 
 /** The office may have made the new ones only now. */
 async function readBooks(): Promise<void> {
-  const login = data.loginSerial;
-  const companies = await loadCompanies(true);
+  const login = data.loginNumber;
+  const companies = await fetchCompanies(true);
   const company = companies?.find(({ firmakodu }) => firmakodu === data.firma_kodu);
-  if (company && login === data.loginSerial) data.donemler = company.donemler;
+  if (company && login === data.loginNumber) data.donemler = company.donemler;
 }
 
 let offering: Promise<void> | undefined;
@@ -62,20 +62,20 @@ const SHORT_MS = 4000;
  * In a hotel New Year's Eve ends with the night's audit: until then all is booked on it. Undefined when nobody knows.
  * @param company whose day it is, as long as none is open
  */
-export async function isLastNight(last: Day, company: Args = {}): Promise<boolean | undefined> {
-  const day = await hotelDay(webservice.call, company, { silent: true, ms: SHORT_MS });
+export async function isLastNight(last: Day, company: CallArguments = {}): Promise<boolean | undefined> {
+  const day = await fetchHotelDay(webservice.call, company, { silent: true, ms: SHORT_MS });
   return day === undefined ? undefined : day === last;
 }
 
 async function offer(): Promise<void> {
-  const next = presentBooks(data.donemler);
+  const next = findCurrentPeriod(data.donemler);
   // Nothing that was typed is closed for this.
-  if (!next || !areOver() || (await leaveQuestion())) return;
+  if (!next || !areOver() || (await findLeaveQuestion())) return;
   // Who is asked too early says no, and that holds for good. So without an answer the next screen asks.
   if ((await isLastNight(data.donem_bitis_tarihi)) !== false) return;
-  const text = translate._(QUESTION, { r: [nameOfBooks(booksOf()), nameOfBooks(next)] });
+  const text = translate._(QUESTION, { r: [formatFiscalPeriod(fiscalPeriodOf()), formatFiscalPeriod(next)] });
   const answer = await ask({ type: 'Info', title: 'Dönem', text, choices: ['Evet', 'Hayır'] });
-  if (answer === 'Evet') await navigation.open(CHOICE, { goesOn: true });
+  if (answer === 'Evet') await navigation.openScreen(CHOICE, { goesOn: true });
   if (answer !== 'Hayır') return;
   data.periodChosen = today();
   const remembered = await rememberedChoice();

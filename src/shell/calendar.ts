@@ -1,10 +1,10 @@
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
-import { clock, clockText, type Day, dayOf, minuteOfDay, showDay, today } from '@/core/days';
+import { currentTime, type Day, dayOf, formatDay, formatMinutes, minuteOfDay, today } from '@/core/days';
 import { alerts } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { repeat } from '@/core/repeating';
-import { listArgs, resultOf, rowsOf, webservice } from '@/core/webservice';
+import { startPolling } from '@/core/repeating';
+import { listArguments, resultOf, rowsOf, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 
 /** A calendar entry as the reminder list gives it; times are minutes of the day. */
@@ -68,7 +68,7 @@ export function dueReminders(
 export function reminderText({ tarih, baslangic, sure, metin }: CalendarEntry): string {
   const start = Number(baslangic);
   const gap = '\u00a0'.repeat(4);
-  return `${showDay(tarih)}${gap}${clockText(start)}-${clockText(start + Number(sure))}\n\n${metin}`;
+  return `${formatDay(tarih)}${gap}${formatMinutes(start)}-${formatMinutes(start + Number(sure))}\n\n${metin}`;
 }
 
 const PASS = 5000;
@@ -77,7 +77,7 @@ const passKey = (user: unknown) => `@erp:reminded${keyText(user)}`;
 /** The last pass on this device, so that the next start shows what fell due meanwhile. */
 async function lastPass(user: unknown): Promise<Date> {
   const time = Number(await storage.get(passKey(user)));
-  return time ? new Date(time) : clock();
+  return time ? new Date(time) : currentTime();
 }
 
 /** Looks in every new minute for reminders that have fallen due. */
@@ -85,11 +85,11 @@ export function startReminders(): void {
   let last: Date | undefined;
   let of = '';
   let asked = 0;
-  repeat(async () => {
+  startPolling(async () => {
     const user = keyText(data.kullaniciKey);
     const { autoLogin, connectionLostFlag } = connection.get();
     if (!data.session_id || !data.loginInfo || !user || autoLogin || connectionLostFlag) return;
-    const now = clock();
+    const now = currentTime();
     const minute = Math.floor(now.getTime() / MINUTE);
     if (minute === asked && user === of) return;
     if (user !== of || !last) last = await lastPass(user);
@@ -97,7 +97,7 @@ export function startReminders(): void {
     asked = minute;
     const outcome = await webservice.call<CalendarEntry[]>(
       'sis_takvim_girdi_hatirla',
-      listArgs({
+      listArguments({
         filters: [],
         params: { __mobilhatirlatma: 'True' },
       }),
@@ -131,11 +131,11 @@ let groups: { login: number; keys: string } | undefined;
 
 /** What a group has put into its calendar is for everybody in it. The server lists the calendars that the user may see. */
 async function groupCalendars(): Promise<string> {
-  const login = data.loginSerial;
+  const login = data.loginNumber;
   if (groups?.login === login) return groups.keys;
   const outcome = await webservice.call<{ _key: Key; turu?: string }[]>(
     'sis_takvim_listele',
-    listArgs({ filters: [], params: {}, limit: 500, offset: 0 }),
+    listArguments({ filters: [], params: {}, limit: 500, offset: 0 }),
     { silent: true },
   );
   const found = (rowsOf(outcome) ?? []).filter(({ turu }) => turu === 'G');
@@ -171,7 +171,7 @@ export const calendarChoice = {
 export async function todaysEntries(): Promise<number> {
   const outcome = await webservice.call<CalendarEntry[]>(
     'sis_tumtakvim_girdi_listele',
-    listArgs({
+    listArguments({
       filters: [
         { field: '_key_sis_takvim', operator: 'IN', value: await chosenCalendars() },
         { field: 'tarih', operator: 'IN', value: today() },
@@ -182,5 +182,5 @@ export async function todaysEntries(): Promise<number> {
     { silent: true },
   );
   const entries = resultOf(outcome);
-  return Array.isArray(entries) ? countOpen(entries, clock()) : 0;
+  return Array.isArray(entries) ? countOpen(entries, currentTime()) : 0;
 }

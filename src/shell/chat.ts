@@ -1,11 +1,11 @@
-import { NO_USERS, ownUser } from '@/core/behind';
+import { MAY_NOT_LIST_USERS, userRecord } from '@/core/behind';
 import { type Conversation, chat, isChatRoute } from '@/core/chat';
-import { data, ownKeys } from '@/core/data';
+import { data, userKeys } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation, route } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { listArgs, type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, listArguments, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { onPushMessage } from '@/platform/push';
 import { notifications } from './notifications';
@@ -17,20 +17,21 @@ export const personName = (login = ''): string =>
 /** How many messages wait for the user. Only phones are told of each as it comes. */
 export async function countUnread(): Promise<void> {
   if (!data.loginInfo || !data.session_id || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
-  const login = data.loginSerial;
+  const login = data.loginNumber;
   const outcome = await webservice.call<number>(methods.okunmayanMesaj, {}, { silent: true });
-  if (outcome.state === 'done' && login === data.loginSerial)
+  if (outcome.state === 'done' && login === data.loginNumber)
     chat.setUnread(Number(outcome.reply.result) || 0);
 }
 
 /** All people and groups the user may write to, with what was said last. */
-export async function loadConversations(silent = true): Promise<Outcome<Conversation[]>> {
+export async function loadConversations(silent = true): Promise<CallOutcome<Conversation[]>> {
   // Without it nobody could tell one's own messages from others'.
-  if (!(await ownUser.read())) return { state: 'unknown' };
-  if (!ownKeys().length) return { state: 'refused', reply: { code: 401 }, reasons: [translate._(NO_USERS)] };
+  if (!(await userRecord.ensureLoaded())) return { state: 'unknown' };
+  if (!userKeys().length)
+    return { state: 'refused', reply: { code: 401 }, reasons: [translate._(MAY_NOT_LIST_USERS)] };
   const outcome = await webservice.call<Conversation[]>(
     'sis_sohbet_listele',
-    listArgs({
+    listArguments({
       filters: [],
       sorts: [],
       limit: 0,

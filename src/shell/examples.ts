@@ -1,5 +1,5 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Sis2100: { shows: 'Favoriler' },
 };

@@ -1,6 +1,6 @@
 import { useContext, useEffect, useEffectEvent } from 'react';
-import { Cell, useCell } from '@/core/cell';
-import { navigation, ScreenId, useFrontScreen } from '@/core/navigation';
+import { Observable, useObservable } from '@/core/cell';
+import { navigation, ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import { hasMouse, isShown } from '@/ui/fields/shown';
 
 const WRITES =
@@ -24,11 +24,11 @@ function isInSight(element: HTMLElement): boolean {
 }
 
 /** The label of the field that is filled first, by screen. */
-const forms = new Cell<ReadonlyMap<string | undefined, () => string>>(new Map());
+const forms = new Observable<ReadonlyMap<string | undefined, () => string>>(new Map());
 
 /** A form names the field that is filled first, or none: then the keys go nowhere until one is chosen. */
 export function useFirstField(nameOf: () => string): void {
-  const id = useContext(ScreenId);
+  const id = useContext(ScreenIdContext);
   const ask = useEffectEvent(nameOf);
   useEffect(() => {
     forms.set(new Map(forms.get()).set(id, () => ask()));
@@ -65,8 +65,8 @@ const firstPlace = () =>
 
 /** With mouse and keyboard one goes on at once, where one was or where something is to be typed. */
 export function useFocusPlace(): void {
-  const front = useFrontScreen();
-  const firstField = useCell(forms, all => all.get(front));
+  const front = useFrontScreenId();
+  const firstField = useObservable(forms, all => all.get(front));
   useEffect(() => {
     if (!front || !hasMouse()) return;
     for (const id of places.keys()) if (!navigation.isOpen(id)) places.delete(id);

@@ -1,4 +1,4 @@
-import { leaveQuestion, UNSAVED } from '@/core/navigation';
+import { findLeaveQuestion, UNSAVED_QUESTION } from '@/core/navigation';
 import { logout } from '@/core/session';
 import { translate } from '@/core/translate';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -15,10 +15,11 @@ export async function askToLeave(): Promise<void> {
 
 /** Whoever is about to lose what was typed is asked first; `unsaved` is the question where he finds it again. */
 export const leaving =
-  (run: () => unknown, unsaved = UNSAVED) =>
+  (run: () => unknown, unsaved = UNSAVED_QUESTION) =>
   async () => {
-    const question = await leaveQuestion();
-    const [title, text] = question === UNSAVED ? ['Değişiklik Kaydedilmedi', unsaved] : ['Uyarı!', question];
+    const question = await findLeaveQuestion();
+    const [title, text] =
+      question === UNSAVED_QUESTION ? ['Değişiklik Kaydedilmedi', unsaved] : ['Uyarı!', question];
     if (!text || (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam')
       run();
   };

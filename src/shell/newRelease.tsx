@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { data } from '@/core/data';
-import { anythingUnsaved } from '@/core/navigation';
-import { useRepeating } from '@/core/repeating';
+import { hasAnyUnsavedChanges } from '@/core/navigation';
+import { usePolling } from '@/core/repeating';
 import { logout } from '@/core/session';
 import { translate } from '@/core/translate';
 import { restart, watchForNewer } from '@/platform/updates';
@@ -11,9 +11,9 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { leaving } from './leave';
 
-const newer = new Cell(false);
+const newer = new Observable(false);
 /** The host has a newer build than the one that runs here, and files of this one may be gone. */
-export const useNewer = (): boolean => useCell(newer);
+export const useNewer = (): boolean => useObservable(newer);
 
 const renew = leaving(async () => {
   if (data.session_id) {
@@ -36,6 +36,6 @@ export function NewRelease() {
   const isNewer = useNewer();
   const [isFree, setFree] = useState(false);
   useEffect(() => watchForNewer(() => newer.set(true)), []);
-  useRepeating(() => setFree(!anythingUnsaved()), LOOK_MS, isNewer);
+  usePolling(() => setFree(!hasAnyUnsavedChanges()), LOOK_MS, isNewer);
   return isFree ? <RenewButton /> : null;
 }

@@ -1,4 +1,4 @@
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 
 export interface Notification {
   title?: string;
@@ -10,7 +10,7 @@ export interface Notification {
 }
 type Shown = Notification & { id: number };
 
-const shown = new Cell<readonly Shown[]>([]);
+const shown = new Observable<readonly Shown[]>([]);
 let lastId = 0;
 
 export const notifications = {
@@ -22,4 +22,4 @@ export const notifications = {
   },
 };
 
-export const useNotifications = (): readonly Shown[] => useCell(shown);
+export const useNotifications = (): readonly Shown[] => useObservable(shown);

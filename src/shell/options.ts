@@ -1,11 +1,11 @@
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { data, type OptionName, options } from '@/core/data';
-import { readStored } from '@/core/json';
+import { parseStored } from '@/core/json';
 import { storage } from '@/platform/storage';
 
 const keyOf = (name: OptionName) => `@erp:${name}`;
 /** Raised with every change: the values stand in `data`, for all who only read them. */
-const changes = new Cell(0);
+const changes = new Observable(0);
 const tell = () => changes.set(changes.get() + 1);
 
 /** The user's switches, as this device keeps them. */
@@ -13,7 +13,7 @@ export async function loadOptions(): Promise<void> {
   const names = Object.keys(options) as OptionName[];
   await Promise.all(
     names.map(async name => {
-      data[name] = readStored<unknown>(await storage.get(keyOf(name))) === true;
+      data[name] = parseStored<unknown>(await storage.get(keyOf(name))) === true;
     }),
   );
   tell();
@@ -25,4 +25,4 @@ export function toggleOption(name: OptionName): void {
   storage.set(keyOf(name), String(data[name])).catch(() => {});
 }
 
-export const useOption = (name: OptionName): boolean => useCell(changes, () => data[name]);
+export const useOption = (name: OptionName): boolean => useObservable(changes, () => data[name]);

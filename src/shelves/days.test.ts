@@ -1,6 +1,6 @@
-import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
+import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { Big } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import type { ScanLogEntry } from '@/framework/barcode/queue';
 import { answering } from '@/framework/form/testing';
@@ -99,7 +99,7 @@ async function walk(seed: number, where: number): Promise<void> {
     if (!sentAt.has(args)) sentAt.set(args, Date.now());
     return isBooking(method, args);
   };
-  function work(method: string, args: Row, how?: 'lost' | 'late'): Outcome {
+  function work(method: string, args: Row, how?: 'lost' | 'late'): CallOutcome {
     if (how === 'lost') there.fault({ kind: 'lost', method });
     const outcome = there.send(method, args);
     if (outcome.state === 'done' && method === methods.siparisDonustur) {
@@ -171,7 +171,7 @@ async function walk(seed: number, where: number): Promise<void> {
     };
     appServices.askUser = answering((title, text, choices) => mockAsk({ title, text, choices }));
     // The new document's header: he takes it as it is.
-    jest.spyOn(navigation, 'open').mockImplementation(async (_, props: any): Promise<any> => {
+    jest.spyOn(navigation, 'openScreen').mockImplementation(async (_, props: any): Promise<any> => {
       let answer: unknown;
       let isOpen = true;
       const form = new OpenForm(Scf7101CikisFisi.def, props, { ...appServices, showMessage }, given => {
@@ -202,11 +202,11 @@ async function walk(seed: number, where: number): Promise<void> {
   const shelves: string[] = places.map(({ kod }) => kod);
   const papers = [
     ...['IR000001', 'IR000004', 'IR000007'].map(no => ({
-      belgeturu: shelfSources.IRS,
+      belgeturu: shelfSlipSources.IRS,
       row: there.find('scf_irsaliye', 'fisno', no),
     })),
     ...['SP000028', 'SP000031'].map(no => ({
-      belgeturu: shelfSources.SIP,
+      belgeturu: shelfSlipSources.SIP,
       row: there.find('scf_siparis', 'fisno', no),
     })),
   ];
@@ -256,7 +256,7 @@ async function walk(seed: number, where: number): Promise<void> {
     );
     for (let turn = 0; turn < 20 && !slip.ready.get(); turn++) await slip.load();
     if (!key) {
-      slip.change({ fisno: tag, aciklama: tag, belgeturu: of.paper?.belgeturu ?? shelfSources.none });
+      slip.change({ fisno: tag, aciklama: tag, belgeturu: of.paper?.belgeturu ?? shelfSlipSources.none });
       for (let turn = 0; turn < 20 && of.paper && !slip.documents.get().length; turn++)
         phone.tell(`  ${of.paper.row.fisno}: ${await slip.join([of.paper.row])}`);
       for (let turn = 0; turn < 20 && !slip.work.get(); turn++) phone.tell(`  start: ${await slip.start()}`);
@@ -264,7 +264,7 @@ async function walk(seed: number, where: number): Promise<void> {
     }
     open = slip;
     // Its answer was lost with the app.
-    of.isClosed = slip.slip.get().surec === shelfStates.done;
+    of.isClosed = slip.slip.get().surec === shelfSlipStates.done;
     if (of.isClosed) return;
     const reads = slip.work.get()!.scans.log;
     let known: readonly ScanLogEntry[] = [];
@@ -322,7 +322,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const lies = rows.filter(row => row.stokkartkodu === card.stokkartkodu && shelves.includes(row.kod));
     const from = one(lies).kod;
     const to = one(shelves.filter(shelf => shelf !== from));
-    const way = { [shelfSlips.entry]: [to], [shelfSlips.exit]: [from] }[turu] ?? [from, to];
+    const way = { [shelfSlipKinds.entry]: [to], [shelfSlipKinds.exit]: [from] }[turu] ?? [from, to];
     const amount = 1 + below(3);
     const codes = chance(0.5) ? [`${amount} ${card.barkodu}`] : Array(amount).fill(card.barkodu);
     return { goods: card.aciklama, amount, shelves: way, codes: [...codes, ...way, way.at(-1)!], at: 0 };
@@ -470,9 +470,9 @@ async function walk(seed: number, where: number): Promise<void> {
       _key: of.key,
     });
     const { surec } = there.result(methods.rafYeriFisiGetir, { key: of.key });
-    const isDone = String(surec) === shelfStates.done;
+    const isDone = String(surec) === shelfSlipStates.done;
     if (of.isClosed && !isDone) wrong.push(`${of.tag} was called closed`);
-    const isOrder = of.paper?.belgeturu === shelfSources.SIP;
+    const isOrder = of.paper?.belgeturu === shelfSlipSources.SIP;
     if ((!isOrder && made.length > 1) || (isDone && of.paper && !made.length))
       wrong.push(`${of.tag} has become ${made.length} documents`);
     if (!isDone || !isOrder || of.lacks || of.isTwice) return;
@@ -511,10 +511,10 @@ async function walk(seed: number, where: number): Promise<void> {
   const newWork = (): Work => ({
     tag: `R${works.length}`,
     ...one([
-      { turu: shelfSlips.entry },
-      { turu: shelfSlips.exit },
-      { turu: shelfSlips.transfer },
-      { turu: shelfSlips.exit, paper: papers.splice(below(papers.length), 1)[0] },
+      { turu: shelfSlipKinds.entry },
+      { turu: shelfSlipKinds.exit },
+      { turu: shelfSlipKinds.transfer },
+      { turu: shelfSlipKinds.exit, paper: papers.splice(below(papers.length), 1)[0] },
     ]),
     seen: new Sums(),
     others: new Sums(),
@@ -534,7 +534,7 @@ async function walk(seed: number, where: number): Promise<void> {
     else await step('begins', () => begins(of).then(() => looks(of)));
     if (open) judge(`turn ${turn}`, of);
     // An order can go in parts.
-    const isEnough = chance(of.paper?.belgeturu === shelfSources.SIP ? 0.4 : 0.1);
+    const isEnough = chance(of.paper?.belgeturu === shelfSlipSources.SIP ? 0.4 : 0.1);
     if (open && (isEnough || (of.paper && !plan(of)))) await step('closes', () => closes(of));
     if (open && (of.isClosed || chance(0.2))) {
       open.close();

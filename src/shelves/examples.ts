@@ -1,18 +1,18 @@
-import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
-import type { Examples } from '@/core/registry';
+import { shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Scf7000Stoklar: { row: 'scf_rafyeri', props: place => ({ data: place }) },
   Scf7101: {
-    props: { mod: 'New', data: { surec: shelfStates.open, turu: shelfSlips.entry } },
+    props: { mod: 'New', data: { surec: shelfSlipStates.open, turu: shelfSlipKinds.entry } },
     shows: 'Belge Türü',
   },
   Scf7101CikisFisi: {
     props: {
       parameters: {
         tur: 'Fatura',
-        fisTuru: shelfSlips.exit,
-        belgeTuru: shelfSources.IRS,
+        fisTuru: shelfSlipKinds.exit,
+        belgeTuru: shelfSlipSources.IRS,
         fisKey: 1,
         belgeKeys: [],
         made: [],

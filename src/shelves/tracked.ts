@@ -1,14 +1,18 @@
-import { toldApart } from '@/core/data';
+import { withDistinctNames } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { reasonOf, webservice } from '@/core/webservice';
+import { failureReason, webservice } from '@/core/webservice';
 import { ListNotLoaded } from '@/framework/list/types';
 
 export type Tracked = [key: Key, name: string];
 
 /** The warehouses that keep shelf places. Without an answer nobody may take that for "none". */
 export async function readTracked(): Promise<Tracked[]> {
-  const answer = await webservice.call<Tracked[]>(methods.rafYeriTakipliDepolar, {}, { tells: true });
-  if (answer.state !== 'done') throw new ListNotLoaded(reasonOf(answer));
-  return toldApart(answer.reply.result ?? []);
+  const answer = await webservice.call<Tracked[]>(
+    methods.rafYeriTakipliDepolar,
+    {},
+    { callerShowsRefusal: true },
+  );
+  if (answer.state !== 'done') throw new ListNotLoaded(failureReason(answer));
+  return withDistinctNames(answer.reply.result ?? []);
 }

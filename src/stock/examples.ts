@@ -1,8 +1,8 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
 const ofStock = (card: object) => ({ parameters: { dataScreen: card } });
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Scf2110: { row: 'scf_stokkart', props: ofStock },
   Scf2130: { row: 'scf_stokkart', props: ofStock },
   Scf2170: {

@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   // No camera in the browser of the tests: the screen says so.
   NuvCamera: { shows: 'Fotoğraf Çek' },
   NuvImagePreview: {

@@ -1,6 +1,6 @@
-import type { Examples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/registry';
 
-export const examples: Examples = {
+export const examples: ScreenExamples = {
   Scf2361: {
     row: 'scf_sayimfisi',
     where: slip => String(slip.durum) === '1',

@@ -1,5 +1,5 @@
 import { keyText } from '@/core/keys';
-import { bookingDay, firstDay } from '@/core/period';
+import { bookingDay, firstDayOfPeriod } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
@@ -53,7 +53,7 @@ export const Muh1000 = defineList<AccountRow>({
   title: 'Muhasebe Hesap Planı',
   method: 'muh_hesapkarti_listele',
   rights: standardRights('muh.muh1000'),
-  baseRequest: () => ({ params: { baslangictarihi: firstDay(), tarih: bookingDay() } }),
+  baseRequest: () => ({ params: { baslangictarihi: firstDayOfPeriod(), tarih: bookingDay() } }),
   options: [status('Aktif-Pasif'), voucherState('A', 'B', 'A+B'), costCentre],
   searchFields: ['hesapkodu', 'aciklama'],
   row: {

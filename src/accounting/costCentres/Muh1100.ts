@@ -1,4 +1,4 @@
-import { bookingDay, firstDay } from '@/core/period';
+import { bookingDay, firstDayOfPeriod } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
@@ -19,7 +19,7 @@ export const Muh1100 = defineList({
   title: 'Masraf Merkezi Listesi',
   method: 'muh_masrafmerkezi_listele',
   rights: standardRights('muh.muh1100'),
-  baseRequest: () => ({ params: { tarihbaslangic: firstDay(), tarihbitis: bookingDay() } }),
+  baseRequest: () => ({ params: { tarihbaslangic: firstDayOfPeriod(), tarihbitis: bookingDay() } }),
   options: [
     status('Aktif-Pasif'),
     voucherState('A', 'B'),

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
 import { keyOf } from '@/core/keys';
-import { total } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import { sumField } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
@@ -24,7 +24,7 @@ beforeEach(() => {
   demo = createWorld();
   session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg ?? '';
   data.datalogin = { ...data.datalogin, user_name: 'demo' };
-  data.loginSerial++;
+  data.loginNumber++;
 });
 const call = (method: string, args: Values): any =>
   parseJson(writeJson(demo.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args })));
@@ -36,7 +36,7 @@ const voucher = (aciklama: string) => one('muh_muhasebefisi_listele', 'aciklama'
 
 /** A voucher as the accountant has it before him: `line` opens a line's form, works in it and accepts. */
 async function open(props: FormOpenProps, around: Surroundings = {}) {
-  const server = (method: string, args: Values): Outcome => {
+  const server = (method: string, args: Values): CallOutcome => {
     const reply = call(method, args);
     return Number(reply.code) === 200
       ? { state: 'done', reply }
@@ -214,7 +214,7 @@ test.each([
   slip.form.setAsUser('fisno', `MF91${percents.length}`);
   const [sent] = (await slip.save())!.m_kalemler;
   expect(sent.borc).toBe('97.017');
-  expect(total(sent.m_masrafkalemleri, 'borc').eq(expected)).toBe(true);
+  expect(sumField(sent.m_masrafkalemleri, 'borc').eq(expected)).toBe(true);
 });
 
 test.each([false, true])(
@@ -290,7 +290,7 @@ test.each([
   'a %s voucher whose answer was lost takes what is typed since, and keeps one set of cost centres',
   async (state, changed, percents) => {
     let network = 'there';
-    const server = (method: string, args: Values): Outcome => {
+    const server = (method: string, args: Values): CallOutcome => {
       const reply = call(method, args);
       if (network === 'there' && /_(ekle|guncelle)$/.test(method)) network = 'gone';
       return network === 'gone' ? { state: 'unknown' } : { state: 'done', reply };
@@ -322,7 +322,7 @@ test.each([
 );
 
 test('a voucher whose answer was lost is found though its dollars are stored in whole cents', async () => {
-  const server = (method: string, args: Values): Outcome => {
+  const server = (method: string, args: Values): CallOutcome => {
     const reply = call(method, args);
     return method.endsWith('_ekle') ? { state: 'unknown' } : { state: 'done', reply };
   };
@@ -344,7 +344,7 @@ test.each<[does: string, arrives: boolean, edits: [head: Values, line: Values], 
     'yapılmış olabilir',
   ],
 ])('a correction whose answer was lost %s', async (_, arrives, [head, line], problem) => {
-  const server = (method: string, args: Values): Outcome => {
+  const server = (method: string, args: Values): CallOutcome => {
     const isSave = method.endsWith('_guncelle');
     const reply = isSave && !arrives ? {} : call(method, args);
     return isSave ? { state: 'unknown' } : { state: 'done', reply };
@@ -365,7 +365,7 @@ test.each([
   ['that never arrived isn’t called stored', false, 'yapılmış olabilir'],
   ['whose answer was lost is found', true, ''],
 ])('another cost centre %s', async (_, arrives, problem) => {
-  const server = (method: string, args: Values): Outcome => {
+  const server = (method: string, args: Values): CallOutcome => {
     const isSave = method.endsWith('_guncelle');
     const reply = isSave && !arrives ? {} : call(method, args);
     return isSave ? { state: 'unknown' } : { state: 'done', reply };

@@ -1,6 +1,6 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { amount, ownMoney, showNumber } from '@/core/numbers';
+import { formatInMainCurrency, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { balance } from '@/framework/form/Balance';
@@ -31,9 +31,9 @@ const LINES = 'm_kalemler';
 
 /** "5 000,00 USD" beside what that is worth in the books. */
 function foreignIn(line: Values): string {
-  const name = ['borc', 'alacak'].find(side => !amount(line[side]).eq(0));
+  const name = ['borc', 'alacak'].find(side => !toBigOrZero(line[side]).eq(0));
   const currency = name && foreignOf(`muh_muhasebefisi_kalemi.${name}`, line);
-  return currency ? `${showNumber(line[name], 2)} ${currency}` : '';
+  return currency ? `${formatNumber(line[name], 2)} ${currency}` : '';
 }
 
 /** A closing voucher stands at its books' last moment. */
@@ -52,7 +52,7 @@ const SAME = [
 
 /** Said, but no reason to keep the voucher from being stored. */
 function differing(form: Form): string | undefined {
-  const [, field, what] = SAME.find(([name]) => isSet(form.parameter(`muh.muhasebefisi.${name}`))) ?? [];
+  const [, field, what] = SAME.find(([name]) => isYes(form.parameter(`muh.muhasebefisi.${name}`))) ?? [];
   if (!field || new Set(form.lines(LINES).map(line => String(keyOf(line[field]) ?? ''))).size < 2)
     return undefined;
   return `Fişte ${what} sahip satırlar bulundu, kontrol ediniz!`;
@@ -116,7 +116,7 @@ export const Muh1201 = defineForm({
     form => `${translate._('Kalemler')}: ${form.lines(LINES).length}`,
     form => {
       const { borc, alacak } = totals(form.lines(LINES));
-      return large(ownMoney(borc.gt(alacak) ? borc : alacak), 'Toplam');
+      return large(formatInMainCurrency(borc.gt(alacak) ? borc : alacak), 'Toplam');
     },
   ],
   locks: [
@@ -141,7 +141,7 @@ export const Muh1201 = defineForm({
   fieldStates: form => ({
     turu: { locked: true, widgetType: 'combo', choices: Object.entries(voucherNames) },
     yevmiyeno: { locked: true },
-    ...(isSet(form.parameter('muh.muhasebefisi.mfdurumusabitleme')) && { durum: { locked: true } }),
+    ...(isYes(form.parameter('muh.muhasebefisi.mfdurumusabitleme')) && { durum: { locked: true } }),
     ...(fixedMoment(form) && each('tarih saat', { locked: true })),
     raporlamadovizkuru: {
       locked: isMain(form, '_key_sis_doviz_raporlama') || Number(form.values.$raporlamadovizkuru) === 1,
@@ -188,7 +188,7 @@ export const Muh1201 = defineForm({
       if (text) void app.askUser('Hata', text, ['Tamam'], 'Information');
     },
     form =>
-      !form.lines(LINES).length && !isSet(form.parameter('muh.muhasebefisi.boskaydet'))
+      !form.lines(LINES).length && !isYes(form.parameter('muh.muhasebefisi.boskaydet'))
         ? 'Kalemler boş bırakılamaz!!'
         : undefined,
     'must',

@@ -1,7 +1,7 @@
-import { showDay } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { formatDay } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, type Big, total } from '@/core/numbers';
+import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineLineForm } from '@/framework/form/define';
 import { rememberedIn, typedIn } from '@/framework/form/origins';
@@ -14,19 +14,19 @@ import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
 const SHARES = 'm_masrafkalemleri';
 
-const sideOf = (line: Values) => ['borc', 'alacak'].find(name => !amount(line[name]).eq(0));
+const sideOf = (line: Values) => ['borc', 'alacak'].find(name => !toBigOrZero(line[name]).eq(0));
 const onSide = (side: string, part: Big): Values => ({ borc: '', alacak: '', [side]: part.toFixed() });
 
 /** The part of a line's amount that falls on one cost centre. */
 function shareOf(percent: unknown, line: Values): Values | undefined {
   const side = sideOf(line);
-  return side ? onSide(side, amount(line[side]).times(amount(percent)).div(100)) : undefined;
+  return side ? onSide(side, toBigOrZero(line[side]).times(toBigOrZero(percent)).div(100)) : undefined;
 }
 
 /** What the parts of a line follow from. */
 const divided = (line: Values): string =>
   [line.borc, line.alacak, ...(line[SHARES] ?? []).map(({ oran }: Values) => oran)]
-    .map(value => amount(value).toFixed())
+    .map(value => toBigOrZero(value).toFixed())
     .join();
 
 /**
@@ -38,11 +38,12 @@ export function spread(line: Values, read: Values = {}): Values {
   const shares: Values[] = line[SHARES] ?? [];
   const side = sideOf(line);
   if (!side || !shares.length || divided(line) === divided(read)) return line;
-  const last = total(shares, 'oran').eq(100) && shares.findLast(({ oran }) => !amount(oran).eq(0));
-  let rest = amount(line[side]);
+  const last = sumField(shares, 'oran').eq(100) && shares.findLast(({ oran }) => !toBigOrZero(oran).eq(0));
+  let rest = toBigOrZero(line[side]);
   const parts = shares.map(share => {
-    if (amount(share.oran).eq(0)) return share;
-    const part = share === last ? rest : amount(line[side]).times(amount(share.oran)).div(100).round(2);
+    if (toBigOrZero(share.oran).eq(0)) return share;
+    const part =
+      share === last ? rest : toBigOrZero(line[side]).times(toBigOrZero(share.oran)).div(100).round(2);
     rest = rest.minus(part);
     return { ...share, ...onSide(side, part) };
   });
@@ -55,7 +56,7 @@ export function described(format: string, v: Values): string {
     turu: v.mfkturu,
     fisno: v.islemfisno,
     aciklama: v._key_muh_hesapkarti_karsi?.aciklama ?? ' ',
-    tarih: showDay(v.islemtarihi),
+    tarih: formatDay(v.islemtarihi),
   };
   return Object.entries(parts).reduce(
     (text, [name, value]) => text.replace(`[${name}]`, () => String(keyOf(value) ?? '')),
@@ -69,7 +70,7 @@ const DOCUMENT = ['islemfisno', 'islemtarihi'];
 const describe: FieldRule = {
   on: ['mfkturu', '_key_muh_hesapkarti_karsi', ...DOCUMENT],
   run(form, _, { field }) {
-    if (!isSet(form.parameter('muh.muhasebefisi.otomatiksatiraciklamasi'))) return;
+    if (!isYes(form.parameter('muh.muhasebefisi.otomatiksatiraciklamasi'))) return;
     const format = String(form.parameter('muh.muhasebefisi.otomatiksatiraciklamasiformati') ?? '');
     const text = form.values.aciklama;
     const isAsRead = text === form.record.aciklama && text?.trim() !== described(format, form.record).trim();
@@ -106,7 +107,7 @@ const account: FieldRule = {
     const refusal =
       throughCash(form) && String(row.hesapcinsi) !== '1'
         ? 'Lütfen cinsi kasa olan bir hesap seçiniz!'
-        : isSet(row.anahesap) && 'Lütfen alt hesap seçiniz!';
+        : isYes(row.anahesap) && 'Lütfen alt hesap seçiniz!';
     if (!refusal) return isAgreed(form) ? undefined : currencyOf(row, app);
     void app.askUser('Uyarı', refusal, ['Tamam'], 'Information');
     return { set: { _key_muh_hesapkarti: null } };
@@ -114,15 +115,16 @@ const account: FieldRule = {
 };
 
 function oneSided(form: Form): string | undefined {
-  const sides = ['borc', 'alacak'].map(name => amount(form.values[name]));
+  const sides = ['borc', 'alacak'].map(name => toBigOrZero(form.values[name]));
   const one = sides.some(side => side.eq(0)) && sides.some(side => side.gt(0));
-  const whole = one && amount(form.values.dovizkuru).gt(0) && hasKey(keyOf(form.values._key_muh_hesapkarti));
+  const whole =
+    one && toBigOrZero(form.values.dovizkuru).gt(0) && hasKey(keyOf(form.values._key_muh_hesapkarti));
   return whole ? undefined : 'Eksik veya Hatalı Giriş!';
 }
 
 /** Sales and purchases are reported to the tax office by customer and supplier. */
 const named = (form: Form): string | undefined =>
-  isSet(form.parameter('muh.muhasebefisi.formbabsdecarizorunlu')) &&
+  isYes(form.parameter('muh.muhasebefisi.formbabsdecarizorunlu')) &&
   ['A', 'S'].includes(String(keyOf(form.values.mfkturu))) &&
   !hasKey(keyOf(form.values._key_muh_hesapkarti_karsi))
     ? 'Form ba/bs hesaplaması yapılabilmesi için  cari hesap bilgisini girmelisiniz!!'
@@ -130,7 +132,7 @@ const named = (form: Form): string | undefined =>
 
 /** A document is known by its kind, number and day: all of them or none. */
 function documented(form: Form): string | undefined {
-  if (!isSet(form.parameter('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;
+  if (!isYes(form.parameter('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;
   const given = new Set([
     hasKey(keyOf(form.values.belgeturu)),
     !!form.values.islemfisno,

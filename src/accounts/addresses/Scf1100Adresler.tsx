@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { FlatList, Linking, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
+import { useTakeLatest } from '@/core/newest';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { failureReason, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
 import { currentPosition, type Point } from '@/platform/location';
@@ -27,11 +27,11 @@ async function read(cariKey: Key): Promise<Answer> {
   const outcome = await webservice.call<{ m_adresler?: Address[] }>(
     'scf_carikart_getir',
     { key: cariKey },
-    { tells: true },
+    { callerShowsRefusal: true },
   );
   return outcome.state === 'done'
     ? { at: 'ready', addresses: outcome.reply.result?.m_adresler ?? [] }
-    : { at: 'failed', reason: reasonOf(outcome) };
+    : { at: 'failed', reason: failureReason(outcome) };
 }
 
 /** A picked point isn't lost to a bad network: it can be sent again. */
@@ -42,16 +42,20 @@ async function store({ _key }: Address, point: Point): Promise<boolean> {
     koordinat_longitude: rounded(point.longitude),
   };
   for (;;) {
-    const outcome = await webservice.call('scf_carikart_adresleri_guncelle', { kart }, { tells: true });
+    const outcome = await webservice.call(
+      'scf_carikart_adresleri_guncelle',
+      { kart },
+      { callerShowsRefusal: true },
+    );
     if (outcome.state === 'done') {
-      changes.reloadLists();
+      savedChanges.reloadLists();
       if (outcome.reply.msg) infoPanel.updatePanel(outcome.reply.msg, 'Success');
       return true;
     }
     const again = await ask({
       type: 'Warning',
       title: 'Konum kaydedilemedi',
-      text: reasonOf(outcome),
+      text: failureReason(outcome),
       choices: ['Tekrar Dene', 'Vazgeç'],
     });
     if (again !== 'Tekrar Dene') return false;
@@ -77,7 +81,7 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
   /** The address for which the device looks for its own position. */
   const [busy, setBusy] = useState<Address>();
 
-  const newest = useNewest();
+  const newest = useTakeLatest();
 
   function load() {
     setStage({ at: 'loading' });
@@ -88,7 +92,7 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
   async function locate(address: Address) {
     if (!zxcommon.getAuth('scf.scf1100.03'))
       return infoPanel.updatePanel('Adres güncelleme yetkiniz bulunmamaktadır', 'Warning');
-    const point = await navigation.open<Point>('NuvMap', {
+    const point = await navigation.openScreen<Point>('NuvMap', {
       screenName: 'NuvMap',
       title: translate._('Yeni Adres Seçimi'),
       coords: { latitude: 0, longitude: 0 },

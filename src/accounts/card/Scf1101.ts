@@ -1,5 +1,5 @@
 import { colors } from '@/core/colors';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { inquiry, taxpayer } from '@/framework/form/taxpayer';
@@ -131,7 +131,7 @@ export const Scf1101 = defineForm({
   otherTemplates: [POTENTIAL],
   api: 'scf_carikart',
   emptiedInCopy: ['carikartkodu'],
-  listScreen: form => (isSet(form.values.potansiyel) ? 'Miy1000' : 'Scf1100'),
+  listScreen: form => (isYes(form.values.potansiyel) ? 'Miy1000' : 'Scf1100'),
   convertRecord: record => ({
     ...record,
     // A stored one without a branch belongs to all of them.

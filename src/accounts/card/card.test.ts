@@ -1,6 +1,6 @@
 import { parseJson } from '@/core/json';
 import { methods } from '@/core/methods';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
@@ -25,7 +25,7 @@ const account = (code: string) =>
  */
 async function openCard(props: FormOpenProps, around: Surroundings = {}, ...slow: string[]) {
   const refusals: string[] = [];
-  const server = (method: string, args: Values): Outcome => {
+  const server = (method: string, args: Values): CallOutcome => {
     const refusal = /_(ekle|guncelle)$/.test(method) && refusals.shift();
     const reply = refusal ? { code: 202, errors: [refusal] } : call(method, args);
     return Number(reply.code) === 200
@@ -217,7 +217,7 @@ test.each([null, '', undefined])(
   'a customer of all branches, whose branch comes as %p, stays one',
   async none => {
     const row = account('120.003');
-    const server = (method: string, args: Values): Outcome => {
+    const server = (method: string, args: Values): CallOutcome => {
       const reply = call(method, args);
       if (method === 'scf_carikart_getir') reply.result._key_sis_sube = none;
       return { state: 'done', reply };

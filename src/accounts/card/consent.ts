@@ -1,6 +1,6 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { methods } from '@/core/methods';
-import { mobileNumber } from '@/core/phone';
+import { parseMobileNumber } from '@/core/phone';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';
@@ -8,14 +8,14 @@ import type { AppServices } from '@/framework/io';
 
 /** The company wants a new customer's consent to commercial messages, given by a code sent to the mobile phone. */
 export const needsConsent = (form: Form): boolean =>
-  form.mode === 'New' && isSet(form.parameter('sms.sms.cari_yenialici'));
+  form.mode === 'New' && isYes(form.parameter('sms.sms.cari_yenialici'));
 
 /** Sends a code to the main address's mobile phone and asks for it; `$iys` is the number that confirmed. */
 export async function askConsent(form: Form, app: AppServices): Promise<Maybe<FormPatch>> {
   const typed = String(form.lines('m_adresler')[0]?.ceptel ?? '').trim();
   if (form.values.$iys) return app.showMessage('scf03551');
   if (!typed) return app.showMessage('scf03549');
-  const ceptel = mobileNumber(typed);
+  const ceptel = parseMobileNumber(typed);
   if (!ceptel) return app.showMessage('scf03550');
   const sent = resultOf(await app.callServer(methods.iletiOnayi, { ceptel }));
   if (!sent) return;

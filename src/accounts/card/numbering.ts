@@ -1,5 +1,5 @@
 import type { ListFilterEntry } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import type { Form, Values } from '@/framework/form/types';
 
@@ -10,7 +10,7 @@ const equals = (field: string, value: unknown): ListFilterEntry => ({ field, ope
 const kind = (potansiyel: string) => equals('potansiyel', potansiyel);
 
 /** Account codes are one series for the company, or one for each branch. */
-const perBranch = (form: Form) => isSet(form.parameter('scf.cari.carikodsubekontrolu'));
+const perBranch = (form: Form) => isYes(form.parameter('scf.cari.carikodsubekontrolu'));
 
 function byBranch(form: Form, branch: unknown): Values {
   const own = perBranch(form);

@@ -1,17 +1,17 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
-import { navigation, useAppeared } from '@/core/navigation';
-import { useNewDay } from '@/core/newDay';
-import { useNewest } from '@/core/newest';
-import { showNumber } from '@/core/numbers';
+import { navigation, useOnReappear } from '@/core/navigation';
+import { useOnNewDay } from '@/core/newDay';
+import { useTakeLatest } from '@/core/newest';
+import { formatNumber } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
-import { isOffered } from '@/core/registry';
+import { isScreenAvailable } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { currentPosition } from '@/platform/location';
@@ -47,10 +47,10 @@ import {
 import { Unsent } from './outbox';
 import { enterVisit } from './VisitEntry';
 
-const isOn = (name: string) => isSet(parameter(`dag.rota.ziyaret.${name}`));
+const isOn = (name: string) => isYes(parameter(`dag.rota.ziyaret.${name}`));
 
 async function isSure(driven: number): Promise<boolean> {
-  const text = `${translate._('Son okunandan bu yana yol (km):')} ${showNumber(driven, 0)}\n${translate._('Kilometre doğru mu?')}`;
+  const text = `${translate._('Son okunandan bu yana yol (km):')} ${formatNumber(driven, 0)}\n${translate._('Kilometre doğru mu?')}`;
   return (await ask({ type: 'Warning', title: 'Araç KM', text, choices: ['Evet', 'Hayır'] })) === 'Evet';
 }
 
@@ -58,12 +58,12 @@ async function isSure(driven: number): Promise<boolean> {
 export function Dag1100({ componentId }: { componentId: string }) {
   const [read, setRead] = useState<RouteDay>();
   // What was done since is part of the day, however slow the answer that will tell of it: nothing is begun twice.
-  const done = useCell(stored);
+  const done = useObservable(stored);
   const day = read && { ...read, visits: [...read.visits, ...done] };
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(true);
   const [tab, setTab] = useState(0);
-  const newest = useNewest();
+  const newest = useTakeLatest();
   const entering = useRef(false);
 
   /** What was read stays in view when the network is gone. */
@@ -84,8 +84,8 @@ export function Dag1100({ componentId }: { componentId: string }) {
     if (hasKey(data.ontanimli__key_scf_sevkaraci)) void load();
     else void warn('dag00014').then(() => navigation.pop(componentId));
   }, [componentId]);
-  useAppeared(componentId, () => void load());
-  useNewDay(() => void load());
+  useOnReappear(componentId, () => void load());
+  useOnNewDay(() => void load());
 
   async function enterDay(kind: string) {
     // A second tap while the reading is on its way opens nothing more.
@@ -218,7 +218,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
         <Awaited text="Rota Bilgileri" onRetry={() => void load()} />
       )}
       <InBar>
-        <NuvActionButton inBar items={actions.filter(isOffered)} />
+        <NuvActionButton inBar items={actions.filter(isScreenAvailable)} />
       </InBar>
     </View>
   );

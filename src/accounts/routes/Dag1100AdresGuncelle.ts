@@ -1,4 +1,4 @@
-import { hasKey, keyOf, keyText, withKey } from '@/core/keys';
+import { findRowByKey, hasKey, keyOf, keyText } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
@@ -18,7 +18,7 @@ async function districts(form: Form, app: AppServices, city: Values | undefined)
     const params = { __where: [['_key', '=', key]] };
     const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };
     const rows: Values[] | undefined = resultOf(await app.callServer('sis_sehirler_listele', query));
-    plaka = withKey(rows, key)?.plaka;
+    plaka = findRowByKey(rows, key)?.plaka;
   }
   if (!plaka) return [];
   const query = { filters: [], sorts: [], params: { ilkodu: keyText(plaka) }, limit: 500, offset: 0 };
@@ -55,7 +55,7 @@ export const Dag1100AdresGuncelle = defineForm({
     async readLatest({ screenParams: { cariData, _key_scf_carikart: key } }, call) {
       const account = await call('scf_carikart_getir', { key });
       if (account.state !== 'done') return account;
-      return done(withKey((account.reply.result as Values).m_adresler, cariData._key));
+      return done(findRowByKey((account.reply.result as Values).m_adresler, cariData._key));
     },
     add: 'scf_carikart_adresleri_guncelle',
   },

@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Image, Linking, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { navigation, useOpened } from '@/core/navigation';
+import { navigation, useScreenModel } from '@/core/navigation';
 import { decimalsFor } from '@/core/parameters';
-import { isOffered } from '@/core/registry';
+import { isScreenAvailable } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
@@ -49,13 +49,13 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
   );
   const { account, address } = customer;
   // It outlives the components: a visit that has begun can't begin once more.
-  const started = useOpened(componentId, () => new Cell(ziyaretBasladiFisiVarMi));
+  const started = useScreenModel(componentId, () => new Observable(ziyaretBasladiFisiVarMi));
   const visit = useVisit(rotaCariData, address, started, gun);
 
   async function open(work: Omit<Work, 'parameters'>, parameters: Params) {
     const flags = { fromDagitim: true, isCallbackActive: true };
     const onStored = (key: unknown) => void (work.visit && visit.did(work.visit, key));
-    const answer = await navigation.open<{ key?: unknown }>(work.screen, {
+    const answer = await navigation.openScreen<{ key?: unknown }>(work.screen, {
       mod: work.mod ?? 'New',
       title: work.title,
       parameters: { ...parameters, ...flags },
@@ -66,7 +66,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
   }
 
   async function finish() {
-    if (await visit.finish()) navigation.answer(componentId, true);
+    if (await visit.finish()) navigation.closeWithAnswer(componentId, true);
   }
 
   const page = () => {
@@ -273,10 +273,10 @@ interface WorksProps {
 
 function Works({ account, address, open }: WorksProps) {
   const may = (right = '') => !right || zxcommon.getAuth(right);
-  const offered = works.filter(work => isOffered(work) && may(work.right) && may(work.money));
+  const offered = works.filter(work => isScreenAvailable(work) && may(work.right) && may(work.money));
   return (
     <View style={styles.card}>
-      {groups.filter(isOffered).map(group => (
+      {groups.filter(isScreenAvailable).map(group => (
         <GroupButton key={group.text} group={group} account={account} address={address} open={open} />
       ))}
       <View style={styles.grid}>

@@ -35,7 +35,7 @@ export function Dag1100RotaDisiZiyaret({
   const running = openOutside(visits);
 
   async function visit(_key: Key, unvan: unknown, address: Key) {
-    const finished = await navigation.open('Dag1100RotaDetay', {
+    const finished = await navigation.openScreen('Dag1100RotaDetay', {
       rotaCariData: {
         _key_dag_rota: 0,
         _key_scf_carikart: { _key, unvan },
@@ -47,7 +47,7 @@ export function Dag1100RotaDisiZiyaret({
       ),
       gun,
     });
-    if (finished) navigation.answer(componentId, true);
+    if (finished) navigation.closeWithAnswer(componentId, true);
   }
 
   /** A late answer must not bring one customer's addresses to another one. */

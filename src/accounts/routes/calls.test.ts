@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { clock, secondOf, today } from '@/core/days';
+import { currentTime, formatTimeWithSeconds, today } from '@/core/days';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/io';
 import { addVisit, readDay } from './calls';
@@ -39,7 +39,7 @@ test.each([
     const stored: any[] = [];
     let isDark = false;
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
-      const time = `${today()} ${secondOf(clock())}`;
+      const time = `${today()} ${formatTimeWithSeconds(currentTime())}`;
       if (method === 'dag_rota_ziyaret_ekle' && !isDark) {
         isDark = stored.length === 0 && time < '2027-01-01';
         if (arrives || !isDark)

@@ -1,11 +1,11 @@
-import { NO_USERS } from '@/core/behind';
-import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
-import { data, type ListFilterEntry, ownKeys } from '@/core/data';
-import { showMoment } from '@/core/days';
+import { MAY_NOT_LIST_USERS } from '@/core/behind';
+import { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
+import { data, type ListFilterEntry, userKeys } from '@/core/data';
+import { formatDayAndTime } from '@/core/days';
 import { type Key, keyOf, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/io';
 import { Marks } from '@/framework/sending/pendingRequests';
 import { isOver, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
@@ -36,8 +36,8 @@ const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
 /** Read, or why not. `refused`: the server heard it and said no. */
 export type Answer<T> = { value: T } | { reason: string; refused?: true };
 
-export const answerOf = <T>(outcome: Outcome<T>): Answer<T> =>
-  outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: reasonOf(outcome) };
+export const answerOf = <T>(outcome: CallOutcome<T>): Answer<T> =>
+  outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: failureReason(outcome) };
 
 const equals = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
 
@@ -49,13 +49,13 @@ async function list<T>(
   donem_kodu = data.donem_kodu,
 ): Promise<Answer<T[]>> {
   const query = { filters, sorts: sort ? [sort] : [], params: {}, limit, offset: 0, donem_kodu };
-  const answer = answerOf(await webservice.call<T[]>(method, query, { tells: true }));
+  const answer = answerOf(await webservice.call<T[]>(method, query, { callerShowsRefusal: true }));
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
 
 async function serverTime(): Promise<Answer<ServerTime>> {
   const answer = answerOf(
-    await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { tells: true }),
+    await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { callerShowsRefusal: true }),
   );
   if ('reason' in answer) return answer;
   const value = readTime(answer.value);
@@ -92,7 +92,7 @@ async function customersOf(date: string): Promise<Answer<RouteCustomer[]>> {
     await webservice.call<{ m_cariler?: RouteCustomer[] }>(
       'dag_rota_getir',
       { key: route._key },
-      { tells: true },
+      { callerShowsRefusal: true },
     ),
   );
   if ('reason' in answer) return answer;
@@ -106,7 +106,7 @@ async function customersOf(date: string): Promise<Answer<RouteCustomer[]>> {
 
 /** All of it or nothing: half a day would let somebody start it twice, or end it too early. */
 export async function readDay(): Promise<Answer<RouteDay>> {
-  if (!ownKeys().length) return { reason: translate._(NO_USERS) };
+  if (!userKeys().length) return { reason: translate._(MAY_NOT_LIST_USERS) };
   const now = await serverTime();
   if ('reason' in now) return now;
   const [customers, visits] = await Promise.all([customersOf(now.value.date), visitsOf(now.value.date)]);
@@ -125,7 +125,7 @@ async function settle(name: string, sent: SentVisit, todays?: readonly Visit[]):
   if (!found && (todays || !isOver(sent))) return;
   await unheard.set(name);
   if (todays) return;
-  const what = [showMoment(`${sent.date} ${sent.time}`), found?.islemturuack, found?.cariunvan];
+  const what = [formatDayAndTime(`${sent.date} ${sent.time}`), found?.islemturuack, found?.cariunvan];
   const text = `${translate._(found ? FOUND : LOST)}\n${what.filter(Boolean).join(' · ')}`;
   void appServices.askUser('Uyarı!', text, ['Tamam'], found ? 'Success' : 'Warning');
 }
@@ -182,7 +182,7 @@ const missingIn = (found: Visit, { note, arackm }: NewVisit): string[] => [
 ];
 
 /** What was stored from here since the day was read: its list doesn't know it yet. */
-export const stored = new Cell<readonly Visit[]>([]);
+export const stored = new Observable<readonly Visit[]>([]);
 
 /**
  * Stored, with the server's own words, or why not. Trying again never stores a record twice. What belongs to a `day` isn't
@@ -210,7 +210,7 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
       return { ...now.value, period: Number(data.donem_kodu), ...(day && { day }) };
     },
     notePending: sent => unheard.set(name, sent),
-    send: () => webservice.call('dag_rota_ziyaret_ekle', { kart }, { tells: true }),
+    send: () => webservice.call('dag_rota_ziyaret_ekle', { kart }, { callerShowsRefusal: true }),
     async find(sent) {
       const visits = await visitsOf(sent.date, sent.period);
       return 'reason' in visits ? undefined : { matches: storedOf(name, sent, visits.value) };
@@ -228,7 +228,7 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
         'Warning',
       );
     await unheard.set(name);
-    changes.reloadLists();
+    savedChanges.reloadLists();
     stored.set([...stored.get(), (fate.recoveredRecord ?? kart) as Visit]);
     return { value: true };
   }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
@@ -21,8 +21,8 @@ interface Unsent {
 
 /** The visits of one company: they stay with it when another one is opened while they are being sent. */
 class Box {
-  readonly waiting = new Cell<readonly NewVisit[]>([]);
-  readonly busy = new Cell(false);
+  readonly waiting = new Observable<readonly NewVisit[]>([]);
+  readonly busy = new Observable(false);
   private readonly folder = new Folder('visit', 'Ziyaret');
   /** What an earlier run of the app has left: nothing is added before it is there. */
   private readonly loaded = this.folder.read<NewVisit[]>(NAME).then(left => this.waiting.set(left ?? []));
@@ -78,7 +78,7 @@ class Box {
 const boxes = new Map<string, Box>();
 /** That of the open company. Each login has its own. */
 function box(): Box {
-  const owner = `${data.loginSerial}/${data.firma_kodu}`;
+  const owner = `${data.loginNumber}/${data.firma_kodu}`;
   if (!boxes.has(owner)) boxes.set(owner, new Box());
   return boxes.get(owner)!;
 }
@@ -104,8 +104,8 @@ export const outbox = {
 /** Says what the server doesn't know yet, on every screen of the route. */
 export function Unsent({ onSent }: { onSent?: () => void }) {
   const [own] = useState(box);
-  const visits = useCell(own.waiting);
-  const isBusy = useCell(own.busy);
+  const visits = useObservable(own.waiting);
+  const isBusy = useObservable(own.busy);
   if (!visits.length || isBusy) return null;
   return (
     <View style={styles.box}>

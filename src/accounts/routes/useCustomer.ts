@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
-import { changes } from '@/core/changes';
-import { type Key, keyText, sameKey, withKey } from '@/core/keys';
+import { savedChanges } from '@/core/changes';
+import { findRowByKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { useAppeared } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
-import { type Args, rowsOf, webservice } from '@/core/webservice';
+import { useOnReappear } from '@/core/navigation';
+import { useTakeLatest } from '@/core/newest';
+import { type CallArguments, rowsOf, webservice } from '@/core/webservice';
 import type { Choice, Row } from '@/framework/list/types';
 import { type Answer, answerOf } from './calls';
 
@@ -14,7 +14,7 @@ interface BalanceFilter {
   branch: string;
 }
 
-const listOf = async (method: string, args?: Args) => {
+const listOf = async (method: string, args?: CallArguments) => {
   return rowsOf(await webservice.call<Row[]>(method, args));
 };
 
@@ -37,7 +37,7 @@ async function readBalances(key: Key, { type, branch }: BalanceFilter) {
       params: { ...own, ...(branch && { _key_sis_sube: branch }) },
     }),
   ]);
-  return { row: withKey(rows, key), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
+  return { row: findRowByKey(rows, key), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
 }
 
 /** An account as whoever visits it needs it. It reads itself again after whatever was stored meanwhile. */
@@ -46,9 +46,9 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   const [balances, setBalances] = useState<Awaited<ReturnType<typeof readBalances>>>();
   const [filter, setFilter] = useState<BalanceFilter>({ type: '', branch: '' });
   const [types, setTypes] = useState<Choice[]>([]);
-  const seen = useRef(changes.count());
-  const newestAccount = useNewest();
-  const newestSums = useNewest();
+  const seen = useRef(savedChanges.count());
+  const newestAccount = useTakeLatest();
+  const newestSums = useTakeLatest();
 
   const readAccount = () =>
     newestAccount(webservice.call<Row>('scf_carikart_getir', { key }).then(answerOf), answer =>
@@ -64,9 +64,9 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
       setTypes((rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama])),
     );
   }, [key]);
-  useAppeared(componentId, () => {
-    if (seen.current === changes.count()) return;
-    seen.current = changes.count();
+  useOnReappear(componentId, () => {
+    if (seen.current === savedChanges.count()) return;
+    seen.current = savedChanges.count();
     void readAccount();
     void readSums(filter);
   });

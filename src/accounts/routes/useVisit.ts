@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { Linking, Platform } from 'react-native';
-import { type Cell, useCell } from '@/core/cell';
+import { type Observable, useObservable } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { parameter } from '@/core/parameters';
@@ -34,7 +34,7 @@ function tooFar(limit: number, metres: number): Promise<unknown> {
 export function useVisit(
   customer: RouteCustomer,
   address: Row | undefined,
-  started: Cell<boolean>,
+  started: Observable<boolean>,
   day: string | undefined,
 ) {
   const [busy, setBusy] = useState(false);
@@ -86,7 +86,7 @@ export function useVisit(
   }
 
   return {
-    started: useCell(started),
+    started: useObservable(started),
     busy,
 
     async start(): Promise<void> {

@@ -1,5 +1,5 @@
-import { documentKinds, type SubKind, subKind } from '@/core/documentKinds';
-import { amount, Big } from '@/core/numbers';
+import { type DocumentSubKind, documentKinds, findSubKind } from '@/core/documentKinds';
+import { Big, toBigOrZero } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
 import { cashInvoices } from '@/framework/records/records';
@@ -33,7 +33,11 @@ export interface WorkGroup extends Omit<Work, 'parameters'> {
   parameters: (account: Row, kind: Kind, address: Row | undefined) => Params;
 }
 
-const kindFrom = ({ turu, name, returnOf, priceDifference }: SubKind, right: string, text = name): Kind => ({
+const kindFrom = (
+  { turu, name, returnOf, priceDifference }: DocumentSubKind,
+  right: string,
+  text = name,
+): Kind => ({
   turu,
   text,
   right,
@@ -41,13 +45,13 @@ const kindFrom = ({ turu, name, returnOf, priceDifference }: SubKind, right: str
 });
 
 const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
-  documentKinds[type].kinds.filter(kind => kind.side === 'S').map(kind => kindFrom(kind, kind.add!));
+  documentKinds[type].subKinds.filter(kind => kind.side === 'S').map(kind => kindFrom(kind, kind.addRight!));
 
-const sells = ({ side, returnOf }: SubKind): boolean => side === 'S' && !returnOf;
+const sells = ({ side, returnOf }: DocumentSubKind): boolean => side === 'S' && !returnOf;
 
 /** Sales come first: whoever visits customers has a new phone begin with one, and not with a purchase. */
 const fromCash = [...cashInvoices]
-  .map(([turu, right]) => ({ kind: subKind('FAT', turu)!, right }))
+  .map(([turu, right]) => ({ kind: findSubKind('FAT', turu)!, right }))
   .sort((a, b) => Number(sells(b.kind)) - Number(sells(a.kind)))
   .map(({ kind, right }) => kindFrom(kind, right, `${kind.name} Faturası (Kasadan)`));
 
@@ -221,7 +225,7 @@ export const works: (Work & { right: string; money?: string })[] = [
 ];
 
 /** These columns hold several amounts with commas between them. */
-const part = (row: Row, field: string, at = 0): Big => amount(String(row[field] ?? '').split(',')[at]);
+const part = (row: Row, field: string, at = 0): Big => toBigOrZero(String(row[field] ?? '').split(',')[at]);
 const ORIGINS = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi'];
 const sum = (row: Row, side: 'borc' | 'alacak') =>
   ORIGINS.reduce((all, origin) => all.plus(part(row, `${side}_${origin}_bilgi`)), new Big(0));

@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { Big, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -64,7 +64,7 @@ function withLocalAmounts(pages: Page[]) {
 /** What is left of a dollar account after its last payment can be less than a cent: it stands in lira alone. */
 const isBlank = (line: Values): boolean =>
   !hasKey(keyOf(line._key_scf_carikart)) ||
-  AMOUNTS.reduce((sum, name) => sum.plus(amount(line[name])), new Big(0)).eq(0);
+  AMOUNTS.reduce((sum, name) => sum.plus(toBigOrZero(line[name])), new Big(0)).eq(0);
 
 export const Scf1301 = defineForm({
   code: 'Scf1301',

@@ -6,9 +6,9 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
+import { useTakeLatest } from '@/core/newest';
 import { translate } from '@/core/translate';
-import { reasonOf, resultOf, webservice } from '@/core/webservice';
+import { failureReason, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { Failed } from '@/shell/ScreenState';
@@ -44,7 +44,7 @@ const readBanks = (branch: string) =>
       params: { _key_sis_sube: BigInt(branch) },
       offset: 0,
     },
-    { tells: true },
+    { callerShowsRefusal: true },
   );
 
 function openMovements(of: object) {
@@ -68,7 +68,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
   const [branch, setBranch] = useState(ALL);
   const [search, setSearch] = useState('');
   const [open, setOpen] = useState<string>();
-  const newest = useNewest();
+  const newest = useTakeLatest();
   const wanted = useRef(ALL);
 
   async function load(fresh = false) {
@@ -79,7 +79,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
     await newest(readBanks(wanted.current), answer => {
       const rows = resultOf(answer) || [];
       setBanks(zxcommon.getAuth(BANK_ACCOUNTS) ? rows : rows.map(withoutBalances));
-      setProblem(answer.state === 'done' ? undefined : reasonOf(answer));
+      setProblem(answer.state === 'done' ? undefined : failureReason(answer));
       setBusy(false);
     });
   }

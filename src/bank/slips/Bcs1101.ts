@@ -1,6 +1,6 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -54,7 +54,7 @@ function fromLines(record: Values): Values {
   return {
     ...record,
     ...(hasKey(currency) && { _key_sis_doviz_raporlama: currency }),
-    ...(amount(line?.raporlamadovizkuru).gt(0) && { raporlamadovizkuru: line.raporlamadovizkuru }),
+    ...(toBigOrZero(line?.raporlamadovizkuru).gt(0) && { raporlamadovizkuru: line.raporlamadovizkuru }),
   };
 }
 
@@ -116,7 +116,7 @@ export const Bcs1101 = defineForm({
     // A copy takes a number of its own, as a new slip does.
     ...(form.mode !== 'New' &&
       !form.isCopy &&
-      !isSet(form.parameter('bcs.fisno.enabled')) && { fisno: { locked: true } }),
+      !isYes(form.parameter('bcs.fisno.enabled')) && { fisno: { locked: true } }),
     raporlamadovizkuru: { locked: isMain(form, '_key_sis_doviz_raporlama') },
   }),
   mergeTogether: [REPORTING_RATE],
@@ -201,7 +201,7 @@ const reportingRate = rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
 const oneSide: FieldRule = {
   on: ['borc', 'alacak'],
   run: (form, _, { field, value }) =>
-    kindOf(form) === 'BNK' && !amount(value).eq(0)
+    kindOf(form) === 'BNK' && !toBigOrZero(value).eq(0)
       ? { set: { [field === 'borc' ? 'alacak' : 'borc']: '0.00' } }
       : undefined,
 };
@@ -270,8 +270,9 @@ export const Bcs1101Kalemler = defineLineForm({
       on: '_key_sis_doviz_raporlama',
       run(form, app, change) {
         const has =
-          amount(form.values.raporlamadovizkuru).gt(0) && hasKey(keyOf(form.values._key_bcs_bankahesabi));
-        return has && amount(form.values.$reportingRate).gt(0)
+          toBigOrZero(form.values.raporlamadovizkuru).gt(0) &&
+          hasKey(keyOf(form.values._key_bcs_bankahesabi));
+        return has && toBigOrZero(form.values.$reportingRate).gt(0)
           ? { set: { raporlamadovizkuru: form.values.$reportingRate } }
           : reportingRate.run(form, app, change);
       },
@@ -281,7 +282,7 @@ export const Bcs1101Kalemler = defineLineForm({
       on: '_key_scf_cari',
       run(form, app, { row }) {
         if (!row || isService(form)) return undefined;
-        if (isSet(form.parameter('bcs.bordro.not.bilgi')) && row.note)
+        if (isYes(form.parameter('bcs.bordro.not.bilgi')) && row.note)
           void app.askUser('Cari Hesap Notu', String(row.note), ['Tamam'], 'Information');
         const currency = keyOf(row._key_sis_doviz);
         return {

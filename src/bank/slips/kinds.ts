@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import type { Form, Values } from '@/framework/form/types';
 
 export type Side = 'borc' | 'alacak';
@@ -63,10 +63,10 @@ export function hiddenAmounts(code: string): string[] {
 
 /** A line books one amount on a bank account; a transfer also names who sent or got it. */
 export function isComplete(code: string, line: Values): boolean {
-  const [debit, credit] = [amount(line.borc), amount(line.alacak)];
+  const [debit, credit] = [toBigOrZero(line.borc), toBigOrZero(line.alacak)];
   const side = sideOf(code);
   const booked = side
-    ? amount(line[side]).gt(0) && hasKey(keyOf(line._key_scf_cari))
+    ? toBigOrZero(line[side]).gt(0) && hasKey(keyOf(line._key_scf_cari))
     : (debit.eq(0) && credit.gt(0)) || (credit.eq(0) && debit.gt(0));
   return code !== 'KF' && booked && hasKey(keyOf(line._key_bcs_bankahesabi));
 }

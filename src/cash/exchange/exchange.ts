@@ -1,4 +1,4 @@
-import { amount, type Big } from '@/core/numbers';
+import { type Big, toBigOrZero } from '@/core/numbers';
 import { type Origins, typedIn } from '@/framework/form/origins';
 import { isMain, money, rateBetween, yielding } from '@/framework/form/rates';
 import type { Form, LinkedFields } from '@/framework/form/types';
@@ -21,7 +21,7 @@ function givesWay(form: Form, given: readonly string[], origins: Origins): strin
   if (isLira) return yielding(form, ['tutari2', 'dovizkuru2', 'tutari', '_key_sis_doviz2'], given, origins);
   if (isLira2) return yielding(form, ['tutari', 'dovizkuru', 'tutari2'], given, origins);
   const isOpen = (name: string) =>
-    !given.includes(name) || (name !== given[0] && amount(form.values[name]).eq(0));
+    !given.includes(name) || (name !== given[0] && toBigOrZero(form.values[name]).eq(0));
   const open = ['tutari2', 'tutari'].find(isOpen);
   // A rate that was only looked up goes before one that somebody typed, and what was given longest ago before the other.
   return open ?? [...new Set([...typedIn(origins, RATES), ...given, ...RATES])].findLast(isRate)!;
@@ -42,7 +42,7 @@ export const balanced: LinkedFields = {
     const last = givesWay(form, given, origins);
     // Whoever clears an amount wants to type another.
     if (last === given[0] && !isRate(last)) return undefined;
-    const [own, one, two] = PARTNERS[last]!.map(name => amount(form.values[name])) as [Big, Big, Big];
+    const [own, one, two] = PARTNERS[last]!.map(name => toBigOrZero(form.values[name])) as [Big, Big, Big];
     const worth = one.times(two);
     // What was typed stays until there is a rate that it can follow from, and a rate beside an amount that was cleared.
     if (own.eq(0) || worth.eq(0))

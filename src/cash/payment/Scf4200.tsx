@@ -1,9 +1,9 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useBack, useOpened } from '@/core/navigation';
-import { amount, showNumber } from '@/core/numbers';
+import { navigation, useBackHandler, useScreenModel } from '@/core/navigation';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
@@ -14,7 +14,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { KURUS, Payment, type PaymentProps } from './payment';
 import type { Box } from './split';
 
-const money = (value: unknown) => showNumber(value, KURUS);
+const money = (value: unknown) => formatNumber(value, KURUS);
 const NO_WAY =
   'Bu fatura için ödeme türü yok. Ofiste en az bir ödeme planı el terminali için işaretlenmeli. Sonra faturayı yeniden kaydedin.';
 
@@ -23,19 +23,19 @@ export function Scf4200({
   title = 'Ödeme Planı',
   ...props
 }: PaymentProps & { componentId: string; title?: string }) {
-  const payment = useOpened(
+  const payment = useScreenModel(
     componentId,
-    () => new Payment(props, appServices, answer => navigation.answer(componentId, answer)),
+    () => new Payment(props, appServices, answer => navigation.closeWithAnswer(componentId, answer)),
     made => void made.load(),
   );
-  const stage = useCell(payment.stage);
-  const saving = useCell(payment.saving);
+  const stage = useObservable(payment.stage);
+  const saving = useObservable(payment.saving);
   // Money may be on its way: the screen waits for it.
   const leave = () => {
     if (!payment.saving.get()) navigation.pop(componentId);
     return true;
   };
-  useBack(leave);
+  useBackHandler(leave);
 
   return (
     <View style={styles.screen}>
@@ -53,8 +53,8 @@ export function Scf4200({
 }
 
 function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
-  const payments = useCell(payment.payments);
-  const taken = useCell(payment.taken);
+  const payments = useObservable(payment.payments);
+  const taken = useObservable(payment.taken);
   const { left: rest, owed, planned, currency } = payment;
   // Until all of it is spread, what is left comes first.
   const isOwed = rest.eq(0) && owed.gt(0);
@@ -82,7 +82,7 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
           ) : (
             <Sum
               title="Şimdi Ödenen"
-              value={amount(payment.total).minus(rest).minus(owed)}
+              value={toBigOrZero(payment.total).minus(rest).minus(owed)}
               currency={currency}
             />
           )}

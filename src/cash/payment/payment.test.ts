@@ -1,8 +1,8 @@
 import { serverKind } from '@/core/behind';
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
-import type { Call, Outcome } from '@/core/webservice';
+import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { type Surroundings, testIo } from '@/framework/form/testing';
 import { sales } from '@/framework/payment/sales';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
@@ -16,7 +16,7 @@ jest.mock('@/platform/terminal', () => ({
   terminal: { sell: jest.fn(), answer: jest.fn(), forget: async () => {} },
 }));
 const sell = jest.mocked(terminal.sell);
-jest.spyOn(serverKind, 'read').mockResolvedValue(true);
+jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
 const heard = jest.mocked(terminal.answer);
 
 const names: SessionProtocol = {
@@ -59,7 +59,7 @@ async function invoice(
     m_kalemler: [],
     ...more.document,
   };
-  const call: Call = async (method, args: Row = {}): Promise<Outcome<any>> => {
+  const call: ServerCall = async (method, args: Row = {}): Promise<CallOutcome<any>> => {
     if (method === 'change') {
       if (more.deaf?.()) return { state: 'unknown' };
       document[args.veri_key] = args.deger;
@@ -81,7 +81,7 @@ async function invoice(
     ...more,
   });
   const closed = jest.fn();
-  const entered: PaymentProps['entered'] = new Cell(undefined);
+  const entered: PaymentProps['entered'] = new Observable(undefined);
   const open = async () => {
     const { plan = 3829, ...money } = more.money ?? {};
     const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...money };
@@ -335,9 +335,9 @@ test('without the invoice nothing is paid', async () => {
   expect(closed).not.toHaveBeenCalled();
 });
 
-test.each<Outcome>([
+test.each<CallOutcome>([
   { state: 'unknown' },
-  { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true },
+  { state: 'refused', reply: { code: 401 }, reasons: [], isLoginLost: true },
 ])('nothing is booked while nobody knows whether a device has to take the money: $state', async answer => {
   const replies: Surroundings['replies'] = {
     pos_tanimi_getir: () => answer,

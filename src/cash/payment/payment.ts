@@ -1,9 +1,9 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, over, showNumber } from '@/core/numbers';
+import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { withMainCurrency } from '@/core/rates';
 import { translate } from '@/core/translate';
@@ -40,7 +40,7 @@ export interface PaymentProps {
   /** The open invoice. Without one there is nothing to pay. */
   session?: EditingSession;
   /** What was entered for it before; its invoice keeps it on the device. */
-  entered?: Cell<Entered | undefined>;
+  entered?: Observable<Entered | undefined>;
 }
 
 /**
@@ -62,15 +62,15 @@ const groupOf = (plan: Row | undefined): number | undefined => GROUPS[plan?.m_ka
 
 /** An invoice that is being paid: which ways there are, how much goes which way, and the money itself. */
 export class Payment {
-  readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
-  readonly payments: Cell<Payments>;
-  readonly saving = new Cell(false);
+  readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
+  readonly payments: Observable<Payments>;
+  readonly saving = new Observable(false);
   boxes: readonly Box[] = [];
   total = '0';
   /** Currency of the total, and of whatever isn't paid in cash. */
   currency = data.anadovizadi;
   /** Says what has been paid for this invoice already, or may have been. */
-  readonly taken = new Cell<string | undefined>(undefined);
+  readonly taken = new Observable<string | undefined>(undefined);
   private withTerminal = false;
   private newest = 0;
   private readonly plans = new Map<string, Promise<Row | undefined>>();
@@ -83,7 +83,7 @@ export class Payment {
     const { entered, selectedOdemePlani, parameters } = props;
     const terms = [selectedOdemePlani, parameters.fisDovizi].map(keyText).join();
     const before = entered?.get();
-    this.payments = new Cell(before?.terms === terms ? before.payments : {});
+    this.payments = new Observable(before?.terms === terms ? before.payments : {});
     this.payments.watch(() => entered?.set({ terms, payments: this.payments.get() }));
   }
 
@@ -124,7 +124,7 @@ export class Payment {
 
   /** What each currency is worth today. Not asked for where no cash is taken by currency. */
   private async readRates(): Promise<Row[] | undefined> {
-    if (!isSet(this.par(CASH_BOXES))) return [];
+    if (!isYes(this.par(CASH_BOXES))) return [];
     const rates = await this.read(methods.dovizKurlari, {});
     return rates && withMainCurrency(rates);
   }
@@ -135,8 +135,8 @@ export class Payment {
    */
   private agreedRate(row: Row): Big | undefined {
     const lines = this.props.session!.lines.filter(line => sameKey(keyOf(line._key_sis_doviz), row._key));
-    const [rate, ...others] = lines.map(line => amount(line.dovizkuru));
-    const isDaily = [1, 2, 3, 4].some(n => rate?.eq(amount(row[`kur${n}`])));
+    const [rate, ...others] = lines.map(line => toBigOrZero(line.dovizkuru));
+    const isDaily = [1, 2, 3, 4].some(n => rate?.eq(toBigOrZero(row[`kur${n}`])));
     return rate?.gt(0) && !isDaily && others.every(one => one.eq(rate)) ? rate : undefined;
   }
 
@@ -144,16 +144,16 @@ export class Payment {
   private cashBoxes(rates: Row[]): Box[] {
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
     const column = `kur${Number(this.par('sis.doviz.cikis') ?? 0) + 1}`;
-    const own = this.isForeign ? amount(fisDovizkuru) : new Big(1);
+    const own = this.isForeign ? toBigOrZero(fisDovizkuru) : new Big(1);
     const places = decimalsFor('doviz', this.par);
     return rates.flatMap(row => {
       const isOwn = sameKey(row._key, this.isForeign ? fisDovizi : this.app.userSettings().defaults.currency);
       const agreed = isOwn ? undefined : this.agreedRate(row);
-      const rate = isOwn ? new Big(1) : over(agreed ?? amount(row[column]), own);
+      const rate = isOwn ? new Big(1) : divideOrZero(agreed ?? toBigOrZero(row[column]), own);
       if (!rate.gt(0)) return [];
       const names = [row.adi, this.currency];
       const [one, other] = rate.lt(1) ? names.toReversed() : names;
-      const said = showNumber((rate.lt(1) ? over(new Big(1), rate) : rate).round(places));
+      const said = formatNumber((rate.lt(1) ? divideOrZero(new Big(1), rate) : rate).round(places));
       return {
         // At another rate, what was entered before is worth something else.
         id: `cash ${row._key} ${rate}`,
@@ -219,7 +219,7 @@ export class Payment {
     const box = this.boxes.find(one => one.plan && sameKey(one.plan, selectedOdemePlani));
     this.payments.set(
       this.entered() ??
-        (box && amount(this.total).gt(0) ? { [box.id]: { ...most(box, {}, this.of), own: true } } : {}),
+        (box && toBigOrZero(this.total).gt(0) ? { [box.id]: { ...most(box, {}, this.of), own: true } } : {}),
     );
     this.stage.set('ready');
   }
@@ -231,7 +231,7 @@ export class Payment {
   private get paidBefore(): string | undefined {
     const { isStored, session } = this.props;
     if (!isStored) return undefined;
-    const net = showNumber(session?.documentAtOpen?.net, 2);
+    const net = formatNumber(session?.documentAtOpen?.net, 2);
     return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
   }
 
@@ -262,7 +262,7 @@ export class Payment {
 
   enter(box: Box, typed: string): void {
     const now = this.payments.get();
-    if (now[box.id] && amount(typed).eq(amount(now[box.id]!.amount))) return;
+    if (now[box.id] && toBigOrZero(typed).eq(toBigOrZero(now[box.id]!.amount))) return;
     const { filled } = this;
     const next = book(box, typed, enteredIn(now), this.of);
     if (next) this.payments.set(filled === box ? next : withRest(next, filled, this.of));

@@ -1,5 +1,5 @@
 import type { Key } from '@/core/keys';
-import { amount, Big, over } from '@/core/numbers';
+import { Big, divideOrZero, toBigOrZero } from '@/core/numbers';
 
 /** One way to pay: a payment plan, or cash in one currency. */
 export interface Box {
@@ -35,14 +35,14 @@ interface Total {
 }
 /** Less than half of the last decimal is nothing. */
 export const left = (payments: Payments, { total, decimals }: Total): Big =>
-  amount(total).minus(paid(payments)).round(decimals);
+  toBigOrZero(total).minus(paid(payments)).round(decimals);
 
 /** What goes of it by parts of the boxes. */
 const going =
   (part: (box: Box) => Big | number) =>
   (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
     boxes
-      .reduce<Big>((sum, box) => sum.plus(amount(payments[box.id]?.worth).times(part(box))), new Big(0))
+      .reduce<Big>((sum, box) => sum.plus(toBigOrZero(payments[box.id]?.worth).times(part(box))), new Big(0))
       .round(decimals);
 
 /** What of it is still to come, as far as that is known. */
@@ -50,16 +50,16 @@ export const owed = going(({ later }) => later ?? 0);
 /** What of it goes by plans whose rows nobody has read. */
 export const planned = going(({ plan, later }) => (plan && !later ? 1 : 0));
 
-const rateOf = ({ cash }: Box): Big => (cash ? amount(cash.rate) : new Big(1));
+const rateOf = ({ cash }: Box): Big => (cash ? toBigOrZero(cash.rate) : new Big(1));
 
 /** What a box would have to take to settle the rest, itself included. */
 export function most(box: Box, payments: Payments, of: Total): Paid {
   const own = payments[box.id]?.worth ?? 0;
   const asked = left(payments, of).plus(own);
   return {
-    amount: over(asked, rateOf(box)).toFixed(of.decimals),
+    amount: divideOrZero(asked, rateOf(box)).toFixed(of.decimals),
     // Half a cent of a dollar invoice is many kuruş in the books.
-    worth: amount(of.total).minus(paid(payments)).plus(own).toFixed(),
+    worth: toBigOrZero(of.total).minus(paid(payments)).plus(own).toFixed(),
   };
 }
 
@@ -68,7 +68,7 @@ export function most(box: Box, payments: Payments, of: Total): Paid {
  * always be paid to the last kuruş: whoever pays as much as is asked for has paid it all.
  */
 export function book(box: Box, typed: string, payments: Payments, of: Total): Payments | undefined {
-  const entered = amount(typed).lt(0) ? new Big(0) : amount(typed);
+  const entered = toBigOrZero(typed).lt(0) ? new Big(0) : toBigOrZero(typed);
   const whole = most(box, payments, of);
   const { [box.id]: _, ...others } = payments;
   if (entered.eq(0)) return others;
@@ -85,7 +85,9 @@ export const enteredIn = (payments: Payments): Payments =>
 /** An amount that only the app has filled in gives way: it is what the others leave. */
 export function withRest(payments: Payments, filled: Box | undefined, of: Total): Payments {
   const rest = filled && !payments[filled.id] && most(filled, payments, of);
-  return rest && amount(rest.amount).gt(0) ? { ...payments, [filled.id]: { ...rest, rest: true } } : payments;
+  return rest && toBigOrZero(rest.amount).gt(0)
+    ? { ...payments, [filled.id]: { ...rest, rest: true } }
+    : payments;
 }
 
 export interface Authority {
@@ -120,7 +122,7 @@ export const linesOf = (
         tutar: Number(paid.amount),
         _key_sis_doviz: box.cash?.currency ?? (paid.own ? document.currency : 0),
         ...(authority && { _key_sis_seviyekodu: authority.key, seviyekodu: authority.kodu }),
-        toplamtutar: amount(counted).times(amount(document.rate)).toFixed(document.decimals),
+        toplamtutar: toBigOrZero(counted).times(toBigOrZero(document.rate)).toFixed(document.decimals),
       },
     ];
   });

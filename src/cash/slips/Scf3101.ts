@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -114,7 +114,7 @@ const accountOf = ({ values }: Form, payer: Payer | null): Values[] | undefined 
 /** Money is given back: what a stay is owed counts, not what it owes. */
 const isBack = (form: Form) => codeOf(form) === 'OODM';
 const dueOf = (form: Form, payer: Payer | null): Big =>
-  amount(owedOn(accountOf(form, payer))).times(isBack(form) ? -1 : 1);
+  toBigOrZero(owedOn(accountOf(form, payer))).times(isBack(form) ? -1 : 1);
 
 /** What the slip's money counts as for the room. */
 function moneyOf(form: Form, given: readonly string[]) {
@@ -124,7 +124,7 @@ function moneyOf(form: Form, given: readonly string[]) {
         dovizadi,
         alt_borc: alt_alacak,
         alt_alacak: alt_borc,
-        alt_yerelbakiye: amount(alt_yerelbakiye).times(-1),
+        alt_yerelbakiye: toBigOrZero(alt_yerelbakiye).times(-1),
       }))
     : account;
   const currency = data.dovizKurList.find(one => sameKey(one._key, keyOf(form.values._key_sis_doviz)));
@@ -147,7 +147,7 @@ const owed: LinkedFields = {
     // Whoever owes a few kuruş can't check out; whoever has paid them too much can.
     const round = isBack(form) ? Big.roundDown : Big.roundUp;
     // Of a rate that follows from an amount the last places are noise.
-    const exact = amount(form.values.dovizkuru).gt(0) && moneyOf(form, given).sumOf(due).round(6);
+    const exact = toBigOrZero(form.values.dovizkuru).gt(0) && moneyOf(form, given).sumOf(due).round(6);
     const rest = exact ? exact.round(decimals(form), round).toFixed(decimals(form)) : null;
     return { borc: rest, alacak: rest };
   },
@@ -160,7 +160,7 @@ const payer: LinkedFields = {
   applies: form => isStay(form) && form.mode === 'New',
   compute(form, [said]) {
     const { borc, dovizkuru, $isShared } = form.values;
-    const paid = amount(borc).times(amount(dovizkuru));
+    const paid = toBigOrZero(borc).times(toBigOrZero(dovizkuru));
     return said ? undefined : { odemeturu: payerOf(paid, dueOf(form, 'E'), dovizkuru, !!$isShared) };
   },
 };
@@ -179,7 +179,7 @@ const taxed: LinkedFields = {
     const sums = ['matrah', 'alacak'];
     const [tax] = typedIn(origins, TAXES);
     const [typed = tax === 'kdvoran' ? 'alacak' : 'matrah'] = typedIn(origins, sums);
-    if (sums.every(name => amount(form.values[name]).eq(0))) return undefined;
+    if (sums.every(name => toBigOrZero(form.values[name]).eq(0))) return undefined;
     return (typed === 'alacak' ? fromTotal : fromNet)(form.values, decimals(form));
   },
 };
@@ -218,9 +218,9 @@ async function stillOwed(form: Form, app: Parameters<FieldRule['run']>[1]): Prom
   if (before === undefined || !sameKey(key, form.row._key)) return true;
   const now = await balanceOf(key, app.callServer, undefined, odemeturu);
   // Whoever has been told once takes what is left.
-  const known = [amount(before), amount(borc).times(amount(dovizkuru))];
-  if (now === undefined || known.some(one => one.eq(amount(now)))) return true;
-  const text = `${translate._('Odanın hesabı bu arada değişmiş:')} ${showNumber(before, 2)} → ${showNumber(now, 2)}`;
+  const known = [toBigOrZero(before), toBigOrZero(borc).times(toBigOrZero(dovizkuru))];
+  if (now === undefined || known.some(one => one.eq(toBigOrZero(now)))) return true;
+  const text = `${translate._('Odanın hesabı bu arada değişmiş:')} ${formatNumber(before, 2)} → ${formatNumber(now, 2)}`;
   return (await app.askUser('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
 }
 
@@ -279,7 +279,7 @@ export const Scf3101 = defineForm({
       _key_scf_carikart: form.screenParams.cariData,
       // The bank account, and with it its currency, is still to be chosen.
       ...(has.includes(BANK_ACCOUNT) && { _key_sis_doviz_cari: null }),
-      ...(!isSet(form.parameter('scf.belgeno.kasafisi'), true) && { belgeno: '-' }),
+      ...(!isYes(form.parameter('scf.belgeno.kasafisi'), true) && { belgeno: '-' }),
       ...(opening && openingMoment(form)),
       ...(code === 'HZMT' && {
         kdvoran: form.parameter('scf.kasafisi.giderfisi_ontanimlikdv_orani'),
@@ -393,7 +393,7 @@ export const Scf3101 = defineForm({
       run(form, app, { row, value }) {
         const account = row ?? value;
         if (!hasKey(keyOf(account))) return undefined;
-        if (isSet(form.parameter('scf.cari.not.bilgi')) && account.note)
+        if (isYes(form.parameter('scf.cari.not.bilgi')) && account.note)
           void app.askUser('Cari Notu', String(account.note), ['Tamam'], 'Information');
         const currency = keyOf(account._key_sis_doviz);
         return {

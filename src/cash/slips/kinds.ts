@@ -71,6 +71,6 @@ export const slipNames: Record<string, string> = Object.fromEntries(
 
 /** In lists, where invoices that were paid in cash stand among the slips. */
 export const rowNames: Record<string, string> = {
-  ...Object.fromEntries(documentKinds.FAT.kinds.map(({ turu, name }) => [turu, name])),
+  ...Object.fromEntries(documentKinds.FAT.subKinds.map(({ turu, name }) => [turu, name])),
   ...slipNames,
 };

@@ -1,4 +1,4 @@
-import { clock, timeOf } from '@/core/days';
+import { currentTime, formatTime } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
@@ -20,7 +20,7 @@ export const Gts2001 = defineForm({
   initialValues: form => ({
     // Written down right after the talk.
     tarih: form.defaults.today,
-    saat: `${timeOf(clock())}:00`,
+    saat: `${formatTime(currentTime())}:00`,
     _key_scf_carikart: form.screenParams.carikartkodu,
     _key_gts_gorev: form.screenParams.gorevno,
     _key_sis_doviz: form.screenParams._key_sis_doviz ?? form.defaults.currency,

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { hasKey, type Key } from '@/core/keys';
 import { launch } from '@/framework/list/open';
 import type { ListContext, Row } from '@/framework/list/types';
@@ -47,7 +47,7 @@ export async function giveOffer(row: Row, list: ListContext): Promise<void> {
     (await ask({
       type: 'Warning',
       title: 'Revize edilsin mi?',
-      text: `Son verilen teklif (${last.fisno} - ${showDay(last.tarih)}) revize edilsin mi?`,
+      text: `Son verilen teklif (${last.fisno} - ${formatDay(last.tarih)}) revize edilsin mi?`,
       choices: ['Evet', 'Hayır'],
     }));
   if (last && !answer) return;

@@ -1,8 +1,8 @@
-import { listedUsers } from '@/core/behind';
+import { ensureUserList } from '@/core/behind';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { isSet } from '@/core/flags';
-import { infoPanel, whileSending } from '@/core/info';
+import { isYes } from '@/core/flags';
+import { infoPanel, showWhileSending } from '@/core/info';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import {
@@ -83,7 +83,7 @@ const named = (rows: Row[]): Choice[] => rows.map(row => [row._key, row.aciklama
 /** Whom tasks may be passed on to: everybody, or who shares a group with the user. */
 function colleagues(): Choice[] | undefined {
   const own = keysOf(data.kullaniciDict?.secimgrupyetkikodu);
-  return listedUsers()
+  return ensureUserList()
     ?.filter(one => !own.length || keysOf(one.secimgrupyetkikodu).some(group => own.includes(group)))
     .map(one => [one._key, [one.gercekadi, one.kullaniciadi].filter(Boolean).join('-')]);
 }
@@ -120,7 +120,7 @@ const note = (row: Task, list: C, more = {}) =>
  * Undefined: nobody knows, and nothing is changed.
  */
 async function latest(reading: Promise<Task | undefined>): Promise<Task | undefined> {
-  const now = await whileSending(reading);
+  const now = await showWhileSending(reading);
   if (!now) infoPanel.updatePanel('Görevin son durumu okunamadı, hiçbir şey değiştirilmedi.', 'Error');
   return now;
 }
@@ -149,7 +149,7 @@ const moveOn: ListAction<Task, Loaded> = {
     }
     const moving = set(row, list, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
     // The step wants to know what was said. Who had gone on to another task meanwhile would find the note over it.
-    if (isSet(entry.step.notgir) && (await during(moveOn.text, moving)))
+    if (isYes(entry.step.notgir) && (await during(moveOn.text, moving)))
       note(row, list, { seciliGorev: row });
   },
 };

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
-import { clock, timeOf } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { currentTime, formatTime } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -32,8 +32,8 @@ const belongsTo = (step: Step | undefined): Values =>
     : {};
 
 const asked = (step: Step | undefined): Values =>
-  step && isSet(step.notgir)
-    ? { $note: 'asked', ...(isSet(step.zorunlukategorisecimi) && { $category: true }) }
+  step && isYes(step.notgir)
+    ? { $note: 'asked', ...(isYes(step.zorunlukategorisecimi) && { $category: true }) }
     : {};
 
 const typeOf = (app: AppServices, type: unknown): Promise<Values | undefined> =>
@@ -209,10 +209,10 @@ export const Gts1001 = defineForm({
     aciklama: form.screenParams.aciklama,
     note: form.screenParams.note,
     // A copy is planned for the same time.
-    ...(!form.isCopy && nextHour(clock())),
+    ...(!form.isCopy && nextHour(currentTime())),
   }),
   fieldStates(form) {
-    const planned = isSet(form.values.planlamadurumu, true);
+    const planned = isYes(form.values.planlamadurumu, true);
     const mayPlan = form.hasRight('gts.gts1000.18');
     const steps = offered(form.values.$steps ?? [], stepIn(form, form.values.$from));
     return {
@@ -294,7 +294,7 @@ export const Gts1001Notlar = defineLineForm({
   initialValues: form => ({
     _key_sis_kullanici: form.defaults.user,
     tarih: form.defaults.today,
-    saat: `${timeOf(clock())}:00`,
+    saat: `${formatTime(currentTime())}:00`,
   }),
   rules: [
     {

@@ -1,4 +1,4 @@
-import { thisPeriod } from '@/core/data';
+import { companyAndPeriodArguments } from '@/core/data';
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
@@ -17,7 +17,7 @@ export const Gts1030 = defineList({
   baseRequest: ({ screenParams: { props } }) =>
     props.task
       ? {
-          params: thisPeriod(),
+          params: companyAndPeriodArguments(),
           searches: [['_key_gts_gorev', '=', props.task]],
         }
       : {},

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { addDays, type Day, dateOf, dayOf, secondOf } from '@/core/days';
+import { addDays, type Day, dateOf, dayOf, formatTimeWithSeconds } from '@/core/days';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import type { Values } from '@/framework/form/types';
 import type { Condition, RequestPart, Row } from '@/framework/list/types';
@@ -127,9 +127,9 @@ export function nextHour(now: Date): Values {
   ) as [Date, Date];
   return {
     planlamatarihi1: dayOf(from),
-    planlamasaati1: secondOf(from),
+    planlamasaati1: formatTimeWithSeconds(from),
     planlamatarihi2: dayOf(to),
-    planlamasaati2: secondOf(to),
+    planlamasaati2: formatTimeWithSeconds(to),
   };
 }
 

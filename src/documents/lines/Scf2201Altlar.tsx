@@ -1,5 +1,5 @@
 import type { Row } from '@/core/keys';
-import { useOpened } from '@/core/navigation';
+import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
@@ -38,7 +38,7 @@ export function footerEditor({ componentId, document, item }: Props): LineEditor
 
 /** A discount or an expense of the whole document. */
 export function Scf2201Altlar(props: Props) {
-  const open = useOpened(
+  const open = useScreenModel(
     props.componentId,
     () => footerEditor(props),
     item => void item.begin(),

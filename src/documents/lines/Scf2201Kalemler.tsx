@@ -1,4 +1,4 @@
-import { useOpened } from '@/core/navigation';
+import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
@@ -35,7 +35,7 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
     });
     return item;
   };
-  const open = useOpened(componentId, make, item => void item.begin());
+  const open = useScreenModel(componentId, make, item => void item.begin());
 
   const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
   const own = translate._(lineTitle(pagename));

@@ -3,7 +3,7 @@ import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyOf, sameKey } from '@/core/keys';
-import { decimalsFor, showPrice } from '@/core/parameters';
+import { decimalsFor, formatPrice } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { valueName } from '@/framework/form/template';
 import { appServices } from '@/framework/io';
@@ -102,7 +102,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
         ? prices.map(([name, value]) => (
             <View key={name} style={styles.pair}>
               <Text style={styles.text}>{translate._(name)}</Text>
-              <Text style={styles.text}>{showPrice(value)}</Text>
+              <Text style={styles.text}>{formatPrice(value)}</Text>
             </View>
           ))
         : null}

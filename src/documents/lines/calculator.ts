@@ -1,6 +1,6 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
-import { Big, over, amount as read, toBig } from '@/core/numbers';
+import { Big, divideOrZero, toBigOrZero as read, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import { type Entry, isOff, isPlain } from '../entry';
@@ -17,7 +17,7 @@ const HUNDRED = new Big(100);
 const compound = (line: Row): Big =>
   HUNDRED.minus(
     [1, 2, 3, 4, 5].reduce(
-      (left, n) => over(left.times(HUNDRED.minus(read(line[`indirim${n}`]))), HUNDRED),
+      (left, n) => divideOrZero(left.times(HUNDRED.minus(read(line[`indirim${n}`]))), HUNDRED),
       HUNDRED,
     ),
   );
@@ -105,7 +105,10 @@ export class KalemHesaplayici {
         const before = read(line.anamiktar);
         const after = this.changeAnaMiktar();
         if (this.of.type !== 'SIP' && this.of.type !== 'TEK' && w.P.gt(0))
-          this.write('birimfiyati', over(w.P, before.eq(0) ? new Big(1) : over(before, after)));
+          this.write(
+            'birimfiyati',
+            divideOrZero(w.P, before.eq(0) ? new Big(1) : divideOrZero(before, after)),
+          );
         break;
       }
       case 'ABirimFiyat':
@@ -116,7 +119,7 @@ export class KalemHesaplayici {
         rest();
         break;
       case 'birimfiyati':
-        this.M = over(w.P, factor);
+        this.M = divideOrZero(w.P, factor);
         if (this.isPriceSlip) w.A = w.P.times(w.R);
         else this.changeTutari();
         this.changeYBirimFiyati();
@@ -165,19 +168,19 @@ export class KalemHesaplayici {
   private fromAmount(factor: Big, rest: () => void) {
     const { w } = this;
     if (this.of.type === 'MAL' && ['10', '11'].includes(this.of.turu)) {
-      this.write('birimfiyati', over(w.A, w.R));
+      this.write('birimfiyati', divideOrZero(w.A, w.R));
       this.changeYBirimFiyati();
     }
     if (w.P.eq(0) && w.Q.eq(0)) {
       this.write('tutari', ZERO);
     } else if (w.Q.eq(0) && !this.isPriceSlip) {
-      w.Q = over(w.A, w.P.times(w.R));
+      w.Q = divideOrZero(w.A, w.P.times(w.R));
       this.changeAnaMiktar();
       this.changeTutari();
       rest();
     } else {
       this.changeBirimFiyati();
-      this.M = this.write('ABirimFiyat', over(w.P, factor));
+      this.M = this.write('ABirimFiyat', divideOrZero(w.P, factor));
       this.changeYBirimFiyati();
       rest();
     }
@@ -185,14 +188,14 @@ export class KalemHesaplayici {
 
   private rateFromDiscount() {
     const { w } = this;
-    w.D = over(w.DA, w.A).times(w.net ? HUNDRED : HUNDRED.plus(w.V));
+    w.D = divideOrZero(w.DA, w.A).times(w.net ? HUNDRED : HUNDRED.plus(w.V));
     w.C = w.D;
   }
 
   private changeAnaMiktar = () =>
     this.write('anamiktar', this.w.Q.times(mainUnitsPerUnit(this.ObjKalem.miktarBirimi)));
   private changeBirimFiyati() {
-    this.w.P = this.write('birimfiyati', over(over(this.w.A, this.w.Q), this.w.R));
+    this.w.P = this.write('birimfiyati', divideOrZero(divideOrZero(this.w.A, this.w.Q), this.w.R));
   }
   private changeYBirimFiyati() {
     this.w.PL = this.write('yerelbirimfiyati', this.w.P.times(this.w.R));
@@ -207,17 +210,17 @@ export class KalemHesaplayici {
   private changeIndToplam = () => this.write('indirimtoplam', this.w.C);
   private changeIndTutari() {
     const { A, C, V, net } = this.w;
-    this.w.DA = this.write('indirimtutari', over(A.times(C), net ? HUNDRED : HUNDRED.plus(V)));
+    this.w.DA = this.write('indirimtutari', divideOrZero(A.times(C), net ? HUNDRED : HUNDRED.plus(V)));
   }
 
   /** What the tax is counted from. */
   private net(): Big {
     const { A, DA, V, net } = this.w;
-    return (net ? A : over(A.times(100), V.plus(100))).minus(DA);
+    return (net ? A : divideOrZero(A.times(100), V.plus(100))).minus(DA);
   }
 
   private changeKdvTutari() {
-    const tax = over(this.net().times(this.w.V), HUNDRED);
+    const tax = divideOrZero(this.net().times(this.w.V), HUNDRED);
     const withheld = read(this.ObjKalem.kdvtevkifatorani);
     this.write('kdvtutari', tax.times(new Big(1).minus(withheld)));
     this.write('kdvtevkifattutari', tax.times(withheld));
@@ -227,7 +230,7 @@ export class KalemHesaplayici {
   private changeTevkifatOrani() {
     if (!isOff(this.of, 'scf.fatura.tevkifat') || read(this.ObjKalem.kdvtevkifatorani).eq(0)) return;
     const { A, DA, V, net } = this.w;
-    const amount = net ? A.minus(DA) : over(A.minus(DA).times(100), V.plus(100));
+    const amount = net ? A.minus(DA) : divideOrZero(A.minus(DA).times(100), V.plus(100));
     if (amount.lt(read(this.of.par('scf.stok.tevkifat.uygulamalimiti'))))
       this.write('kdvtevkifatorani', ZERO);
   }
@@ -241,17 +244,17 @@ export class KalemHesaplayici {
     const rate = read(card[`ov_oran${end}`]);
     const base = net
       ? A.minus(DA)
-      : over(
+      : divideOrZero(
           A.minus(DA).times(10_000),
           new Big(10_000).plus(rate.times(100)).plus(V.times(100)).plus(rate.times(V)),
         );
     const kind = String(card[`ov_uygulama${end}`] ?? '0');
     const amount = read(this.ObjKalem.anamiktar);
-    const byRate = ['1', '3'].includes(kind) ? over(base.times(rate), HUNDRED) : ZERO;
+    const byRate = ['1', '3'].includes(kind) ? divideOrZero(base.times(rate), HUNDRED) : ZERO;
     const byUnit = (name: string) => (['2', '3'].includes(kind) ? amount.times(read(card[name])) : ZERO);
     const first = byUnit(`ov_tutar${end}`);
     const second = byUnit(end ? 'ov_tutar_satis2' : 'ov_tutar2');
-    if (!isSet(this.ObjKalem.ovmanuel, true)) {
+    if (!isYes(this.ObjKalem.ovmanuel, true)) {
       this.write('ovorantutari', byRate);
       this.write('ovtutartutari', first);
       this.write('ovtutartutari2', second);

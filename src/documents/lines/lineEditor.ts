@@ -1,5 +1,5 @@
-import { isSet } from '@/core/flags';
-import { decimalsOf, showNumber } from '@/core/numbers';
+import { isYes } from '@/core/flags';
+import { decimalsToShow, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FieldStates, FormBase } from '@/framework/form/types';
@@ -44,8 +44,8 @@ function choicesLook({ of, settings }: OpenDocument, line: Row): FieldStates {
 function priceLook(of: Entry, was: Row, now: Row): FieldStates {
   if (!maySeeAmounts(of) || sameRef(was._key_sis_doviz, now._key_sis_doviz)) return {};
   const price = (line: Row) => {
-    const places = decimalsOf(line.birimfiyati, 4, 2);
-    return `${showNumber(line.birimfiyati, places)} ${currencyBeside('scf_fatura.net', line)}`;
+    const places = decimalsToShow(line.birimfiyati, 4, 2);
+    return `${formatNumber(line.birimfiyati, places)} ${currencyBeside('scf_fatura.net', line)}`;
   };
   return { _key_sis_doviz: { title: `${translate._('Döviz')}: ${price(was)} → ${price(now)}` } };
 }
@@ -64,7 +64,7 @@ export function lineEditor(
   const pages = linePages(document.pages, of, line);
   const fixed = pages
     .flatMap(page => page.alanlar)
-    .filter(field => isSet(field.ustIslem))
+    .filter(field => isYes(field.ustIslem))
     .map(field => valueName(field.fieldname));
   const item = new LineEditor(componentId, {
     document,

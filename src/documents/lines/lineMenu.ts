@@ -1,9 +1,9 @@
-import { data, ownWarehouse } from '@/core/data';
-import { whileWaiting } from '@/core/info';
+import { data, defaultWarehouse } from '@/core/data';
+import { showWhileWaiting } from '@/core/info';
 import { keyOf } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
-import { isOffered } from '@/core/registry';
+import { isScreenAvailable } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { confirmRemoval } from '@/framework/io';
@@ -79,7 +79,7 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
     ...(of.may(STOCKS)
       ? [
           about('malzemedurum', 'Malzeme Durumu', 'scf.scf2100.09', 'Scf2130', 'Malzeme Durumu', {
-            params: { _key_sis_depo: ownWarehouse(data.depoListMiktar)?._key },
+            params: { _key_sis_depo: defaultWarehouse(data.depoListMiktar)?._key },
           }),
         ]
       : []),
@@ -120,7 +120,7 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
     }),
   ];
   return (line.kalemturu === 'HZMT' ? service : material)
-    .filter(isOffered)
+    .filter(isScreenAvailable)
     .filter(({ right }) => !right || of.may(right));
 }
 
@@ -134,7 +134,7 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
   const name = serial ? 'Seri' : 'Lot';
   const tracked = async () => {
     // They lie in the warehouse, and another one may just have been chosen.
-    await whileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
+    await showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
     const depot = keyOf(session.document?.[depotField(of)]);
     // What was read just before is in by now.
     const now = session.lineOf(id) ?? line;

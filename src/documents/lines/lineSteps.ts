@@ -1,5 +1,5 @@
-import { amount } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import { toBigOrZero } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import {
   callWithRetry,
@@ -50,7 +50,7 @@ export async function taxFooter({ session, app }: DocumentContext, item: Row, kd
 
 /** Before discounts and expenses; the server's total comes after them. */
 export function subtotal(doc: Row): string {
-  const value = (name: string) => amount(doc[name]);
+  const value = (name: string) => toBigOrZero(doc[name]);
   return value('toplam').plus(value('toplamindirim')).minus(value('toplammasraf')).toFixed();
 }
 
@@ -58,9 +58,9 @@ export function subtotal(doc: Row): string {
 export function isTaxKept({ of, session }: Pick<DocumentContext, 'of' | 'session'>): boolean {
   const { lines, document } = session;
   const isPrivate = () =>
-    document?._key_scf_carikart?.carikayitturu === 'SHS' && lines.every(({ kdv }) => amount(kdv).eq(0));
-  const { withheld, side, returnOf } = of.sub ?? {};
-  return lines.length > 0 && (!!withheld || (side === 'A' && !returnOf && isPrivate()));
+    document?._key_scf_carikart?.carikayitturu === 'SHS' && lines.every(({ kdv }) => toBigOrZero(kdv).eq(0));
+  const { withholdsTax, side, returnOf } = of.sub ?? {};
+  return lines.length > 0 && (!!withholdsTax || (side === 'A' && !returnOf && isPrivate()));
 }
 
 /**
@@ -69,7 +69,7 @@ export function isTaxKept({ of, session }: Pick<DocumentContext, 'of' | 'session
  */
 export async function offerWithholding(
   context: DocumentContext,
-  inTurn = (send: () => Promise<Outcome<any>>) => send(),
+  inTurn = (send: () => Promise<CallOutcome<any>>) => send(),
 ): Promise<boolean> {
   const { of, session, app } = context;
   if ((of.type !== 'FAT' && of.type !== 'SIP') || !withholds(of)) return false;

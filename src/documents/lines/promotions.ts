@@ -1,5 +1,5 @@
 import { methods } from '@/core/methods';
-import { amount, Big, showNumber, toBig } from '@/core/numbers';
+import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { callWithRetry, confirm, refusalReasons, showRefusal } from '@/framework/session/editContext';
@@ -38,7 +38,7 @@ export async function listPromotions(
 }
 
 export const promotionQuantity = (promotion: Row): Big =>
-  amount(promotion.hediyemiktar).times(amount(promotion.hediyekat));
+  toBigOrZero(promotion.hediyemiktar).times(toBigOrZero(promotion.hediyekat));
 
 /** The only gift there is comes whole, unless somebody types less. */
 export const usualGift = (promotion: Row): Record<string, string> => {
@@ -62,7 +62,7 @@ export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts:
   if (sum.gt(most))
     return {
       gifts,
-      refusal: `${translate._('En fazla ')}${showNumber(most)}${translate._(' miktar girebilirsiniz!')}`,
+      refusal: `${translate._('En fazla ')}${formatNumber(most)}${translate._(' miktar girebilirsiniz!')}`,
     };
   return { gifts };
 }

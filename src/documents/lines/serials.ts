@@ -1,5 +1,5 @@
 import { navigation } from '@/core/navigation';
-import { amount, total } from '@/core/numbers';
+import { sumField, toBigOrZero } from '@/core/numbers';
 import type { Lots } from '@/framework/list/ticks';
 import type { Row } from '@/framework/session/editingSession';
 import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/bulk';
@@ -7,7 +7,7 @@ import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/
 /** What is left when those that were collected before are in. */
 export const leftOf = ({ lots = { lacks: '0', unit: '' } }: TrackedLine, rows: readonly BulkRow[]): Lots => ({
   ...lots,
-  lacks: amount(lots.lacks).minus(total(rows, 'miktar')).toFixed(),
+  lacks: toBigOrZero(lots.lacks).minus(sumField(rows, 'miktar')).toFixed(),
 });
 
 /** Serials or lots chosen in their list, as the session takes them in. */
@@ -18,7 +18,7 @@ export async function pickSerials(
 ): Promise<BulkRow[]> {
   const screen = mode === 'Lot' ? 'Scf2440' : 'Scf2400';
   const { filters, params } = numbersFor(mode, line);
-  const rows = await navigation.open<Row[]>(screen, {
+  const rows = await navigation.openScreen<Row[]>(screen, {
     screenName: screen,
     isMultiLookup: true,
     widgetData: [],

@@ -38,11 +38,11 @@ test.each<[string, ListDefinition, printed: number]>([
   ['dispatch notes, which go with their goods', Scf2210.def, 1],
 ])('whoever sees no amounts prints none: %s', (_, { reports }, printed) => {
   registerScreens({ Rpr2101: async () => () => null });
-  const { amounts } = documentKinds.FAT;
+  const { viewAmountsRight } = documentKinds.FAT;
   const seen = (hasRight: ListContext['hasRight']) =>
     allowedActions(reports, { _key: 1 }, { hasRight, rights: {} } as ListContext).filter(
       ({ reportCode = '' }) => reportCode !== 'scf4301a',
     );
-  expect(seen(right => right !== amounts)).toHaveLength(printed);
+  expect(seen(right => right !== viewAmountsRight)).toHaveLength(printed);
   expect(seen(() => true).length).toBeGreaterThan(0);
 });

@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
@@ -57,7 +57,7 @@ export async function cancel(
     if (!notes) return;
     kart.irsaliyeiptal = notes === 'Evet';
   }
-  if (isSet(app.userSettings().parameter('scf.irsfat.iptalnedeni'))) {
+  if (isYes(app.userSettings().parameter('scf.irsfat.iptalnedeni'))) {
     const reason = await app.askForText({ title: 'İptal Nedeni' });
     if (reason === undefined) return;
     kart.iptalnedeni = reason || null;

@@ -1,7 +1,7 @@
-import { acceptedApproval, type SifType } from '@/core/documentKinds';
-import { isSet } from '@/core/flags';
+import { ACCEPTED, type SifType } from '@/core/documentKinds';
+import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import type { ListContext, Row } from '@/framework/list/types';
 import { type Conversion, type KindQuestion, saleKinds } from '@/framework/records/conversion';
 
@@ -22,7 +22,7 @@ const CONSIGNED_IN = consignment('KG.(Konsinye Giriş), KCI.(Konsinye Çıkış 
 const CONSIGNED_OUT = consignment('KC.(Konsinye Çıkış), KGI.(Konsinye Giriş İade)', { KC: '5', KGI: '9' });
 
 function notReady(row: Row): string | undefined {
-  if (row.onay !== acceptedApproval) return 'scf02096';
+  if (row.onay !== ACCEPTED) return 'scf02096';
   return row.siparisdurum === '- Tamamı Sevk Edilmiş' ? 'scf02129' : undefined;
 }
 
@@ -59,7 +59,9 @@ export const order = {
   deliver: fromOrder('TSL', row => [GIVEN, RECEIVED].find(kind => kind === String(row.turu)), {
     refuse: row =>
       notReady(row) ??
-      (hasSlips(row) && amount(row.toplammiktar).lte(amount(row.teslimatmiktar)) ? 'scf03707' : undefined),
+      (hasSlips(row) && toBigOrZero(row.toplammiktar).lte(toBigOrZero(row.teslimatmiktar))
+        ? 'scf03707'
+        : undefined),
   }),
 };
 
@@ -98,7 +100,7 @@ export const invoiceOfNote: Conversion = {
     if (turu === '13') return 'Teknik servisten faturalandırmayı deneyin.';
     if (row.eirsaliye_cevap === 'RED') return 'Reddedilen e-irsaliyeler faturalandırılamaz!';
     const isElectronic = (row.eirsaliye_durum_txt ?? '-') !== '-';
-    if (isElectronic && !hasKey(row.eirs_cevap_key) && !isSet(par('efa.eirsaliye.faturalama'), true))
+    if (isElectronic && !hasKey(row.eirs_cevap_key) && !isYes(par('efa.eirsaliye.faturalama'), true))
       return 'E-irsaliye yanıtı içeri alınmamış irsaliyeler faturalandırılamaz!';
     return turu === '11' ? 'scf02159' : undefined;
   },

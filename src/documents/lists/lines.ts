@@ -29,10 +29,10 @@ function linesOf(
   record: RecordForm,
   where: (list: ListContext) => RequestPart = () => ({ filters: [['durum', '=', 'A']] }),
 ) {
-  const { tag } = documentKinds[type];
+  const { table } = documentKinds[type];
   return {
-    method: `${tag}_listele_ayrintili`,
-    record: behind(record, `_key_${tag}`),
+    method: `${table}_listele_ayrintili`,
+    record: behind(record, `_key_${table}`),
     options: [movementBranches(branchField({ type }))],
     load: async (list: ListContext) => ({
       linked: await linkedTo(

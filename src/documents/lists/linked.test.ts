@@ -46,12 +46,12 @@ test.each<[string, from: SifType, fisno: string, own: SifType, linked: string]>(
   ['its dispatch note', 'IRS', 'IR000023', 'SIP', 'SP000001'],
 ])('%s leads to the lines of the other', async (_, from, fisno, own, linked) => {
   const there = company();
-  const { tag } = documentKinds[from];
-  const { _key, turu: sifTur } = there.find(tag, 'fisno', fisno);
+  const { table } = documentKinds[from];
+  const { _key, turu: sifTur } = there.find(table, 'fisno', fisno);
   const c = { screenParams: { props: { defaultParam: _key, parameters: { sifType: from, sifTur } } } };
   const part = await linkedTo(own, c as unknown as ListContext, async (method, args) =>
     there.send(method, args),
   );
-  const rows: Row[] = there.result(`${documentKinds[own].tag}_listele_ayrintili`, sum([part], 'class'));
+  const rows: Row[] = there.result(`${documentKinds[own].table}_listele_ayrintili`, sum([part], 'class'));
   expect([...new Set(rows.map(row => row.fisno))]).toEqual([linked]);
 });

@@ -1,7 +1,7 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { listArgs } from '@/core/webservice';
+import { listArguments } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { loaded } from '@/framework/list/service';
 import type { Condition, ListContext, RequestPart, Row } from '@/framework/list/types';
@@ -10,7 +10,7 @@ import type { Condition, ListContext, RequestPart, Row } from '@/framework/list/
 const ROAD: SifType[] = ['TLP', 'TEK', 'SIP', 'TSL', 'IRS', 'FAT'];
 const NONE: Condition[] = [['_key', '=', '0']];
 
-const linkOf = (type: SifType) => `_key_${documentKinds[type].tag}_kalemi`;
+const linkOf = (type: SifType) => `_key_${documentKinds[type].table}_kalemi`;
 
 const among = (field: string, keys: unknown[]): Condition[] =>
   keys.length ? [[field, 'IN', keys.map(keyText).join(',')]] : [];
@@ -22,8 +22,8 @@ const keysIn = (lines: Row[], field: string): unknown[] =>
 async function notesWith(condition: Condition[], call: AppServices['callServer']): Promise<Row[]> {
   const [[field, operator, value] = []] = condition;
   if (!field) return [];
-  const query = listArgs({ filters: [{ field, operator, value }], limit: 500 });
-  return (await loaded<any>(call(`${documentKinds.IRS.tag}_listele_ayrintili`, query))) ?? [];
+  const query = listArguments({ filters: [{ field, operator, value }], limit: 500 });
+  return (await loaded<any>(call(`${documentKinds.IRS.table}_listele_ayrintili`, query))) ?? [];
 }
 
 /**

@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
@@ -21,7 +21,7 @@ const NOTE_KINDS = ['2', '3', '5', '6', '13'];
 /** What the company prints in place of the invoice's report, if anything. */
 function pictureOfInvoice(row: Row, { userSettings }: Company): Picture | undefined {
   const found = INVOICES.find(([word]) => begins(row, 'efaturasenaryosu_txt', word));
-  if (!found || !INVOICE_KINDS.includes(String(row.turu)) || !isSet(userSettings().parameter(found[1])))
+  if (!found || !INVOICE_KINDS.includes(String(row.turu)) || !isYes(userSettings().parameter(found[1])))
     return undefined;
   const params = { faturano: row.belgeno2, type: found[2], format_type: 'pdf' };
   return {
@@ -35,7 +35,7 @@ function pictureOfInvoice(row: Row, { userSettings }: Company): Picture | undefi
 }
 
 function pictureOfNote(row: Row, { userSettings }: Company): Picture | undefined {
-  if (!isSet(userSettings().parameter('scf.irsaliye.eirsaliyexsltyazdirma'))) return undefined;
+  if (!isYes(userSettings().parameter('scf.irsaliye.eirsaliyexsltyazdirma'))) return undefined;
   if (!begins(row, 'eirsaliyesenaryosu_txt', 'E İrsaliye') || !NOTE_KINDS.includes(String(row.turu)))
     return undefined;
   const params = { irsaliyeno: row.belgeno2, type: 'eirsaliye', format_type: 'pdf' };

@@ -1,4 +1,4 @@
-import { acceptedApproval, documentKinds, type SifType } from '@/core/documentKinds';
+import { ACCEPTED, documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { defineList, type ListScreen } from '@/framework/list/define';
 import { designAction, standardRights, viewAction } from '@/framework/list/entries';
@@ -25,13 +25,13 @@ interface Variants {
 
 /** Document lines with the values of their variants, one row for each variant. */
 function variants({ code, title, type, record, rights, columns, reports }: Variants): ListScreen {
-  const { tag } = documentKinds[type];
+  const { table } = documentKinds[type];
   const plain = isPlain({ type });
   const [stock, name, amount, currency, last] = columns;
   return defineList({
     code,
     title: `${title} Listesi (Ayrıntılı-Varyantlı)`,
-    method: `${tag}_listele_ayrintili_varyantli`,
+    method: `${table}_listele_ayrintili_varyantli`,
     rights: standardRights(rights),
     baseRequest: { filters: [['durum', '=', 'A'] satisfies Condition] },
     options: [branches(branchField({ type }), { none: true })],
@@ -64,7 +64,7 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
         ],
       ),
     },
-    record: behind(record, `_key_${tag}`),
+    record: behind(record, `_key_${table}`),
     // Only requests have no kinds to choose from.
     addMenu: type === 'TLP' ? undefined : [],
     rowMenu: [viewAction, designAction],
@@ -113,7 +113,7 @@ export const Scf6640 = variants({
     ...records.offer,
     locks: [
       looked(row => hasKey(row._key_scf_siparis_kalemi_bagli), 'scf00770'),
-      looked(row => row.onay === acceptedApproval, 'scf00770.1'),
+      looked(row => row.onay === ACCEPTED, 'scf00770.1'),
     ],
   },
   rights: 'scf.scf2500',

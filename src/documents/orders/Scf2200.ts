@@ -1,4 +1,4 @@
-import { acceptedApproval } from '@/core/documentKinds';
+import { ACCEPTED } from '@/core/documentKinds';
 import { infoPanel } from '@/core/info';
 import { defineList } from '@/framework/list/define';
 import {
@@ -102,7 +102,7 @@ const contract: ListAction = {
 const acceptedSlip: ListAction = {
   ...slip,
   run(row, list) {
-    if (row.onay === acceptedApproval || list.hasRight(APPROVE)) slip.run(row, list);
+    if (row.onay === ACCEPTED || list.hasRight(APPROVE)) slip.run(row, list);
     else infoPanel.updatePanel('sis00845', 'Error');
   },
 };

@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount, Big, over, showNumber } from '@/core/numbers';
+import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCards } from '@/framework/form/lineCards';
 import { withoutPrices } from '@/framework/records/amounts';
@@ -34,9 +34,9 @@ const withoutAmounts = designOf(
 
 /** After discounts, in the line's own currency and with as much VAT as its price. */
 function lineTotal(line: Row): string {
-  const rate = amount(line.dovizkuru);
-  return over(amount(line.tutari), rate.gt(0) ? rate : new Big(1))
-    .times(new Big(100).minus(amount(line.indirimtoplam)))
+  const rate = toBigOrZero(line.dovizkuru);
+  return divideOrZero(toBigOrZero(line.tutari), rate.gt(0) ? rate : new Big(1))
+    .times(new Big(100).minus(toBigOrZero(line.indirimtoplam)))
     .div(100)
     .toFixed();
 }
@@ -47,7 +47,7 @@ const END: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
 export function LinesTab({ document }: { document: OpenDocument }) {
   const { of, linesLocked } = document;
   const { lines, pendingCalls } = useSession(document.session);
-  const marked = useCell(document.highlightedLine);
+  const marked = useObservable(document.highlightedLine);
   const seesAmounts = maySeeAmounts(of);
   const { types, titles } = lineCardColumns(document.linePage!);
   const columns = {
@@ -89,8 +89,8 @@ export function LinesTab({ document }: { document: OpenDocument }) {
 
 /** What the document comes to while it is being written, and that a promotion fits it: in one line, so that nothing jumps. */
 function Overview({ document }: { document: OpenDocument }) {
-  const promotions = useCell(document.overview.promotions).length;
-  const total = useCell(document.overview.total);
+  const promotions = useObservable(document.overview.promotions).length;
+  const total = useObservable(document.overview.total);
   if (!promotions && !total) return null;
   return (
     <View style={styles.overview}>
@@ -107,10 +107,10 @@ function Overview({ document }: { document: OpenDocument }) {
       {total ? (
         <Text
           testID="genel-toplam"
-          accessibilityLabel={`${translate._('Genel Toplam')} ${showNumber(total.net, 2)} ${total.currency}`}
+          accessibilityLabel={`${translate._('Genel Toplam')} ${formatNumber(total.net, 2)} ${total.currency}`}
           style={styles.total}
         >
-          {`${showNumber(total.net, 2)} ${total.currency}`}
+          {`${formatNumber(total.net, 2)} ${total.currency}`}
         </Text>
       ) : null}
     </View>

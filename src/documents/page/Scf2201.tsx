@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { isServiceOnly } from '@/core/documentKinds';
-import { useLeaveWarning, useOpened } from '@/core/navigation';
-import { useNewDay } from '@/core/newDay';
+import { useLeaveWarning, useScreenModel } from '@/core/navigation';
+import { useOnNewDay } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import { chooseEntry } from '@/framework/list/menu';
@@ -33,16 +33,16 @@ export function Scf2201(props: DocumentProps) {
     opened.showStock = id => showStockInfo(opened, id);
     return opened;
   };
-  const document = useOpened(props.componentId, make, opened => void opened.load());
+  const document = useScreenModel(props.componentId, make, opened => void opened.load());
   useEffect(() => () => document.onScreenRemoved(), [document]);
-  const stage = useCell(document.stage);
-  const sent = useCell(document.unconfirmedSave);
+  const stage = useObservable(document.stage);
+  const sent = useObservable(document.unconfirmedSave);
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // A browser has the editor of the lines by the time the line may be bad.
     if (isReady) import('../lines/Scf2201Kalemler').catch(() => {});
   }, [isReady]);
-  useNewDay(() => void document.onNewDay());
+  useOnNewDay(() => void document.onNewDay());
   const leave = useWayOut(() => document.leave());
   useLeaveWarning(document.leaveWarning);
 

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { whileWaiting } from '@/core/info';
+import { showWhileWaiting } from '@/core/info';
 import { nextTimestamp } from '@/core/moment';
-import { showNumber } from '@/core/numbers';
-import { showPrice } from '@/core/parameters';
+import { formatNumber } from '@/core/numbers';
+import { formatPrice } from '@/core/parameters';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -41,7 +41,7 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
     return void (await show('Birim Toplamları', close => <UnitTotals lines={session.lines} close={close} />));
   if (key === 'promosyonuygula') return offerPromotions(document);
   // What is taken over has to be the customer's, and his code may just have been typed.
-  const customer = () => whileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
+  const customer = () => showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
   if (key === 'iadeurunleri') await document.takeReturns();
   else if (key === 'irsaliyeno_gir') {
     const number = await askText({ title: 'İrsaliye Numarası' });
@@ -73,7 +73,7 @@ function UnitTotals({ lines, close }: { lines: Row[]; close: () => void }) {
       {unitTotals(lines, inMainUnit).map(({ birim, miktar }) => (
         <View key={birim} style={styles.pair}>
           <Text style={styles.text}>{birim}</Text>
-          <Text style={styles.text}>{showNumber(miktar)}</Text>
+          <Text style={styles.text}>{formatNumber(miktar)}</Text>
         </View>
       ))}
     </DialogBox>
@@ -90,7 +90,7 @@ export async function offerPromotions(document: OpenDocument): Promise<void> {
   const { context, overview } = document;
   const { app, of } = context;
   if (!mayApply(of)) return app.showMessage('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
-  await whileWaiting(document.waitForEntries());
+  await showWhileWaiting(document.waitForEntries());
   const promotions = await listPromotions(context);
   if (!promotions) return;
   overview.promotions.set(promotions);
@@ -145,11 +145,11 @@ function Promotions({ promotions, before, close }: PromotionsProps) {
             <View style={styles.pair}>
               <Text style={styles.text}>
                 {`${translate._('Promosyon M.')} `}
-                <Text style={styles.most}>{showNumber(promotionQuantity(promotion))}</Text>
+                <Text style={styles.most}>{formatNumber(promotionQuantity(promotion))}</Text>
               </Text>
               <Text
                 style={styles.text}
-              >{`${translate._('Birim F.')} ${showPrice(promotion.hediyebirimfiyat)}`}</Text>
+              >{`${translate._('Birim F.')} ${formatPrice(promotion.hediyebirimfiyat)}`}</Text>
             </View>
             <View style={styles.pair}>
               <Text

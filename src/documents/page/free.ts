@@ -1,5 +1,5 @@
-import { isSet } from '@/core/flags';
-import { amount, showNumber } from '@/core/numbers';
+import { isYes } from '@/core/flags';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
@@ -13,7 +13,7 @@ import { takeBack } from '../scan/takenOut';
 
 /** How much of a line is free, only its user knows. The rest comes in at its price. */
 async function part(document: DocumentContext, id: LineId, line: Row): Promise<void> {
-  const miktar = amount(line.miktar).toFixed();
+  const miktar = toBigOrZero(line.miktar).toFixed();
   const typed = await askAmount({
     title: lineName(line),
     text: 'Ücretsiz miktar',
@@ -21,14 +21,14 @@ async function part(document: DocumentContext, id: LineId, line: Row): Promise<v
     limit: miktar,
     decimals: decimalsFor('miktar'),
   });
-  const rest = amount(miktar).minus(typed ?? miktar);
+  const rest = toBigOrZero(miktar).minus(typed ?? miktar);
   if (rest.lte(0)) return;
   const paid = { kalem_turu: 'MLZM', key: stockOrServiceOf(line)._key, birim_key: lineUnits(line).unitKey };
   const added = await addLines(document, [{ ...paid, miktar: rest.toFixed() }]);
   if (!added.length) return;
   const { session, app } = document;
   await takeBack(document, { id, line, addedQuantity: rest });
-  if (!amount(session.lineOf(id)?.miktar).eq(miktar)) return;
+  if (!toBigOrZero(session.lineOf(id)?.miktar).eq(miktar)) return;
   // All of it is still free: what is to be paid would be there twice.
   for (const one of added) await takeBack(document, one);
   const left = added.find(one => session.lineOf(one.id));
@@ -48,13 +48,14 @@ export function free(document: DocumentContext): RuleAnswer {
       ({ line, fields }) => line === id && fields.veri_key === 'birimfiyati',
     );
   const isFree = (id: LineId, line: Row) =>
-    amount(line.indirimtoplam).gte(100) || (amount(line.birimfiyati).eq(0) && (of.copy || isTyped(id)));
+    toBigOrZero(line.indirimtoplam).gte(100) ||
+    (toBigOrZero(line.birimfiyati).eq(0) && (of.copy || isTyped(id)));
   const facts = [...session.linesById()].map(([id, line]) => {
-    if (isSet(line.hediye) || !isFree(id, line)) return undefined;
-    const much = `${showNumber(line.miktar)} ${lineUnits(line).unitName}`;
+    if (isYes(line.hediye) || !isFree(id, line)) return undefined;
+    const much = `${formatNumber(line.miktar)} ${lineUnits(line).unitName}`;
     const text = `${translate._('Ücretsiz')}: ${much} ${lineName(line)}`;
     const isOrdered = ['siparis', 'irsaliye', 'teklif'].some(one => hasRef(line[`_key_scf_${one}_kalemi`]));
-    if (!isUnsaved(of) || isOrdered || amount(line.miktar).eq(1)) return text;
+    if (!isUnsaved(of) || isOrdered || toBigOrZero(line.miktar).eq(1)) return text;
     const run = () => part(document, id, line);
     return warning(text, isPlainStock(line) ? { text: 'Ücretsiz Miktar', run } : undefined);
   });

@@ -194,7 +194,7 @@ test('a customer is in the document although the login was lost twice on the way
     {
       answers: {
         tsifm_degistir: ({ deger }) => {
-          if (losses-- > 0) data.sessionSerial++;
+          if (losses-- > 0) data.reloginNumber++;
           return { result: { _key_scf_carikart: { _key: deger } } };
         },
       },

@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { type Outcome, resultOf } from '@/core/webservice';
+import { type CallOutcome, resultOf } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import {
   askServerQuestion,
@@ -47,7 +47,7 @@ export async function changeHeader(
   value: unknown,
   params: Row = {},
   isOvertaken = async () => false,
-): Promise<Outcome<any>> {
+): Promise<CallOutcome<any>> {
   const { session, app } = context;
   let outcome = await callWithRetry(context, () => session.changeHeader(field, value, params));
   // Who has typed a withholding rate wants that one, and not the usual one.

@@ -1,6 +1,6 @@
-import { branchOf, toldApart, warehousesOf } from '@/core/data';
-import { lineAmounts } from '@/core/documentKinds';
-import { isSet } from '@/core/flags';
+import { branchOfWarehouse, warehouseChoices, withDistinctNames } from '@/core/data';
+import { LINE_AMOUNT_FIELDS } from '@/core/documentKinds';
+import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -54,7 +54,7 @@ const isAmountPage = ({ pagename }: Page): boolean => /Toplam|İndirim|Stopaj/.t
 
 /** Brings the server's template into the screen's shape, once, before anything is drawn. */
 export function documentPages(pages: Page[], of: Entry, { periodStart }: Settings): Page[] {
-  const { tag } = of.kind;
+  const { table } = of.kind;
   const kept = pages.filter(
     page => (page.pagename !== 'Stopaj' || withholds(of)) && (maySeeAmounts(of) || !isAmountPage(page)),
   );
@@ -62,7 +62,7 @@ export function documentPages(pages: Page[], of: Entry, { periodStart }: Setting
     if (page.tagname === 'm_kalemler') page.showbarcode = true;
     if (page.pagename === 'Alt Toplamlar' && !isPlain(of))
       page.alanlar.unshift({
-        fieldname: `${tag}.aratoplam`,
+        fieldname: `${table}.aratoplam`,
         title: 'Ara Toplam',
         widgettype: 'numeric',
         default: '0.0',
@@ -74,7 +74,7 @@ export function documentPages(pages: Page[], of: Entry, { periodStart }: Setting
       });
   }
   const field = (name: string) =>
-    kept.flatMap(page => page.alanlar).find(one => one.fieldname === `${tag}.${name}`);
+    kept.flatMap(page => page.alanlar).find(one => one.fieldname === `${table}.${name}`);
   const change = (name: string, by: Partial<FieldDefinition>) => Object.assign(field(name) ?? {}, by);
   if (isOpening(of)) {
     change('tarih', { default: periodStart });
@@ -106,7 +106,7 @@ export function isAccountBound(of: Entry, lines: Row[] = []): boolean {
   if (lines.some(line => hasRef(line[returnLink(of)]))) return true;
   const [first] = lines;
   if (!first) return false;
-  const bound = (name: string, parameter: string) => hasRef(first[name]) && isSet(of.par(parameter));
+  const bound = (name: string, parameter: string) => hasRef(first[name]) && isYes(of.par(parameter));
   if (of.type === 'FAT')
     return (
       bound('_key_scf_irsaliye_kalemi', 'scf.fatura.irsaliye.carikilitleme') ||
@@ -142,7 +142,7 @@ function numberSeries(of: Entry, doc: Row): FieldStates {
     kasafisno: series(),
     belgeno: series({
       ...(invoice && { templateType: `FAT_${letter}_BELGENO` }),
-      getDataOnStart: !!kind.numberParameter && isSet(of.par(kind.numberParameter)),
+      getDataOnStart: !!kind.numberParameter && isYes(of.par(kind.numberParameter)),
     }),
     belgeno2: series({
       ...(invoice && { templateType: `FAT_${letter}_FATURANO` }),
@@ -158,13 +158,13 @@ function numberSeries(of: Entry, doc: Row): FieldStates {
 export function placesIn(of: Entry, pages: Page[]): (doc: Row) => FieldStates {
   const fields = pages.flatMap(page => (page.tagname ? [] : page.alanlar));
   const target = fields.find(({ fieldname }) => valueName(fieldname) === '_key_sis_depo_dest');
-  const targets = toldApart(target ? choicesOf(target) : []);
-  const branches = targets.map(([key]) => branchOf(key));
+  const targets = withDistinctNames(target ? choicesOf(target) : []);
+  const branches = targets.map(([key]) => branchOfWarehouse(key));
   return doc => {
     const to = doc._key_sis_sube_dest;
     const fits = (branch?: unknown) => !hasRef(to) || !branch || sameRef(branch, to);
     return {
-      [depotField(of)]: { choices: warehousesOf(doc[branchField(of)]) },
+      [depotField(of)]: { choices: warehouseChoices(doc[branchField(of)]) },
       ...(target && { _key_sis_depo_dest: { choices: targets.filter((_, at) => fits(branches[at])) } }),
     };
   };
@@ -218,7 +218,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Fie
 
   Object.assign(looks, merge(looks, mailboxes(doc)));
 
-  const codes = sub?.side && kind.codes?.[sub.side];
+  const codes = sub?.side && kind.specialCodeKinds?.[sub.side];
   if (codes)
     for (let n = 1; n <= 10; n++) looks[`_key_sis_ozelkod${n}`] = { lookupFilter: [['turkodu', '=', codes]] };
   const potential = of.parameters.isPotansiyel && of.parameters.potansiyelData?.__carikodu;
@@ -247,7 +247,7 @@ export function lockOf(of: Entry, line: Row): Omit<LineState, 'looks'> {
   const transferred =
     (of.type === 'FAT' || of.type === 'IRS') &&
     hasRef(line._key_scf_siparis_kalemi) &&
-    !isSet(of.par('scf.siparis.aktarilansatirlaridegistirme'));
+    !isYes(of.par('scf.siparis.aktarilansatirlaridegistirme'));
   // The customer has agreed to its prices.
   const offered = of.parameters.aktarType === 'TEK';
   if (promoted) return { locked: true, reason: 'Promosyon uygulanan satır değiştirilemez.' };
@@ -287,11 +287,11 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   });
 
   for (let n = 1; n <= 5; n++)
-    put(`ozelalan${n}`, { shown: !sub?.priceDifference && isSet(of.par(`scf.sif.özelalan.${n}.kullan`)) });
+    put(`ozelalan${n}`, { shown: !sub?.priceDifference && isYes(of.par(`scf.sif.özelalan.${n}.kullan`)) });
   if (type === 'MAL' && (turu === '10' || turu === '11')) put('miktar', { shown: false });
   if (sub?.priceDifference) put('_key_scf_kalem_birimleri miktar birimfiyati', { shown: false });
   if (!(type === 'SIP' && sub?.side === 'S')) put('rezervasyon', { shown: false });
-  if (isSet(line._key_scf_fiyatkart?.siffiyatdegistir))
+  if (isYes(line._key_scf_fiyatkart?.siffiyatdegistir))
     put('birimfiyati yerelbirimfiyati anabirimfiyati kdv kdvdurumu tutari', { locked: true });
 
   const service = sub?.service || (!!line.kalemturu && line.kalemturu !== 'MLZM');
@@ -308,7 +308,7 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   // What comes back at the price of its sale is what was sold then.
   if ((type === 'SIP' && Number(line.sevkedilenmiktar) > 0) || hasRef(line[returnLink(of)]))
     put('_key_kalemturu _key_scf_stokkart', { locked: true });
-  if (!maySeeAmounts(of)) put(lineAmounts.join(' '), { shown: false });
+  if (!maySeeAmounts(of)) put(LINE_AMOUNT_FIELDS.join(' '), { shown: false });
 
   return { looks, ...(of.linesLocked ? { locked: true } : lockOf(of, line)) };
 }

@@ -1,13 +1,13 @@
-import type { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
+import type { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
 import { type Depo, data } from '@/core/data';
-import { followClock } from '@/core/days';
+import { correctClock } from '@/core/days';
 import { documentKinds } from '@/core/documentKinds';
 import { infoPanel } from '@/core/info';
 import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
-import { type Outcome, resultOf, webservice } from '@/core/webservice';
+import { formatNumber } from '@/core/numbers';
+import { type CallOutcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { FormModel } from '@/framework/form/model';
 import { appServices } from '@/framework/io';
@@ -129,12 +129,12 @@ describe('an order that becomes an invoice', () => {
   test('opens nothing when a colleague was faster: why stands in a dialog, and the list is read again', async () => {
     const { document } = await invoice();
     await document.session.save({ earsivrapor: true });
-    const read = changes.count();
+    const read = savedChanges.count();
     const late = await invoice();
     expect(late.ask.mock.calls.at(-1)![1]).toMatch(/aktarılacak miktar kalmamış/);
     expect(late.document.form).toBeUndefined();
     expect(navigation.pop).toHaveBeenCalledWith('a');
-    expect(changes.count()).toBeGreaterThan(read);
+    expect(savedChanges.count()).toBeGreaterThan(read);
     await document.leave();
   });
 });
@@ -148,7 +148,7 @@ test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: 
 ])('an invoice is made from a document: %s', async (_, type, fisTur, isOld, answer, rate) => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   there.reset();
-  const list = `${documentKinds[type].tag}_listele`;
+  const list = `${documentKinds[type].table}_listele`;
   const isOpen = (row: Row) =>
     type === 'SIP' ? row.fisno === 'SP000002' : row.turu === '3' && row.__fatura === '-' && row.iptal === '-';
   const found = (): Row => there.result(list, { limit: 500 }).find(isOpen);
@@ -411,11 +411,11 @@ test('an order whose goods have left since its list was read is not changed with
   const { document, ask } = await open({ mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } });
   await document.session.changeLine(document.session.state.lineIds[0]!, 'miktar', '1');
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
-  const read = changes.count();
+  const read = savedChanges.count();
   await document.save();
   expect(ask.mock.calls.map(([title]) => title)).toEqual(['Kaydet', ASKED]);
   // Back in the list it reads as it is now.
-  expect(changes.count()).toBeGreaterThan(read);
+  expect(savedChanges.count()).toBeGreaterThan(read);
   ask.mockResolvedValue('Tamam');
   await document.leave();
   await kept(false);
@@ -548,7 +548,7 @@ test('a dispatch note that is cancelled while it is being invoiced: the question
 });
 
 test('whoever ships an order without seeing its amounts isn’t told that it has changed', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockImplementation(right => right !== documentKinds.SIP.amounts);
+  jest.spyOn(zxcommon, 'getAuth').mockImplementation(right => right !== documentKinds.SIP.viewAmountsRight);
   there.reset();
   const order = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const parameters = { sifType: 'IRS', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
@@ -724,7 +724,7 @@ test.each<[how: string, typed: [string, string] | undefined, hour: string]>([
 ])('an invoice of last evening %s is of this morning’s day', async (_, typed, hour) => {
   const itIs = (time: string) => {
     there.at(time);
-    followClock(time);
+    correctClock(time);
   };
   const invoice = async () =>
     (await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } })).document;
@@ -738,7 +738,7 @@ test.each<[how: string, typed: [string, string] | undefined, hour: string]>([
   const { tarih, saat } = document.session.document!;
   expect([tarih, saat.slice(0, 5)]).toEqual(['2026-12-29', hour]);
   await document.leave();
-  followClock(undefined);
+  correctClock(undefined);
   there.at('');
 });
 
@@ -1805,7 +1805,7 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
   await document.save();
   const { net } = there.find('scf_fatura', 'fisno', 'FT-CUT');
   const [, text] = ask.mock.calls.find(([title]) => title === 'Kaydet')!;
-  expect(text).toContain(`Genel Toplam: ${showNumber(net, 2)}`);
+  expect(text).toContain(`Genel Toplam: ${formatNumber(net, 2)}`);
 });
 
 test('the discount that is tapped while one above it is being deleted is the one that changes', async () => {
@@ -1904,7 +1904,7 @@ async function openTracked() {
     onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
     return 0;
   });
-  return { document, list: jest.spyOn(navigation, 'open').mockResolvedValue(undefined) };
+  return { document, list: jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined) };
 }
 
 test('serials that were chosen without a connection are still there, to be sent again', async () => {
@@ -1947,8 +1947,8 @@ test('sizes that were being counted when the app was closed are there again, and
 test('goods that were being picked in their list when the app was closed are there again, and come in once', async () => {
   const parameters = { sifType: 'FAT', sifTur: '3' };
   const row = { ...there.find('scf_stokkart', 'stokkartkodu', 'KRT-006'), selectedMiktar: '132' };
-  const list = jest.spyOn(navigation, 'open').mockReturnValue(new Promise(() => {}));
-  const picking = async (): Promise<Cell<Row[]>> => {
+  const list = jest.spyOn(navigation, 'openScreen').mockReturnValue(new Promise(() => {}));
+  const picking = async (): Promise<Observable<Row[]>> => {
     for (let turn = 0; turn < 100 && !list.mock.calls.length; turn++) await new Promise(setImmediate);
     const [[screen, { rows }]] = list.mock.calls as unknown as [[string, Row]];
     expect(screen).toBe('Scf2300');
@@ -1962,7 +1962,7 @@ test('goods that were being picked in their list when the app was closed are the
   // Closed once more, over the answer to what was handed over.
   list.mockClear().mockResolvedValue([row]);
   const { document: again } = await open({ mod: 'New', parameters });
-  const answer = new Promise<(outcome: Outcome) => void>(isSent =>
+  const answer = new Promise<(outcome: CallOutcome) => void>(isSent =>
     jest
       .spyOn(webservice, 'call')
       .mockImplementation(async (method, args) =>

@@ -1,14 +1,14 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { clock, showMoment, timeOf } from '@/core/days';
-import { type SifType, unorderedRequest } from '@/core/documentKinds';
-import { whileSending, whileWaiting } from '@/core/info';
+import { currentTime, formatDayAndTime, formatTime } from '@/core/days';
+import { type SifType, UNORDERED_REQUEST } from '@/core/documentKinds';
+import { showWhileSending, showWhileWaiting } from '@/core/info';
 import { hasKey, type Key, keyOf } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
-import { route, UNSAVED } from '@/core/navigation';
-import { amount, showNumber } from '@/core/numbers';
+import { route, UNSAVED_QUESTION } from '@/core/navigation';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
+import { type CallOutcome, collectTexts, type WsReply } from '@/core/webservice';
 import { codeOf, type ScanFailure, type ScanLogEntry } from '@/framework/barcode/queue';
 import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
@@ -131,9 +131,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session, ensureSessionForEdit: ensureSession } = this;
-    const counted = new Cell<Counted | undefined>(undefined);
-    const checked = new Cell<Checked | undefined>(undefined);
-    const payment = new Cell<unknown>(undefined);
+    const counted = new Observable<Counted | undefined>(undefined);
+    const checked = new Observable<Checked | undefined>(undefined);
+    const payment = new Observable<unknown>(undefined);
     this.context = {
       of: this.of,
       session,
@@ -248,7 +248,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   private async tellOrdered(): Promise<void> {
     const { of, app } = this;
     const { siparisbilgi } = of.row;
-    const isOrdered = of.type === 'TLP' && siparisbilgi && siparisbilgi !== unorderedRequest;
+    const isOrdered = of.type === 'TLP' && siparisbilgi && siparisbilgi !== UNORDERED_REQUEST;
     if (!isOrdered || !this.storedKey || this.linesLocked) return;
     const text =
       'Bu talebin siparişi verilmiş: şimdi eklenenler sipariş edilmez. Onlar için yeni talep açın.';
@@ -275,7 +275,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const isMoved = !String(tarih).startsWith(bookingDay);
     const now = {
       tarih: bookingDay,
-      ...(isMoved && !!saat && !isTyped('saat') && { saat: timeOf(clock()) }),
+      ...(isMoved && !!saat && !isTyped('saat') && { saat: formatTime(currentTime()) }),
     };
     const before = ratesIn(context);
     for (const [name, value] of Object.entries(isOpening(of) ? openingMoment(company) : now))
@@ -490,7 +490,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   async takeReturns(): Promise<void> {
     this.isReturning = true;
     // What is offered is the account's, and its code may just have been typed.
-    await whileWaiting(this.changeQueue.waitForOlder(nextTimestamp()));
+    await showWhileWaiting(this.changeQueue.waitForOlder(nextTimestamp()));
     const list = soldLines(this.context);
     if (list) await this.bulkEntry.selectGoods(...list);
     this.isReturning = false;
@@ -556,7 +556,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** Who has picked goods would pick them again if nothing told him that they wait for their turn. */
   private adding = <T>(add: () => Promise<T>): Promise<T> =>
-    whileSending(this.changeQueue.enqueue(nextTimestamp(), add), 'Satırlar ekleniyor ...');
+    showWhileSending(this.changeQueue.enqueue(nextTimestamp(), add), 'Satırlar ekleniyor ...');
 
   // ---- while it is open ---------------------------------------------------------------------------
 
@@ -628,13 +628,14 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   protected prepareSave = async (): Promise<Row | undefined> => {
     const { session, live } = this;
     // Its page is the sixth: who buys milk or scrap doesn't open it.
-    if (isTaxKept(this) && amount(session.document!.stopajyuzde).eq(0)) await this.proposeWithholding(live!);
+    if (isTaxKept(this) && toBigOrZero(session.document!.stopajyuzde).eq(0))
+      await this.proposeWithholding(live!);
     return prepareSave(this.context, this);
   };
-  protected sendSave = (prepared: Row): Promise<Outcome<any>> => sendSave(this.context, prepared);
+  protected sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
 
   protected get listMethod(): string {
-    return `${this.of.kind.tag}_listele`;
+    return `${this.of.kind.table}_listele`;
   }
   protected searchValues(): Row {
     const { tarih, _key_scf_carikart } = this.session.document!;
@@ -656,8 +657,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** Whoever reads it may be at the next customer's. */
   protected describeFound({ fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart }: Row): string {
     const amount =
-      net === undefined || !maySeeAmounts(this.of) ? '' : `${showNumber(net, 2)} ${dovizturu}`.trim();
-    return [fisno, belgeno2, showMoment(_cdate), amount, _key_scf_carikart?.unvan]
+      net === undefined || !maySeeAmounts(this.of) ? '' : `${formatNumber(net, 2)} ${dovizturu}`.trim();
+    return [fisno, belgeno2, formatDayAndTime(_cdate), amount, _key_scf_carikart?.unvan]
       .filter(Boolean)
       .join(' · ');
   }
@@ -694,7 +695,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   protected override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     // What is wrong, and with what.
-    const [, error] = textsOf(reply.errors);
+    const [, error] = collectTexts(reply.errors);
     if (error) await this.app.askUser('Hata!', error, ['Tamam'], 'Error');
     else await super.onSaveRefused(reply, reasons);
   }
@@ -711,6 +712,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   override leaveWarning = async (): Promise<string | undefined> => {
     if (this.isReadOnly) return undefined;
     const isAtPayment = route.get() === 'Scf4200' && !this.unconfirmedSave.get();
-    return (await warningFor(this.session.document)) ?? (isAtPayment ? UNSAVED : undefined);
+    return (await warningFor(this.session.document)) ?? (isAtPayment ? UNSAVED_QUESTION : undefined);
   };
 }

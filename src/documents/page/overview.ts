@@ -1,7 +1,7 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { isDoneWithin } from '@/core/inTime';
-import { amount, Big } from '@/core/numbers';
-import { listArgs, rowsOf, SHORT_LIMIT } from '@/core/webservice';
+import { Big, toBigOrZero } from '@/core/numbers';
+import { listArguments, rowsOf, SHORT_TIMEOUT_MS } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
 import { filter, isOff, maySeeAmounts } from '../entry';
@@ -12,10 +12,10 @@ const PAUSE_MS = 1000;
 
 /** What the lines come to with their VAT, where nothing else counts and each of them tells it. */
 function sumOf(doc: Row, lines: Row[]): string | undefined {
-  const isPlain = !doc.m_altlar?.length && amount(doc.stopajyuzde).eq(0);
+  const isPlain = !doc.m_altlar?.length && toBigOrZero(doc.stopajyuzde).eq(0);
   if (!isPlain || lines.some(line => line.sontutaryerel === undefined)) return undefined;
-  const sum = lines.reduce<Big>((all, line) => all.plus(amount(line.sontutaryerel)), new Big(0));
-  const rate = amount(doc.dovizkuru);
+  const sum = lines.reduce<Big>((all, line) => all.plus(toBigOrZero(line.sontutaryerel)), new Big(0));
+  const rate = toBigOrZero(doc.dovizkuru);
   return (rate.gt(0) ? sum.div(rate) : sum).toFixed();
 }
 
@@ -45,9 +45,9 @@ const PATIENCE_MS = 3000;
  * server is asked in a pause, so that no entry waits for it.
  */
 export class Overview {
-  readonly total = new Cell<Total | undefined>(undefined);
+  readonly total = new Observable<Total | undefined>(undefined);
   /** Those that fit the lines and aren't given yet. */
-  readonly promotions = new Cell<readonly Row[]>([]);
+  readonly promotions = new Observable<readonly Row[]>([]);
   /** The lines came in by codes, for which the company decides apart. */
   byCode = false;
   /** The record for which they were asked. Its totals can come later: they bring its lines once more. */
@@ -88,8 +88,11 @@ export class Overview {
     this.customer = code;
     this.addresses = [];
     if (!code) return;
-    const query = listArgs({ filters: [filter('carikartkodu', '=', code)] });
-    const read = app.callServer('scf_carikart_adresleri_listele', query, { silent: true, ms: SHORT_LIMIT });
+    const query = listArguments({ filters: [filter('carikartkodu', '=', code)] });
+    const read = app.callServer('scf_carikart_adresleri_listele', query, {
+      silent: true,
+      ms: SHORT_TIMEOUT_MS,
+    });
     this.reading = read.then(outcome => {
       if (this.customer !== code) return;
       const rows = rowsOf<Row>(outcome);

@@ -15,7 +15,7 @@ test.each<[string, price: number | undefined, answer: string, without: string[],
   ['goods at their usual price need no question', undefined, 'never asked', [], listed, []],
   ['a bargained one stays', 30, 'Vazgeç', [], 30, [`${sum(30)} → ${sum(listed)} TL`]],
   ['unless somebody gives it up', 30, 'Tamam', [], listed, [`${sum(30)} → ${sum(listed)} TL`]],
-  ['nobody is asked who may change none', 30, 'never asked', documentKinds.FAT.prices!, 30, []],
+  ['nobody is asked who may change none', 30, 'never asked', documentKinds.FAT.changePricesRights!, 30, []],
 ])('a payment plan is chosen after the goods: %s', async (_, price, answer, without, expected, asked) => {
   there.reset();
   const { context, session, asked: told } = await roadIn(there, 'FAT', '3', { answer, without });

@@ -1,7 +1,7 @@
 import { keyOf } from '@/core/keys';
-import { amount, over, showNumber, total } from '@/core/numbers';
+import { divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Call } from '@/core/webservice';
+import type { ServerCall } from '@/core/webservice';
 import { currencyBeside } from '@/framework/records/currencies';
 import { isSameValue } from '@/framework/sending/compare';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
@@ -31,7 +31,8 @@ const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
 /** The document's lines as they would be by another plan: a document that nobody sees takes the same goods in. */
 async function linesBy({ of, session, app }: DocumentContext, plan: unknown): Promise<Row[] | undefined> {
-  const call: Call = (method, args, options) => app.callServer(method, args, { ...options, silent: true });
+  const call: ServerCall = (method, args, options) =>
+    app.callServer(method, args, { ...options, silent: true });
   const trial = new EditingSession(documentSession, call);
   const opened = await trial.open({ key: '0', sifType: of.type, sifTur: of.turu });
   if (opened.state !== 'done' || !trial.document) return undefined;
@@ -57,11 +58,11 @@ async function linesBy({ of, session, app }: DocumentContext, plan: unknown): Pr
 
 const isGift = ({ hediye }: Row) => !!Number(hediye);
 const isPricedAlike = (line: Row, now: Row) =>
-  amount(line.birimfiyati).eq(amount(now.birimfiyati)) &&
+  toBigOrZero(line.birimfiyati).eq(toBigOrZero(now.birimfiyati)) &&
   sameRef(line._key_sis_doviz, now._key_sis_doviz) &&
   isSameValue(line.kdvdurumu, now.kdvdurumu);
 const isElseAlike = (line: Row, now: Row) =>
-  [...DISCOUNTS, 'kdv', 'miktar'].every(name => amount(line[name]).eq(amount(now[name])));
+  [...DISCOUNTS, 'kdv', 'miktar'].every(name => toBigOrZero(line[name]).eq(toBigOrZero(now[name])));
 
 /**
  * Whether the goods shall cost what a payment plan says. What was bargained gives way only to somebody who may change prices and
@@ -77,7 +78,7 @@ export async function wantsPlanPrices(context: DocumentContext, plan: unknown): 
   if (then?.every((now, at) => isPricedAlike(lines[at]!, now))) return false;
   const isTold = maySeeAmounts(of) && then?.every((now, at) => isElseAlike(lines[at]!, now));
   const sums = [lines, then ?? []].map(all =>
-    showNumber(over(total(all, 'sontutaryerel'), amount(document!.dovizkuru)), 2),
+    formatNumber(divideOrZero(sumField(all, 'sontutaryerel'), toBigOrZero(document!.dovizkuru)), 2),
   );
   // Where something is taken off the whole document only the server could tell its total.
   const what = document!.m_altlar?.length ? `${translate._('Kalemler')}: ` : '';

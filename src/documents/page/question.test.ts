@@ -1,8 +1,8 @@
 import { type Depo, data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
@@ -166,7 +166,7 @@ test.each([
     const says = async () =>
       (await note.confirmationLines()).filter(({ text }) => text.startsWith('Ücretsiz'));
     await scan(many);
-    const price = amount(note.session.lines[0]!.birimfiyati).toFixed(2);
+    const price = toBigOrZero(note.session.lines[0]!.birimfiyati).toFixed(2);
     await note.session.changeLine(note.session.state.lineIds[0]!, field, value);
     expect(await says()).toHaveLength(1);
     await scan('2');
@@ -181,8 +181,8 @@ test.each([
     expect(note.session.lines).toHaveLength(1);
     await both!.other!.run();
     const [first, next] = note.session.lines;
-    expect([first, next].map(line => amount(line!.miktar).toFixed())).toEqual([many, '2']);
-    expect([amount(next!.birimfiyati).toFixed(2), Number(next!.indirimtoplam)]).toEqual([price, 0]);
+    expect([first, next].map(line => toBigOrZero(line!.miktar).toFixed())).toEqual([many, '2']);
+    expect([toBigOrZero(next!.birimfiyati).toFixed(2), Number(next!.indirimtoplam)]).toEqual([price, 0]);
     await note.leave();
   },
 );
@@ -335,7 +335,7 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   const taken = async () => {
     const fact = (await asked(document)).find(text => text.startsWith('İndirim'));
     expect(fact).toMatch(/^İndirim: G.Toplamı eşitle, /);
-    return amount(fact!.split(', ')[1]!.replace(',', '.')).toFixed(2);
+    return toBigOrZero(fact!.split(', ')[1]!.replace(',', '.')).toFixed(2);
   };
   const fixed = async () => (await asked(document)).filter(text => text.startsWith('Toplam'));
   // 10 × 38,00 with 20 % VAT are 316,67 without it; 300,00 are 250,00.
@@ -486,7 +486,7 @@ test('a copied invoice earns its campaigns itself: they are offered, and nothing
   await source.session.changeHeader('fisno', 'KAMPANYA');
   await source.save();
   const copy = await open('FAT', '3', {}, there.find('scf_fatura', 'fisno', 'KAMPANYA'), true);
-  expect(copy.session.lines.map(line => [Number(line.miktar), isSet(line.hediye)])).toEqual([[12, false]]);
+  expect(copy.session.lines.map(line => [Number(line.miktar), isYes(line.hediye)])).toEqual([[12, false]]);
   expect(await asked(copy)).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
   await copy.leave();
 });

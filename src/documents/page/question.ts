@@ -1,8 +1,8 @@
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { listArgs, rowsOf } from '@/core/webservice';
+import { listArguments, rowsOf } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
 import { booked, formatValue, NO_ACCOUNT } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
@@ -86,7 +86,7 @@ function way(document: Asked): RuleAnswer {
 
 function total(document: Asked): RuleAnswer {
   const sum = totalOf(document);
-  return large(sum && `${showNumber(sum.net, 2)} ${sum.currency}`.trim(), 'Genel Toplam');
+  return large(sum && `${formatNumber(sum.net, 2)} ${sum.currency}`.trim(), 'Genel Toplam');
 }
 
 /**
@@ -103,7 +103,7 @@ async function address({ of, session, app, addresses, origins }: Asked): Promise
   const keys = origins.flatMap(({ type, row }) =>
     type === 'SIP' && type !== of.type ? refText(row._key_scf_siparis ?? row) : [],
   );
-  const query = listArgs({ filters: [filter('_key', 'IN', keys.join())] });
+  const query = listArguments({ filters: [filter('_key', 'IN', keys.join())] });
   const read =
     keys.length && (await app.callServer('scf_siparis_listele', query, { silent: true, ms: 3000 }));
   const orders = read ? rowsOf<Row>(read) : [];
@@ -121,10 +121,10 @@ async function address({ of, session, app, addresses, origins }: Asked): Promise
 /** What a producer isn't paid, since it goes to the tax office. Only nothing is unusual: he would get all of it. */
 function withholding({ of, session, isTaxOffered }: Asked): RuleAnswer {
   const { stopajyuzde, stopajtutari } = session.document!;
-  if (!of.sub?.withheld && !isTaxOffered && amount(stopajyuzde).eq(0)) return undefined;
-  const sum = session.areTotalsCurrent && maySeeAmounts(of) ? `, ${showNumber(stopajtutari, 2)}` : '';
-  const text = `${translate._('Stopaj')}: %${showNumber(stopajyuzde)}${sum}`;
-  return amount(stopajyuzde).eq(0) ? warning(text) : text;
+  if (!of.sub?.withholdsTax && !isTaxOffered && toBigOrZero(stopajyuzde).eq(0)) return undefined;
+  const sum = session.areTotalsCurrent && maySeeAmounts(of) ? `, ${formatNumber(stopajtutari, 2)}` : '';
+  const text = `${translate._('Stopaj')}: %${formatNumber(stopajyuzde)}${sum}`;
+  return toBigOrZero(stopajyuzde).eq(0) ? warning(text) : text;
 }
 
 /**
@@ -133,19 +133,19 @@ function withholding({ of, session, isTaxOffered }: Asked): RuleAnswer {
  */
 function footers(document: Asked): RuleAnswer {
   const { of, session } = document;
-  const rates = new Set(session.lines.map(({ kdv }) => amount(kdv).toFixed()));
+  const rates = new Set(session.lines.map(({ kdv }) => toBigOrZero(kdv).toFixed()));
   const [rate] = rates;
   return session.footers.map(item => {
     const isCharge = item.kalemturu === 'MSRF';
-    const sum = session.areTotalsCurrent && maySeeAmounts(of) ? `, ${showNumber(item.tutar, 2)}` : '';
+    const sum = session.areTotalsCurrent && maySeeAmounts(of) ? `, ${formatNumber(item.tutar, 2)}` : '';
     const text = `${translate._(isCharge ? 'Masraf' : 'İndirim')}: ${translate._(footerKind(item) ?? '')}${sum}`;
     if (!isCharge) return warning(text);
-    if (amount(item.kdv).gt(0)) return `${text} + ${translate._('KDV')} %${showNumber(item.kdv)}`;
+    if (toBigOrZero(item.kdv).gt(0)) return `${text} + ${translate._('KDV')} %${formatNumber(item.kdv)}`;
     if (!rate || (rates.size === 1 && rate === '0')) return text;
     // With goods of several rates nobody but the user knows it.
     const run = () => taxFooter(document, item, rate);
     const other =
-      rates.size === 1 && mayChangeFooters(of) ? { text: `KDV %${showNumber(rate)}`, run } : undefined;
+      rates.size === 1 && mayChangeFooters(of) ? { text: `KDV %${formatNumber(rate)}`, run } : undefined;
     return warning(`${text}, ${translate._('KDV yok')}`, other);
   });
 }
@@ -162,7 +162,7 @@ function fixedTotal(document: Asked): RuleAnswer {
   const isLater = steps.slice(typed + 1).some(({ method, quiet }) => method !== changeHeaderMethod && !quiet);
   if (!item || !(isLater || (typed < 0 && of.copy))) return undefined;
   const text = translate._('Toplam %s olarak sabit: sonra eklenenler ücretsiz kalır', {
-    r: [maySeeAmounts(of) ? showNumber(item.oran, 2) : ''],
+    r: [maySeeAmounts(of) ? formatNumber(item.oran, 2) : ''],
   });
   const run = () => deleteFooter(document, item);
   return warning(text, mayChangeFooters(of) ? { text: 'İndirimi Kaldır', run } : undefined);
@@ -171,9 +171,9 @@ function fixedTotal(document: Asked): RuleAnswer {
 /** A copy has its source's prices: who sells by the day's would bill last week's. */
 function oldPrices({ of, session }: Asked): RuleAnswer {
   const { tarih } = of.row;
-  const isPriced = of.kind.prices && of.sub?.side && maySeeAmounts(of);
+  const isPriced = of.kind.changePricesRights && of.sub?.side && maySeeAmounts(of);
   const isOld = of.copy && isPriced && tarih && tarih !== session.document!.tarih;
-  return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [showDay(tarih)] });
+  return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [formatDay(tarih)] });
 }
 
 /** The plan by which its customer pays later: unless he pays now, none of it gets into a cash box. */
@@ -185,11 +185,11 @@ function owedBy({ session }: Asked): string | undefined {
 /** What is sold over the counter, or out of a cash box, is paid at once: the drawer would have more than the cash box. */
 function unbooked(document: Asked): RuleAnswer {
   const { of } = document;
-  if (!isUnsaved(of) || !(of.sub?.retail || of.cash)) return undefined;
+  if (!isUnsaved(of) || !(of.sub?.isRetail || of.cash)) return undefined;
   const plan = owedBy(document);
   if (plan) return warning(`${translate._('Kasaya işlenmez')}: ${plan}`);
   return (
-    of.sub?.retail &&
+    of.sub?.isRetail &&
     !isPaid(document) &&
     warning('Kasaya işlenmez: bunun için cari hesap ve ödeme planı seçilmeli')
   );
@@ -207,11 +207,11 @@ const cut = ({ of, session }: Asked): RuleAnswer =>
   of.type === 'SIP' &&
   !isUnsaved(of) &&
   session.lines
-    .filter(line => amount(line.sevkedilenmiktar).gt(amount(line.anamiktar)))
+    .filter(line => toBigOrZero(line.sevkedilenmiktar).gt(toBigOrZero(line.anamiktar)))
     .map(line =>
       warning(
         translate._('%s: siparişte %s kalacak, %s sevk edilmiş', {
-          r: [lineName(line), showNumber(line.anamiktar), showNumber(line.sevkedilenmiktar)],
+          r: [lineName(line), formatNumber(line.anamiktar), formatNumber(line.sevkedilenmiktar)],
         }),
       ),
     );

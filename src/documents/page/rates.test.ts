@@ -1,5 +1,5 @@
 import type { Row } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { company } from '../../../demo-server/testing.ts';
 import { roadIn, testRoad } from '../testing';
 import { headerChanged } from './header';
@@ -52,10 +52,9 @@ test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: strin
   // 1 000 and 20 % VAT of each, in euros and in lira.
   const { net, dovizkuru } = session.document!;
   const lira = right.reduce((sum, rate) => sum + 1200 * rate, 0);
-  expect([amount(net), amount(net).times(amount(dovizkuru))].map(sum => sum.toFixed(2))).toEqual([
-    (1200 * right.length).toFixed(2),
-    lira.toFixed(2),
-  ]);
+  expect(
+    [toBigOrZero(net), toBigOrZero(net).times(toBigOrZero(dovizkuru))].map(sum => sum.toFixed(2)),
+  ).toEqual([(1200 * right.length).toFixed(2), lira.toFixed(2)]);
   expect(asked).toEqual(answer ? [expect.stringMatching(/^Döviz Kuru .*\nEUR: 47 → [\d,]+$/s)] : []);
 });
 

@@ -1,8 +1,8 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { whileSending } from '@/core/info';
+import { showWhileSending } from '@/core/info';
 import { keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, over, showNumber, toBig } from '@/core/numbers';
+import { Big, divideOrZero, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
@@ -17,7 +17,7 @@ import { hasRef, mayChangeRate, refText, returnLink, sameRef } from '../entry';
 /** Of a document or one of its lines. Requests know no rates. */
 const isForeign = ({ dovizkuru }: Row): boolean => toBig(dovizkuru)?.eq(1) === false;
 
-const isSame = (a: unknown, b: unknown) => amount(a).eq(amount(b));
+const isSame = (a: unknown, b: unknown) => toBigOrZero(a).eq(toBigOrZero(b));
 
 const TITLE = 'Döviz Kuru Değişikliği!';
 
@@ -28,7 +28,7 @@ type News = readonly [currency: unknown, was: unknown, now: unknown];
 async function wantsNewRates({ of, app, ensureSession }: DocumentContext, news: News[]): Promise<boolean> {
   const places = decimalsFor('doviz', of.par);
   const said = news.flatMap(([_key_sis_doviz, ...rates]) => {
-    const [was, now] = rates.map(rate => showNumber(amount(rate).round(places)));
+    const [was, now] = rates.map(rate => formatNumber(toBigOrZero(rate).round(places)));
     return was === now ? [] : `${currencyBeside('scf_fatura.net', { _key_sis_doviz })}: ${was} → ${now}`;
   });
   if (!said.length || !mayChangeRate(of) || !(await ensureSession())) return false;
@@ -154,14 +154,14 @@ async function ratesOf(context: DocumentContext, day: unknown = context.session.
   const usual = `kur${(Number(of.par('sis.doviz.genel')) || 0) + 1}`;
   const places = decimalsFor('doviz', of.par);
   const rateIn = (currency: unknown, name: string) =>
-    amount(rows.get(refText(currency))?.[name]).round(places);
+    toBigOrZero(rows.get(refText(currency))?.[name]).round(places);
   return {
     of: (currency: unknown, kind: string): string | undefined =>
       rateIn(currency, kind).gt(0) ? rateIn(currency, kind).toFixed(places) : undefined,
     /** Which of that day's rates it is. None: somebody has agreed on it. */
     kindOf: (currency: unknown, rate: unknown): string | undefined =>
       [usual, 'kur1', 'kur2', 'kur3', 'kur4'].find(kind =>
-        rateIn(currency, kind).eq(amount(rate).round(places)),
+        rateIn(currency, kind).eq(toBigOrZero(rate).round(places)),
       ),
   };
 }
@@ -181,24 +181,24 @@ export async function askForSoldRate(
     sold && isForeign(sold) && sameRef(sold._key_sis_doviz, doc._key_sis_doviz);
   const { dovizkuru: sold } = [...lines, ...sales].find(inOwn) || {};
   const isFirst = !session.lines.some(line => hasRef(line[returnLink(of)]));
-  if (isFirst && amount(sold).gt(0) && !isSame(sold, doc.dovizkuru)) {
+  if (isFirst && toBigOrZero(sold).gt(0) && !isSame(sold, doc.dovizkuru)) {
     const [then, now] = ['İlk Belgedeki', 'Bu Belgedeki'];
     const said = (name: string, rate: unknown) =>
-      `${translate._(name)}: ${showNumber(rate, decimalsFor('doviz', of.par))}`;
+      `${translate._(name)}: ${formatNumber(rate, decimalsFor('doviz', of.par))}`;
     const question = translate._('İlk belgedeki kur farklı. Hangi kurla iade edilsin?');
     const text = [question, said(then, sold), said(now, doc.dovizkuru)].join('\n');
     if (!mayChangeRate(of) || (await app.askUser(TITLE, text, [then, now], 'WarningMulti')) !== now)
       await callWithRetry(context, () => session.changeHeader('dovizkuru', sold));
   }
-  const rate = amount(session.document!.dovizkuru);
+  const rate = toBigOrZero(session.document!.dovizkuru);
   for (const [at, line] of lines.entries()) {
     const sale = sales[at]!;
     if (inOwn(line)) line.dovizkuru = rate.toFixed();
     else if (sale && inOwn(sale))
       for (const priced of [line, ...(line.m_varyantlar ?? [])])
-        priced.birimfiyati = amount(priced.birimfiyati)
+        priced.birimfiyati = toBigOrZero(priced.birimfiyati)
           .times(rate)
-          .div(amount(sale.dovizkuru))
+          .div(toBigOrZero(sale.dovizkuru))
           .round(10)
           .toFixed();
   }
@@ -216,8 +216,8 @@ interface Agreed {
  */
 function ownRate({ session }: DocumentContext, rates: Rates): string | undefined {
   const own = [...session.linesById()].flatMap(([id, line]) => {
-    const sum = over(amount(line.sontutaryerel ?? line.tutari), amount(line.dovizkuru));
-    const rate = amount(rates.get(id) ?? line.dovizkuru);
+    const sum = divideOrZero(toBigOrZero(line.sontutaryerel ?? line.tutari), toBigOrZero(line.dovizkuru));
+    const rate = toBigOrZero(rates.get(id) ?? line.dovizkuru);
     return sameRef(line._key_sis_doviz, session.document!._key_sis_doviz) ? [{ sum, rate }] : [];
   });
   const all = own.reduce<Big>((sum, one) => sum.plus(one.sum), new Big(0));
@@ -236,20 +236,20 @@ export async function keepAgreedRates(
   rows: readonly Row[],
 ): Promise<void> {
   const { session } = context;
-  const { tag } = documentKinds[type];
+  const { table } = documentKinds[type];
   const document = session.document!;
-  const from = [...session.linesById()].filter(([, line]) => hasRef(line[`_key_${tag}_kalemi`]));
+  const from = [...session.linesById()].filter(([, line]) => hasRef(line[`_key_${table}_kalemi`]));
   if (![document, ...from.map(([, line]) => line)].some(isForeign)) return;
   const dayOf = (value: unknown) => String(value ?? '').slice(0, 10);
   const agreed = new Map<LineId | undefined, Agreed>();
-  for (const [key, row] of new Map(rows.map(one => [refText(one[`_key_${tag}`] ?? one), one]))) {
+  for (const [key, row] of new Map(rows.map(one => [refText(one[`_key_${table}`] ?? one), one]))) {
     // Its list needn't tell the rates.
-    const source = (await whileSending(readStored(context, { type, turu: row.turu, key }))) || row;
+    const source = (await showWhileSending(readStored(context, { type, turu: row.turu, key }))) || row;
     const own = { currency: source._key_sis_doviz, rate: source.dovizkuru, day: dayOf(source.tarih) };
     // Goods in lira can be sold in dollars.
     if (isForeign(source) && sameRef(own.currency, document._key_sis_doviz)) agreed.set(undefined, own);
     for (const [id, line] of from) {
-      const isIts = (one: Row) => sameRef(one, line[`_key_${tag}_kalemi`]);
+      const isIts = (one: Row) => sameRef(one, line[`_key_${table}_kalemi`]);
       const its: Row | undefined = source.m_kalemler ? source.m_kalemler.find(isIts) : source;
       // Who may not change the rates of an order ships it at them, and whoever bills it is asked.
       const order = line._key_scf_siparis_kalemi || its?._key_scf_siparis_kalemi;

@@ -1,9 +1,9 @@
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { hasKey, withKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { findRowByKey, hasKey } from '@/core/keys';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { listArgs, rowsOf } from '@/core/webservice';
+import { listArguments, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { approvalWords } from '@/framework/records/approval';
 import { cancelledWords } from '@/framework/rows/fields';
@@ -51,7 +51,7 @@ export class Sources {
       const changed = now && this.changesOf(all[at]!, now);
       if (!changed) continue;
       // Its list still shows it as it was.
-      changes.reloadLists();
+      savedChanges.reloadLists();
       const choices = ['Vazgeç', 'Yine de Kaydet'] as const;
       const text = [now.fisno, ...changed].join('\n');
       if ((await this.app.askUser('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1])
@@ -64,24 +64,24 @@ export class Sources {
   private async latest({ type, row, are }: Origin): Promise<Row | undefined> {
     if (!hasKey(refText(row)) || !CARRIED_ON[are].some(name => name in row)) return undefined;
     const filters = [{ field: '_key', operator: '=', value: refText(row) }];
-    const list = `${documentKinds[type].tag}_listele${are === 'lines' ? '_ayrintili' : ''}`;
-    const read = await this.app.callServer<Row[]>(list, listArgs({ filters, limit: 1 }), {
+    const list = `${documentKinds[type].table}_listele${are === 'lines' ? '_ayrintili' : ''}`;
+    const read = await this.app.callServer<Row[]>(list, listArguments({ filters, limit: 1 }), {
       silent: true,
       ms: 5000,
     });
-    return withKey(rowsOf(read), refText(row));
+    return findRowByKey(rowsOf(read), refText(row));
   }
 
   /** What others have done meanwhile with a document that this one is made from, or to it. */
   private changesOf({ type, row, are }: Origin, now: Row): string[] | undefined {
-    const { amounts, tag } = documentKinds[type];
+    const { viewAmountsRight, table } = documentKinds[type];
     // Who may not see its amounts has them empty in his list.
-    const isSeen = (name: string) => name !== 'net' || !amounts || this.of.may(amounts);
+    const isSeen = (name: string) => name !== 'net' || !viewAmountsRight || this.of.may(viewAmountsRight);
     // A row of the document's lines has fields that its own list doesn't know.
     const differs = (name: string) =>
       name in row && name in now && isSeen(name) && !isSameValue(now[name], row[name]);
     // Its state is the same when a part has gone on, but less is left. A row of its lines tells what is left of one.
-    const isPartly = !(`_key_${tag}` in row) && differs('bekleyenmiktarhesaplanan') && !differs('net');
+    const isPartly = !(`_key_${table}` in row) && differs('bekleyenmiktarhesaplanan') && !differs('net');
     if (isPartly || CARRIED_ON[are].some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
     // What was changed in this document itself stands in it by now.
@@ -92,7 +92,7 @@ export class Sources {
       translate._('Bu belge siz çalışırken değiştirilmiş.'),
       ...change('onay', state => translate._(approvalWords.onay[String(state)] ?? '-')),
       ...change('iptal', state => translate._(state === 'X' ? cancelledWords.X : '-')),
-      ...change('net', net => showNumber(net, 2)),
+      ...change('net', net => formatNumber(net, 2)),
     ];
   }
 }

@@ -1,4 +1,4 @@
-import { documentKinds, subKind } from '@/core/documentKinds';
+import { documentKinds, findSubKind } from '@/core/documentKinds';
 import type { DocumentContext } from '../documentRoad';
 import { applyPromotion, removePromotion } from '../lines/promotions';
 import { Scf2270 } from '../lists/lines';
@@ -83,8 +83,8 @@ test.each([
 });
 
 test('goods that came back aren’t billed with those that were delivered', () => {
-  const billed = documentKinds.FAT.kinds.flatMap(({ name, group, dispatchNotes = [] }) =>
-    dispatchNotes.map(turu => [name, group, subKind('IRS', turu)!.group]),
+  const billed = documentKinds.FAT.subKinds.flatMap(({ name, group, billedDispatchNotes = [] }) =>
+    billedDispatchNotes.map(turu => [name, group, findSubKind('IRS', turu)!.group]),
   );
   expect(billed.filter(([, group, its]) => its !== group)).toEqual([]);
 });

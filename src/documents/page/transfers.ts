@@ -1,15 +1,15 @@
 import type { ListFilterEntry } from '@/core/data';
 import {
-  acceptedApproval,
-  approvedRequest,
+  ACCEPTED,
+  APPROVED_REQUEST,
   type SifType,
-  turuList,
-  unorderedRequest,
+  subKindCodes,
+  UNORDERED_REQUEST,
 } from '@/core/documentKinds';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { listArgs, type Outcome, rowsOf, textsOf } from '@/core/webservice';
+import { type CallOutcome, collectTexts, listArguments, rowsOf } from '@/core/webservice';
 import { callWithRetry, confirm, serverQuestionsIn } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
@@ -112,9 +112,9 @@ export function sourceOf(of: Entry, key: ActionKey, document: Row | undefined): 
     const own = document?._key_scf_carikart;
     return hasRef(own) && own.carikartkodu ? [filter(field, '=', own.carikartkodu)] : [];
   };
-  const accepted = filter('onay', '=', acceptedApproval);
-  const order = filter('turu', '=', turuList('SIP', { side: sub?.side })[0] ?? '');
-  const offer = filter('turu', '=', turuList('TEK', { side: sub?.side })[0] ?? '');
+  const accepted = filter('onay', '=', ACCEPTED);
+  const order = filter('turu', '=', subKindCodes('SIP', { side: sub?.side })[0] ?? '');
+  const offer = filter('turu', '=', subKindCodes('TEK', { side: sub?.side })[0] ?? '');
   switch (key) {
     case 'siparishareketi':
       return {
@@ -142,7 +142,7 @@ export function sourceOf(of: Entry, key: ActionKey, document: Row | undefined): 
       return {
         screen: 'Scf2210',
         filters: [
-          ...(sub?.dispatchNotes ? [filter('turu', 'IN', sub.dispatchNotes.join(','))] : []),
+          ...(sub?.billedDispatchNotes ? [filter('turu', 'IN', sub.billedDispatchNotes.join(','))] : []),
           filter('_key_scf_fatura', '=', 0),
           filter('_key_shy_servisformu_bagli', '=', 0),
           ...account('__carikartkodu'),
@@ -151,12 +151,12 @@ export function sourceOf(of: Entry, key: ActionKey, document: Row | undefined): 
     case 'talepfisi':
       return {
         screen: 'Scf2250',
-        filters: [filter('onaybilgi', '', approvedRequest), filter('siparisbilgi', '', unorderedRequest)],
+        filters: [filter('onaybilgi', '', APPROVED_REQUEST), filter('siparisbilgi', '', UNORDERED_REQUEST)],
       };
     case 'talephareketi':
       return {
         screen: 'Scf2260',
-        filters: [filter('onay', '', acceptedApproval)],
+        filters: [filter('onay', '', ACCEPTED)],
         defaultParam: { sadeceSiparise: true },
       };
     default:
@@ -200,7 +200,7 @@ export async function transferFrom(context: DocumentContext, key: ActionKey): Pr
   );
   const more = session.lines.length - before;
   // Its lines stand on another page.
-  if (isIn && !textsOf(isIn.errors).length && more > 0)
+  if (isIn && !collectTexts(isIn.errors).length && more > 0)
     app.showMessage(`${translate._('Eklendi:')} ${more} ${translate._('satır')}`, 'Success');
   const [type] = SOURCES[key] ?? [];
   if (isIn && type) await keepAgreedRates(context, type, rows);
@@ -225,7 +225,7 @@ export async function transfer(
   context: DocumentContext,
   keyler: string[],
   aktarim_tipi: string,
-): Promise<Outcome<any>> {
+): Promise<CallOutcome<any>> {
   const { session } = context;
   return callWithRetry(
     context,
@@ -234,8 +234,8 @@ export async function transfer(
   );
 }
 
-const errorsOf = (outcome: Outcome<any>): string[] =>
-  outcome.state === 'unknown' ? [] : textsOf(outcome.reply.errors);
+const errorsOf = (outcome: CallOutcome<any>): string[] =>
+  outcome.state === 'unknown' ? [] : collectTexts(outcome.reply.errors);
 
 async function transferAloud(
   context: DocumentContext,
@@ -279,7 +279,7 @@ async function ordersBy(
   fields = { B: ['belgeno'], S: ['fisno'] }[of.par('scf.sif.barkod') ?? ''] ?? ['fisno', 'belgeno'],
 ): Promise<Row[]> {
   const read = fields.map(field => {
-    const args = listArgs({ filters: [filter(field, '=', value)], limit: 2 });
+    const args = listArguments({ filters: [filter(field, '=', value)], limit: 2 });
     return app.callServer<Row[]>('scf_siparis_listele', args, { silent: true, ms: 5000 });
   });
   const found = (await Promise.all(read)).flatMap(one => rowsOf<Row>(one) ?? []);

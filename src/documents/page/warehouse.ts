@@ -1,5 +1,5 @@
-import { data, toldApart } from '@/core/data';
-import { hasKey, keyOf, sameKey, withKey } from '@/core/keys';
+import { data, withDistinctNames } from '@/core/data';
+import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { FormModel } from '@/framework/form/model';
 import { choicesOf, unlistedName, valueName } from '@/framework/form/template';
@@ -39,9 +39,9 @@ export function otherWarehouse({ of, session, form }: DocumentContext & { form: 
   if (!hasRef(own) || !others.size) return undefined;
 
   const named = [own, ...others.values()].map(
-    one => [keyOf(one), withKey(data.depolar, keyOf(one))?.depoadi ?? unlistedName(one) ?? '-'] as const,
+    one => [keyOf(one), findRowByKey(data.depolar, keyOf(one))?.depoadi ?? unlistedName(one) ?? '-'] as const,
   );
-  const [his, ...theirs] = toldApart(named).map(([, text]) => text);
+  const [his, ...theirs] = withDistinctNames(named).map(([, text]) => text);
   const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === name);
   const isFree = field && !field.readonly && choicesOf(field).some(([key]) => sameKey(key, keyOf(own)));
   const run = () => {

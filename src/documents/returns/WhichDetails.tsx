@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
@@ -21,12 +21,12 @@ function Which(p: { name: string; details: Row[]; most: Big; close: (back?: Row[
   const [typed, setTyped] = useState<Record<number, string | null>>(
     p.details.length === 1 ? { 0: p.most.toFixed() } : {},
   );
-  const given = p.details.map((_, at) => amount(typed[at]));
+  const given = p.details.map((_, at) => toBigOrZero(typed[at]));
   const back = p.details.flatMap((one, at) =>
     given[at]!.gt(0) ? [{ ...one, miktar: given[at]!.toFixed() }] : [],
   );
   const sum = given.reduce((all, one) => all.plus(one), new Big(0));
-  const fits = sum.lte(p.most) && given.every((one, at) => one.lte(amount(p.details[at]!.miktar)));
+  const fits = sum.lte(p.most) && given.every((one, at) => one.lte(toBigOrZero(p.details[at]!.miktar)));
   return (
     <DialogBox
       title="İade Edilenler"
@@ -42,11 +42,11 @@ function Which(p: { name: string; details: Row[]; most: Big; close: (back?: Row[
     >
       <Text style={styles.name}>{p.name}</Text>
       <Text style={[styles.text, !fits && styles.wrong]}>
-        {`${translate._('Seçilen')}: ${showNumber(sum)} / ${showNumber(p.most)}`}
+        {`${translate._('Seçilen')}: ${formatNumber(sum)} / ${formatNumber(p.most)}`}
       </Text>
       {p.details.map((one, at) => {
         const change = (value: string | null | undefined) => setTyped({ ...typed, [at]: value ?? '' });
-        const label = `${detailName(one)} (${showNumber(amount(one.miktar))})`;
+        const label = `${detailName(one)} (${formatNumber(toBigOrZero(one.miktar))})`;
         return one.turu === 'S' ? (
           <NuvCheckBox
             key={at}

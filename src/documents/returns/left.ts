@@ -1,4 +1,4 @@
-import { amount, Big, over, showNumber, total } from '@/core/numbers';
+import { Big, divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/list/types';
 import { detailName } from '@/framework/session/lineInfo';
@@ -10,7 +10,7 @@ export const MAIN = 'ana';
 /** Main units in one unit of the line; undefined where the row doesn't tell. */
 const factorOf = (row: Row): Big | undefined => {
   if (row.kalemturu === 'HZMT') return new Big(1);
-  const factor = over(amount(row.anamiktar), amount(row.miktar));
+  const factor = divideOrZero(toBigOrZero(row.anamiktar), toBigOrZero(row.miktar));
   return factor.gt(0) ? factor : undefined;
 };
 
@@ -19,10 +19,10 @@ const factorOf = (row: Row): Big | undefined => {
  * than that only the line's own. Anything else could be both, and `unit` is missing.
  */
 export function leftOf(row: Row): { left: Big; unit?: typeof OWN | typeof MAIN } {
-  const left = amount(row.iadekalanmiktar);
+  const left = toBigOrZero(row.iadekalanmiktar);
   if (factorOf(row)?.eq(1)) return { left, unit: OWN };
-  if (left.gt(amount(row.miktar))) return { left, unit: factorOf(row)?.lt(1) ? OWN : MAIN };
-  return { left, unit: factorOf(row) && left.gt(amount(row.anamiktar)) ? OWN : undefined };
+  if (left.gt(toBigOrZero(row.miktar))) return { left, unit: factorOf(row)?.lt(1) ? OWN : MAIN };
+  return { left, unit: factorOf(row) && left.gt(toBigOrZero(row.anamiktar)) ? OWN : undefined };
 }
 
 /** What the quantity of a ticked line starts with: all that is left, in its own unit where that is a plain number. */
@@ -47,7 +47,7 @@ export const nameOf = (row: Row): string => row.kartaciklama ?? row.stokaciklama
 /** Why the chosen quantity can't go back. */
 export function refusalOf(row: Row): string | undefined {
   const name = nameOf(row);
-  const typed = amount(row.selectedMiktar);
+  const typed = toBigOrZero(row.selectedMiktar);
   if (!row.selectedBirim) return `${name}: ${translate._('birimi ve miktarı onaylayın.')}`;
   if (typed.lte(0)) return `${name}: ${translate._('miktar girin.')}`;
   const { left, unit = row.selectedBirim } = leftOf(row);
@@ -58,7 +58,7 @@ export function refusalOf(row: Row): string | undefined {
 }
 
 const atMost = (name: string, most: Big) =>
-  `${name}: ${translate._('en fazla')} ${showNumber(most)} ${translate._('iade edilebilir.')}`;
+  `${name}: ${translate._('en fazla')} ${formatNumber(most)} ${translate._('iade edilebilir.')}`;
 
 /** Sizes and lots: each has a quantity of its own, always in the main unit. */
 const countedOf = ({ m_varyantlar = [], m_seriler = [] }: Row): Row[] => [
@@ -70,11 +70,11 @@ function excessInDetail(row: Row, line: Row): string | undefined {
   const sold = countedOf(row);
   for (const one of sold.length ? countedOf(line) : []) {
     const name = detailName(one);
-    const most = total(
+    const most = sumField(
       sold.filter(it => detailName(it) === name),
       'miktar',
     );
-    if (amount(one.miktar).gt(most)) return atMost(`${nameOf(row)} ${name}`, most);
+    if (toBigOrZero(one.miktar).gt(most)) return atMost(`${nameOf(row)} ${name}`, most);
   }
   return undefined;
 }

@@ -1,9 +1,9 @@
 /** Against the demo company: what was sold for so much comes back for so much. */
 
-import { Cell } from '@/core/cell';
-import { subKind } from '@/core/documentKinds';
-import { amount } from '@/core/numbers';
-import type { Call } from '@/core/webservice';
+import { Observable } from '@/core/cell';
+import { findSubKind } from '@/core/documentKinds';
+import { toBigOrZero } from '@/core/numbers';
+import type { ServerCall } from '@/core/webservice';
 import { answering } from '@/framework/form/testing';
 import { appServices } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
@@ -27,7 +27,7 @@ beforeEach(() => there.reset());
 async function roadOf(
   sifType: string,
   sifTur: string,
-  callServer: Call = async (m, args) => there.send(m, args),
+  callServer: ServerCall = async (m, args) => there.send(m, args),
 ) {
   const session = new EditingSession(documentSession, callServer);
   await session.open({ key: '0', sifType, sifTur });
@@ -44,9 +44,9 @@ async function roadOf(
       }),
       showMessage: text => void asked.push([text].flat().join()),
     },
-    counted: new Cell(undefined),
-    checked: new Cell(undefined),
-    payment: new Cell(undefined),
+    counted: new Observable(undefined),
+    checked: new Observable(undefined),
+    payment: new Observable(undefined),
     title: '',
     ensureSession: async () => !session.state.ended,
   };
@@ -70,7 +70,7 @@ async function sold(type: 'FAT' | 'IRS', turu: string, line: Row, { footer, ...h
     await edit.commit();
   }
   await session.refresh();
-  const net = amount(session.document!.net).toFixed(2);
+  const net = toBigOrZero(session.document!.net).toFixed(2);
   const saved: any = await session.save({ earsivrapor: true });
   const tag = type === 'FAT' ? 'scf_fatura' : 'scf_irsaliye';
   const row = (): Row =>
@@ -89,7 +89,7 @@ const boxes = (more: Row = {}) => ({
   ...more,
 });
 /** A server that knows nothing of what an added line is meant to cost. */
-const bare: Call = async (method, args: Row = {}) =>
+const bare: ServerCall = async (method, args: Row = {}) =>
   there.send(
     method,
     args.mlzm_hizmet_list
@@ -158,16 +158,16 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
 ])('%s (%s %s) come back for what they cost', async (_name, type, from, into, line, header, net) => {
   const { net: paid, row } = await sold(type, from, line, header);
   expect(paid).toBe(net);
-  expect(subKind(type, into)!.returnOf).toContain(from);
+  expect(findSubKind(type, into)!.returnOf).toContain(from);
   for (const call of [undefined, bare]) {
     const { context, session, asked } = await roadOf(type, into, call);
     const one = { ...row(), ...startOf(row(), 2) };
     expect([one.selectedMiktar, one.selectedBirim, refusalOf(one)]).toEqual(['2', OWN, undefined]);
     await returnLines(context, [one], async () => undefined);
     await session.refresh();
-    expect([amount(session.document!.net).toFixed(2), asked]).toEqual([net, []]);
+    expect([toBigOrZero(session.document!.net).toFixed(2), asked]).toEqual([net, []]);
     expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(box._key);
-    expect(amount(session.lines[0]!.anamiktar).toFixed()).toBe('24');
+    expect(toBigOrZero(session.lines[0]!.anamiktar).toFixed()).toBe('24');
     // Picked once more by mistake.
     await returnLines(context, [one], async () => undefined);
     expect([session.lines.length, asked.length]).toEqual([1, 1]);
@@ -188,7 +188,7 @@ test.each<[string, off: string[], paid: string, back: string]>([
   const { context, session } = await roadOf('FAT', '8');
   await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
   await session.refresh();
-  expect(amount(session.document!.net).toFixed(2)).toBe(back);
+  expect(toBigOrZero(session.document!.net).toFixed(2)).toBe(back);
 });
 
 // 216 dollars and 20 % VAT are 259,20. They were sold at 40 lira, by a price list in dollars or in lira.
@@ -254,7 +254,7 @@ test('three pieces out of a box come back as pieces, and never more than is left
   await returnLines(context, [some], async () => undefined);
   // 3 × 9 = 27; less 3,38 (12,5 %) = 23,62; and 4,73 VAT
   await session.refresh();
-  expect(amount(session.document!.net).toFixed(2)).toBe('28.35');
+  expect(toBigOrZero(session.document!.net).toFixed(2)).toBe('28.35');
   expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(piece._key);
   expect((await session.save({ earsivrapor: true })).state).toBe('done');
 
@@ -358,7 +358,7 @@ test.each([
         wanted === '3' ? 0 : 1,
         Number(wanted),
       ]);
-      expect(amount(session.document!.net).toFixed(2)).toBe(net);
+      expect(toBigOrZero(session.document!.net).toFixed(2)).toBe(net);
     }
   },
 );

@@ -1,8 +1,8 @@
-import { whileSending } from '@/core/info';
+import { showWhileSending } from '@/core/info';
 import { keyOf, sameKey } from '@/core/keys';
-import { amount, Big, over, showNumber, total } from '@/core/numbers';
+import { Big, divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { insisting, listArgs, type Outcome, rowsOf } from '@/core/webservice';
+import { type CallOutcome, listArguments, rowsOf, withRetries } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
@@ -50,9 +50,9 @@ export function soldLines({ of, app, session }: DocumentContext): [screen: strin
 
 /** Without VAT and after the line's own discounts, in the company's currency. */
 function netOf(line: Row): Big {
-  const all = amount(line.tutari);
-  const base = line.kdvdurumu === 'D' ? all.times(100).div(amount(line.kdv).plus(100)) : all;
-  return base.minus(amount(line.indirimtutari));
+  const all = toBigOrZero(line.tutari);
+  const base = line.kdvdurumu === 'D' ? all.times(100).div(toBigOrZero(line.kdv).plus(100)) : all;
+  return base.minus(toBigOrZero(line.indirimtutari));
 }
 
 /**
@@ -68,23 +68,23 @@ function sharedDiscount(sold: Row): Big {
   );
   if (!discounts.length || net.lte(0)) return new Big(0);
   const rate = toRate(sold.dovizkuru);
-  const told = net.minus(amount(sold.toplam).minus(amount(sold.toplammasraf)).times(rate));
-  const exact = total(discounts, 'tutar');
-  const scale = exact.minus(told).abs().lte(rate.times('0.02')) ? 1 : over(told, exact);
+  const told = net.minus(toBigOrZero(sold.toplam).minus(toBigOrZero(sold.toplammasraf)).times(rate));
+  const exact = sumField(discounts, 'tutar');
+  const scale = exact.minus(told).abs().lte(rate.times('0.02')) ? 1 : divideOrZero(told, exact);
   let [all, left] = [net, new Big(100)];
   for (const { kalemturu, tutar } of items) {
-    const sum = amount(tutar).times(scale);
+    const sum = toBigOrZero(tutar).times(scale);
     // Freight that was added before a discount has become cheaper with the goods.
-    if (kalemturu === 'INDR') left = left.minus(over(left.times(sum), all));
+    if (kalemturu === 'INDR') left = left.minus(divideOrZero(left.times(sum), all));
     all = kalemturu === 'INDR' ? all.minus(sum) : all.plus(sum);
   }
   return new Big(100).minus(left).round(8);
 }
-const toRate = (value: unknown): Big => (amount(value).gt(0) ? amount(value) : new Big(1));
+const toRate = (value: unknown): Big => (toBigOrZero(value).gt(0) ? toBigOrZero(value) : new Big(1));
 
 /** The line's discounts with one more: in the first free place, else joined to the last. */
 function discountsWith(line: Row, more: Big): Row {
-  const own = DISCOUNTS.map(name => amount(line[name]));
+  const own = DISCOUNTS.map(name => toBigOrZero(line[name]));
   const free = own.findIndex((_, at) => own.slice(at).every(percent => percent.eq(0)));
   const at = free < 0 ? own.length - 1 : free;
   const left = new Big(100).minus(own[at]!).times(new Big(100).minus(more)).div(100);
@@ -95,27 +95,27 @@ function discountsWith(line: Row, more: Big): Row {
 
 /** What one of these variants costs on average: each can have a price of its own. */
 const averageOf = (variants: Row[]): Big =>
-  over(
+  divideOrZero(
     variants.reduce<Big>(
-      (sum, { miktar, birimfiyati }) => sum.plus(amount(miktar).times(amount(birimfiyati))),
+      (sum, { miktar, birimfiyati }) => sum.plus(toBigOrZero(miktar).times(toBigOrZero(birimfiyati))),
       new Big(0),
     ),
-    total(variants, 'miktar'),
+    sumField(variants, 'miktar'),
   ).round(10);
 
 /** What has come back of a sold line before, in whichever return; undefined without an answer. */
 async function returnedOf(context: DocumentContext, row: Row): Promise<Row[] | undefined> {
   const { of, app } = context;
   const link = returnLink(of);
-  const query = listArgs({
+  const query = listArguments({
     filters: [filter(link, '=', row._key), filter('iptal', '=', '-')],
     params: { __tumdonemler: true },
   });
-  const found = await insisting(app.callServer)(`${of.kind.tag}_listele_ayrintili`, query);
+  const found = await withRetries(app.callServer)(`${of.kind.table}_listele_ayrintili`, query);
   if (found.state === 'unknown') return undefined;
   const lines: Row[] = [];
   const read = new Set<string>();
-  for (const { turu, [`_key_${of.kind.tag}`]: document } of rowsOf<Row>(found) ?? []) {
+  for (const { turu, [`_key_${of.kind.table}`]: document } of rowsOf<Row>(found) ?? []) {
     const key = refText(document);
     if (read.has(key)) continue;
     read.add(key);
@@ -131,7 +131,7 @@ function leftIn(details: Row[] = [], returned: Row[]): Row[] {
   const back = returned.flatMap(({ m_varyantlar = [], m_seriler = [] }) => [...m_varyantlar, ...m_seriler]);
   return details.flatMap(one => {
     const its = back.filter(it => detailName(it) === detailName(one));
-    const left = amount(one.miktar).minus(total(its, 'miktar'));
+    const left = toBigOrZero(one.miktar).minus(sumField(its, 'miktar'));
     return left.gt(0) ? [{ ...one, miktar: left.toFixed() }] : [];
   });
 }
@@ -146,24 +146,24 @@ async function mirrorOf(
   const own = sold ? sold.m_kalemler?.find((one: Row) => sameKey(one._key, row._key)) : undefined;
   const line: Row = own ?? row;
   const isCounted = line.m_varyantlar?.length || line.m_seriler?.length;
-  const returned = isCounted ? await whileSending(returnedOf(context, row)) : [];
+  const returned = isCounted ? await showWhileSending(returnedOf(context, row)) : [];
   if (!returned) return undefined;
   // The list tells no sizes and lots: whoever corrects the line later is held to those that are left.
   for (const name of ['m_seriler', 'm_varyantlar']) row[name] = leftIn(line[name], returned);
   const { units, unitKey } = lineUnits(line);
   const [main] = units;
-  const factor = over(amount(line.anamiktar), amount(line.miktar));
+  const factor = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar));
   const one = factor.gt(0) ? factor : new Big(1);
-  const typed = amount(row.selectedMiktar);
+  const typed = toBigOrZero(row.selectedMiktar);
   const inMain = row.selectedBirim === MAIN && !!main && !sameKey(main[0], unitKey);
   const quantity = row.selectedBirim === MAIN && !inMain ? typed.div(one) : typed;
-  const sum = amount(line.birimfiyati);
+  const sum = toBigOrZero(line.birimfiyati);
   const price = inMain ? sum.div(one).round(10) : sum;
   const average = averageOf(line.m_varyantlar ?? []);
   // Where a price was typed for all of them, theirs are from before.
   const hasOwn = [average, average.times(one)].some(it => it.gt(0) && it.round(2).eq(sum.round(2)));
   const priceOf = ({ birimfiyati }: Row): Big =>
-    hasOwn ? price.times(amount(birimfiyati)).div(average).round(10) : price;
+    hasOwn ? price.times(toBigOrZero(birimfiyati)).div(average).round(10) : price;
 
   const details: Record<string, Row[]> = {};
   for (const name of ['m_seriler', 'm_varyantlar']) {
@@ -171,7 +171,7 @@ async function mirrorOf(
     const most = inMain ? quantity : quantity.times(one);
     // Where the others have come back before, whoever holds one of those would give back what is left.
     const only = line[name]?.length === 1 && [{ ...all[0]!, miktar: most.toFixed() }];
-    const back: Row[] | undefined = total(all, 'miktar').lte(most)
+    const back: Row[] | undefined = sumField(all, 'miktar').lte(most)
       ? all
       : only || (await choose(lineName(line), all, most));
     if (!back) return undefined;
@@ -183,7 +183,7 @@ async function mirrorOf(
       }));
   }
   const counted = Object.values(details)[0];
-  const inDetail = counted && total(counted, 'miktar').div(inMain ? 1 : one);
+  const inDetail = counted && sumField(counted, 'miktar').div(inMain ? 1 : one);
   return {
     kalem_turu: line.kalemturu ?? 'MLZM',
     key: keyOf(line._key_kalemturu),
@@ -214,7 +214,7 @@ async function complete(context: DocumentContext, id: LineId, wanted: Row): Prom
   const { session } = context;
   const { kalem_turu: _, key: __, birim_key, m_seriler, m_varyantlar, ...fields } = wanted;
   const unit = { _key_scf_kalem_birimleri: birim_key };
-  const outcomes: Outcome[] = [];
+  const outcomes: CallOutcome[] = [];
   for (const [name, value] of Object.entries({ ...unit, ...fields })) {
     const line = session.lineOf(id);
     if (!line) return false;
@@ -257,7 +257,7 @@ export function backTwice({ of, session }: DocumentContext, added = session.stat
 async function askForScanned(context: DocumentContext, added: LineId[]): Promise<void> {
   for (const [id, line] of backTwice(context, added)) {
     const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
-    const text = `${lineName(line)}: ${showNumber(amount(line.miktar))}\n${question}`;
+    const text = `${lineName(line)}: ${formatNumber(toBigOrZero(line.miktar))}\n${question}`;
     if (await confirm(context.app, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))
       await deleteLine(context, id);
   }
@@ -282,9 +282,11 @@ export async function returnLines(
       );
       continue;
     }
-    const key = keyOf(row[`_key_${context.of.kind.tag}`]);
+    const key = keyOf(row[`_key_${context.of.kind.table}`]);
     if (!documents.has(String(key))) {
-      const sold = await whileSending(readStored(context, { type: context.of.type, turu: row.turu, key }));
+      const sold = await showWhileSending(
+        readStored(context, { type: context.of.type, turu: row.turu, key }),
+      );
       if (sold === undefined) return [];
       documents.set(String(key), sold);
     }

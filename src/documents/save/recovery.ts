@@ -1,7 +1,7 @@
-import { momentNow } from '@/core/days';
+import { formatCurrentTime } from '@/core/days';
 import type { SifType } from '@/core/documentKinds';
 import { toJson } from '@/core/json';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { ReplayResult, Row } from '@/framework/session/editingSession';
 import type { RecordDraft } from '@/framework/session/sessionRecord';
@@ -32,7 +32,7 @@ export interface Totals {
 export function totalsOf(doc: Row): Totals {
   const lines: Row[] = doc.m_kalemler ?? [];
   const sum = (rows: Row[], value: (row: Row) => unknown) =>
-    rows.reduce<Big>((all, row) => all.plus(amount(value(row))), new Big(0)).toFixed();
+    rows.reduce<Big>((all, row) => all.plus(toBigOrZero(value(row))), new Big(0)).toFixed();
   return {
     count: lines.length,
     quantity: sum(lines, line => line.miktar),
@@ -70,7 +70,9 @@ export function differences(
   const changed = (title: string, name: keyof Totals, decimals?: number) =>
     String(before[name]) === String(now[name])
       ? []
-      : [`${translate._(title)}: ${showNumber(before[name], decimals)} → ${showNumber(now[name], decimals)}`];
+      : [
+          `${translate._(title)}: ${formatNumber(before[name], decimals)} → ${formatNumber(now[name], decimals)}`,
+        ];
   return [
     ...(fields.length ? [`${translate._('Getirilemeyen alanlar')}: ${some([...new Set(fields)])}`] : []),
     ...(missing.missingLineNames.length
@@ -113,7 +115,7 @@ export interface KeptMore extends RecordDraft {
 
 export function aboutDocument(doc: Row): string {
   const account = doc._key_scf_carikart?.unvan ?? doc._key_scf_carikart?.carikartkodu;
-  return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')} · ${momentNow()}`]
+  return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')} · ${formatCurrentTime()}`]
     .filter(Boolean)
     .join('\n');
 }

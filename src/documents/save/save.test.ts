@@ -53,7 +53,7 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
     },
   );
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
-  const answer = jest.spyOn(navigation, 'answer').mockReturnValue().mockClear();
+  const answer = jest.spyOn(navigation, 'closeWithAnswer').mockReturnValue().mockClear();
   const document = new OpenDocument(props, () => ({}), context.app, call);
   await document.load();
   await document.save();

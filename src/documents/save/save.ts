@@ -1,10 +1,10 @@
-import { branchOf } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { branchOfWarehouse } from '@/core/data';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, total } from '@/core/numbers';
+import { sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, resultOf } from '@/core/webservice';
+import { type CallOutcome, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { mayRead } from '@/framework/records/amounts';
@@ -51,7 +51,7 @@ async function isComplete({ of, session, app }: DocumentContext, { checkFields }
   const { document: doc = {} as Row, lines } = session;
   const uneven = lines.findIndex(line => {
     if (!line.m_varyantlar?.length || String(line.varyantlistok) !== '1') return false;
-    return !total(line.m_varyantlar as Row[], 'miktar').eq(amount(line.anamiktar));
+    return !sumField(line.m_varyantlar as Row[], 'miktar').eq(toBigOrZero(line.anamiktar));
   });
   if (uneven >= 0)
     return notice(
@@ -61,7 +61,7 @@ async function isComplete({ of, session, app }: DocumentContext, { checkFields }
     );
   // Others can have reasons for what stands in a stored one.
   const isBelow = ({ miktar, m_varyantlar = [], m_seriler = [] }: Row): boolean =>
-    amount(miktar).lt(0) || [...m_varyantlar, ...m_seriler].some(isBelow);
+    toBigOrZero(miktar).lt(0) || [...m_varyantlar, ...m_seriler].some(isBelow);
   const below = isUnsaved(of) && lines.find(isBelow);
   if (below)
     return notice(
@@ -74,7 +74,7 @@ async function isComplete({ of, session, app }: DocumentContext, { checkFields }
   const isSame = hasRef(target) && sameRef(target, doc[depotField(of)]);
   if (of.type === 'IRS' && isSame && sameRef(doc._key_sis_sube_dest, doc[branchField(of)]))
     return notice(app, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
-  const [branch, its] = [doc._key_sis_sube_dest, target?._key_sis_sube ?? branchOf(target)];
+  const [branch, its] = [doc._key_sis_sube_dest, target?._key_sis_sube ?? branchOfWarehouse(target)];
   if (hasRef(branch) && hasRef(its) && !sameRef(branch, its))
     return notice(app, 'Uyarı!', 'Karşı Depo, seçilen Karşı Şubede değil.', 'Warning');
   if (of.type === 'MAL' && of.turu === '1') {
@@ -192,11 +192,11 @@ async function saveParameters(context: DocumentContext, asking: Asking): Promise
 }
 
 /** Sends the save, with an answer to whatever the server asks first. */
-export async function sendSave(context: DocumentContext, given: Row): Promise<Outcome<any>> {
+export async function sendSave(context: DocumentContext, given: Row): Promise<CallOutcome<any>> {
   const { session, app } = context;
   let params = given;
   /** A success can bring a question too: its answer goes out with the same call, but stored is stored. */
-  let stored: Outcome<any> | undefined;
+  let stored: CallOutcome<any> | undefined;
   const asked = new Set<string>();
   for (;;) {
     const outcome = await session.save(Object.keys(params).length ? params : '');
@@ -223,12 +223,12 @@ export async function sendSave(context: DocumentContext, given: Row): Promise<Ou
 /** Where to go from a stored document: to its report, to the printer, or back. */
 export async function offerReport(context: DocumentContext, key: unknown): Promise<void> {
   const { of, session, app } = context;
-  const { report, printing } = of.kind;
-  const parameter = of.cash ? 'mob.yazdirma.kasadanfatura' : printing;
+  const { report, printQuestionParameter } = of.kind;
+  const parameter = of.cash ? 'mob.yazdirma.kasadanfatura' : printQuestionParameter;
   if (
     !report ||
     !parameter ||
-    !isSet(of.par(parameter), true) ||
+    !isYes(of.par(parameter), true) ||
     !mayRead(report.code, app.userSettings().hasRight)
   )
     return;

@@ -1,10 +1,10 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useOpened } from '@/core/navigation';
-import { amount, showNumber } from '@/core/numbers';
+import { navigation, useScreenModel } from '@/core/navigation';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { areMeant } from '@/framework/barcode/areMeant';
@@ -33,7 +33,7 @@ interface Props {
   /** `line`: its serials or lots can also be chosen in their list. `lacks`: lots are for lines that lack some. */
   parameters: { type: BulkMode; line?: TrackedLine; lacks?: boolean };
   /** What is collected, where its owner keeps it. */
-  rows?: Cell<BulkRow[]>;
+  rows?: Observable<BulkRow[]>;
 }
 
 const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
@@ -48,8 +48,8 @@ const NOTHING = { start: '', end: '' };
 /** Collects many codes and answers with all of them at once: `{ kind, rows }`. */
 export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters, ...before }: Props) {
   const mode = parameters.type;
-  const list = useOpened(componentId, () => before.rows ?? new Cell<BulkRow[]>([]));
-  const rows = useCell(list);
+  const list = useScreenModel(componentId, () => before.rows ?? new Observable<BulkRow[]>([]));
+  const rows = useObservable(list);
   // A range is the one thing collected.
   const range: Row = rows[0] ?? NOTHING;
   const [cameraOpen, setCameraOpen] = useState(false);
@@ -62,7 +62,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     // In the order of reading, which the document's lines follow.
     const collected = mode === 'SeriAralik' ? [range] : list.get().toReversed();
     if (!(await areMeant(list.get()))) return;
-    navigation.answer(componentId, { kind: bulkKind(mode), rows: collected });
+    navigation.closeWithAnswer(componentId, { kind: bulkKind(mode), rows: collected });
   }
 
   async function menu({ no, miktar: value }: BulkRow) {
@@ -73,7 +73,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
       entry?.key === 'miktar' && (await askAmount({ title: no, value, decimals: decimalsFor('miktar') }));
     if (!miktar) return;
     const changed = list.get().map(row => (row.no === no ? { ...row, miktar } : row));
-    list.set(changed.filter(row => !amount(row.miktar).eq(0)));
+    list.set(changed.filter(row => !toBigOrZero(row.miktar).eq(0)));
   }
 
   const entry = useRef<EntryHandle>(null);
@@ -109,7 +109,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           keepsQuantity={hizliSay}
           counted={mode === 'Seri' ? undefined : newest}
           onCode={(text, many) => {
-            const left = parameters.line && amount(leftOf(parameters.line, list.get()).lacks);
+            const left = parameters.line && toBigOrZero(leftOf(parameters.line, list.get()).lacks);
             const usual = left?.gt(0) ? left.toFixed() : parameters.lacks ? undefined : '1';
             const { no, miktar = many || usual } = mode === 'Seri' ? { no: text.trim() } : readCode(text);
             if (no) newest.read(mode, { no, miktar });
@@ -147,7 +147,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
                 <Text style={styles.count}>
                   {row.miktar === undefined
                     ? translate._('Kalan')
-                    : [showNumber(row.miktar), parameters.line?.lots?.unit].filter(Boolean).join(' ')}
+                    : [formatNumber(row.miktar), parameters.line?.lots?.unit].filter(Boolean).join(' ')}
                 </Text>
                 <Text style={styles.code}>{row.no}</Text>
               </Pressable>

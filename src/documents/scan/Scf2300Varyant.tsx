@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
-import { navigation, useOpened } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
-import { showNumber } from '@/core/numbers';
+import { navigation, useScreenModel } from '@/core/navigation';
+import { useTakeLatest } from '@/core/newest';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NextCodes } from '@/framework/barcode/NextCodes';
 import { mayForget } from '@/framework/form/formSteps';
@@ -39,7 +39,7 @@ interface Props {
   /** The stock, where the opener knows it. */
   title?: string;
   /** What is entered, for an opener who keeps it. */
-  counted?: Cell<Cells>;
+  counted?: Observable<Cells>;
   /** Gets what is scanned meanwhile. */
   onCode?: (code: string) => void;
 }
@@ -50,11 +50,11 @@ const EMPTY: Grid = { columns: [], rows: [], variants: [] };
 export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, counted: kept, onCode }: Props) {
   const [grid, setGrid] = useState(EMPTY);
   const [stage, setStage] = useState<'loading' | 'failed' | 'ready'>('loading');
-  const counted = useOpened(componentId, () => kept ?? new Cell<Cells>({}));
-  const cells = useCell(counted);
+  const counted = useScreenModel(componentId, () => kept ?? new Observable<Cells>({}));
+  const cells = useObservable(counted);
   const [packs, setPacks] = useState<Cells>({});
 
-  const newest = useNewest();
+  const newest = useTakeLatest();
 
   function load() {
     setStage('loading');
@@ -70,7 +70,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
 
   function save() {
     const entries = entriesOf(grid, cells, fiyat1, barkod ? { barkod } : {});
-    if (entries.length) navigation.answer(componentId, entries);
+    if (entries.length) navigation.closeWithAnswer(componentId, entries);
     else infoPanel.updatePanel('Varyant girişi yapınız !', 'Warning');
   }
 
@@ -97,7 +97,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
       if (key === 'packs') return null;
       return (
         <TextCell
-          text={showNumber(sumOf(cells, row ? [row] : grid.rows, column ? [column] : grid.columns))}
+          text={formatNumber(sumOf(cells, row ? [row] : grid.rows, column ? [column] : grid.columns))}
         />
       );
     }

@@ -1,8 +1,8 @@
-import type { Cell } from '@/core/cell';
+import type { Observable } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
-import { type SifType, subKind, turuList } from '@/core/documentKinds';
+import { findSubKind, type SifType, subKindCodes } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import type { Counted } from '@/framework/barcode/codeKeys';
 import type { Lots } from '@/framework/list/ticks';
 import type { Row } from '@/framework/session/editingSession';
@@ -18,7 +18,7 @@ export interface BulkRow {
   serilot_key?: unknown;
 }
 
-const sum = (a = '1', b = '1') => amount(a).plus(amount(b)).toFixed();
+const sum = (a = '1', b = '1') => toBigOrZero(a).plus(toBigOrZero(b)).toFixed();
 
 /** The newest code stands first. A code read again adds to its row, but each serial number stays a row of its own. */
 export function withCode(rows: BulkRow[], mode: BulkMode, row: BulkRow): BulkRow[] {
@@ -34,7 +34,7 @@ export class NewestCode implements Counted {
   /** Its row as it was without it. */
   private before?: BulkRow;
 
-  constructor(private readonly list: Cell<BulkRow[]>) {}
+  constructor(private readonly list: Observable<BulkRow[]>) {}
 
   get isCounted(): boolean {
     return this.list.get().some(row => row.no === this.newest?.no);
@@ -106,7 +106,7 @@ function serialQuery({ type, turu, stock, depot }: TrackedLine): NumberQuery {
   }
   if (isIncoming(type, turu)) return { filters: [serials, filter('durumu', '<', '1')] };
   if (type === 'TEK' || type === 'SIP')
-    return subKind(type, turu)?.side === 'S'
+    return findSubKind(type, turu)?.side === 'S'
       ? { filters: [serials, filter('sldurumu', '=', '+ İçeride'), own] }
       : { filters: [serials, filter('sldurumu', '=', '0 Yeni')] };
   // Faulty goods may leave, too.
@@ -116,7 +116,7 @@ function serialQuery({ type, turu, stock, depot }: TrackedLine): NumberQuery {
 }
 
 function lotQuery({ type, turu, stock }: TrackedLine): NumberQuery {
-  if ((type === 'TEK' || type === 'SIP') && subKind(type, turu)?.side === 'A')
+  if ((type === 'TEK' || type === 'SIP') && findSubKind(type, turu)?.side === 'A')
     return { filters: [filter('sldurumu', '=', '0 Yeni')] };
   // Goods that come in can have a lot that belongs to no stock yet.
   const comesIn = type === 'MAL' ? ['2', '5', '6', '7'].includes(turu) : isIncoming(type, turu);
@@ -130,4 +130,4 @@ export const numbersFor = (mode: 'Seri' | 'Lot', line: TrackedLine): NumberQuery
 
 /** Goods come in with the document, so their serials needn't be known yet. */
 export const isIncoming = (type: SifType, turu: string): boolean =>
-  (type === 'FAT' || type === 'IRS') && turuList(type, { group: 'alacak' }).includes(turu);
+  (type === 'FAT' || type === 'IRS') && subKindCodes(type, { group: 'alacak' }).includes(turu);

@@ -1,8 +1,8 @@
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, over, showNumber, total } from '@/core/numbers';
+import { Big, divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, rowsOf } from '@/core/webservice';
+import { type CallOutcome, rowsOf } from '@/core/webservice';
 import {
   lookupFailure,
   type ScanFailure,
@@ -123,8 +123,8 @@ function expectedIn(context: DocumentContext, lines = context.session.linesById(
     for (const one of line.m_varyantlar?.length ? (line.m_varyantlar as Row[]) : [whole]) {
       const goods = goodsOf(stockOf(line), one);
       const before = expected.get(goods);
-      const many = amount(one.miktar);
-      const ordered = amount(kept[goods]?.[orderLineOf(line)] ?? one.miktar);
+      const many = toBigOrZero(one.miktar);
+      const ordered = toBigOrZero(kept[goods]?.[orderLineOf(line)] ?? one.miktar);
       const size = detailName(one);
       expected.set(goods, {
         line,
@@ -148,11 +148,11 @@ const allOf = (expected: Map<string, Expected>, stock: string): Expected[] =>
 
 /** In the line's own unit, or in the main one where that would be 7 pieces of a box of 12. */
 function inUnit(line: Row, ...many: Big[]): { unit: string; told: string[] } {
-  const one = over(amount(line.anamiktar), amount(line.miktar));
+  const one = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar));
   const own = many.map(it => (one.gt(0) ? it.div(one).round(6) : it));
   const isOwn = own.every(it => it.eq(it.round(3)));
   const unit = (isOwn && lineUnits(line).unitName) || mainUnitName(line);
-  return { unit, told: (isOwn ? own : many).map(it => showNumber(it)) };
+  return { unit, told: (isOwn ? own : many).map(it => formatNumber(it)) };
 }
 
 const fromWhere = (line: Row): string => translate._(isOrdered(line) ? 'Siparişten gelen:' : 'Belgede olan:');
@@ -180,7 +180,7 @@ async function askIfAdded(
   line: Row,
 ): Promise<boolean | undefined> {
   const its = allOf(expected, stockOf(line));
-  const { unit, told } = inUnit(its[0]!.line, total(its, 'many'));
+  const { unit, told } = inUnit(its[0]!.line, sumField(its, 'many'));
   const ask = translate._('Okuttuklarınız bunun kontrolü mü, yoksa eklensin mi?');
   const text = `${fromWhere(its[0]!.line)} ${told} ${unit} ${lineName(line)}\n${ask}`;
   const title = isOrdered(its[0]!.line) ? 'Siparişte Var' : 'Belgede Var';
@@ -200,7 +200,7 @@ interface Checks {
 
 /** So much of these goods, or of one of their serials or lots, was scanned. */
 const readOf = ({ checked }: DocumentContext, one: Pick<CountedAs, 'goods' | 'no'>): Big =>
-  amount(checked.get()?.read[readAs(one)]);
+  toBigOrZero(checked.get()?.read[readAs(one)]);
 
 /** So much of them was read by the serials and lots that they came with. */
 const readByNumbers = (context: DocumentContext, goods: string, { brought }: Expected): Big =>
@@ -210,7 +210,7 @@ const readByNumbers = (context: DocumentContext, goods: string, { brought }: Exp
 function cameOf(context: DocumentContext, goods: string, its: Expected): Big {
   const { had = {} } = context.checked.get() ?? {};
   const scanned = readOf(context, { goods });
-  const numbers = its.numbers.minus(amount(had[goods])).plus(readByNumbers(context, goods, its));
+  const numbers = its.numbers.minus(toBigOrZero(had[goods])).plus(readByNumbers(context, goods, its));
   return numbers.gt(scanned) ? numbers : scanned;
 }
 
@@ -226,7 +226,7 @@ async function count(context: DocumentContext, as: CountedAs, more: Big): Promis
   checked.set({ ...before, read: { ...read, [readAs(as)]: all.toFixed() } });
   const its = expectedIn(context).get(goods);
   if (!its) return '';
-  if (no) return [all, its.brought.get(no) ?? new Big(0)].map(many => showNumber(many)).join(' / ');
+  if (no) return [all, its.brought.get(no) ?? new Big(0)].map(many => formatNumber(many)).join(' / ');
   if (isWeighed && isWritable(context, goods, its)) await write(context, goods);
   const now = expectedIn(context).get(goods)?.many ?? new Big(0);
   const isWritten = isWeighed && now.eq(all);
@@ -243,7 +243,7 @@ export async function correctCheck(
 ): Promise<boolean> {
   const as = read.of as CountedAs;
   if (!as.goods) return false;
-  const detail = await count(context, as, amount(meant).minus(amount(read.amount)));
+  const detail = await count(context, as, toBigOrZero(meant).minus(toBigOrZero(read.amount)));
   scans.writeLog({ amount: meant, detail }, read.id);
   return true;
 }
@@ -269,7 +269,7 @@ export async function checkNumbers(context: DocumentContext, rows: Row[]): Promi
       const of: CountedAs = { goods: goods!, no, holds: '1' };
       const left = its!.brought.get(no)!.minus(readOf(context, of));
       const isSerial = stockOrServiceOf(its!.line).takip === 'S';
-      const many = isSerial || entry.miktar === undefined ? left : amount(entry.miktar);
+      const many = isSerial || entry.miktar === undefined ? left : toBigOrZero(entry.miktar);
       checks.reads.push({
         name: `${its!.name} ${no}`,
         detail: await count(context, of, many),
@@ -301,7 +301,7 @@ export async function check(context: DocumentContext, rows: Row[]): Promise<Chec
     if (again) expected = expectedIn(context);
     const isThere = all.every(goods => expected.has(goods));
     // Another size comes back without its sale, and "-1" takes out what was picked.
-    const isOther = isReturn && (!isThere || amount(entry.miktar).lt(0));
+    const isOther = isReturn && (!isThere || toBigOrZero(entry.miktar).lt(0));
     if (answer.state === 'unknown') checks.unread.push({ ...lookupFailure(answer), entry });
     else if (again && again.state !== 'done') checks.unread.push({ ...lookupFailure(again), entry });
     else if (!found || !allOf(expected, stock).length || isOther) checks.others.push(entry);
@@ -317,7 +317,7 @@ export async function check(context: DocumentContext, rows: Row[]): Promise<Chec
         const holds = isSize ? '1' : mainUnitsPerUnit(unit).toFixed();
         const isWeighed = !!weight && isOrdered(line);
         const of: CountedAs = { goods, holds, ...(isWeighed && { isWeighed }) };
-        const many = amount(entry.miktar).times(size.miktar ?? weight ?? 1);
+        const many = toBigOrZero(entry.miktar).times(size.miktar ?? weight ?? 1);
         checks.reads.push({
           name,
           detail: await count(context, of, many),
@@ -346,7 +346,7 @@ const isByNumbers = (context: DocumentContext, goods: string, its: Expected): bo
   readByNumbers(context, goods, its).gt(0) && readOf(context, { goods }).eq(0);
 
 /** What was left out has come after all: its order's lines come in again. Undefined: none is missing. */
-async function takeAgain(context: DocumentContext, goods: string[]): Promise<Outcome<any> | undefined> {
+async function takeAgain(context: DocumentContext, goods: string[]): Promise<CallOutcome<any> | undefined> {
   const { session, checked } = context;
   const { ordered = {} } = checked.get() ?? {};
   const keys = new Set(goods.flatMap(one => Object.keys(ordered[one] ?? {})));
@@ -361,7 +361,7 @@ async function takeAgain(context: DocumentContext, goods: string[]): Promise<Out
 
 /** How many main units are one of a line's own: a box of twelve. */
 const mainUnitsOf = (line: Row): Big => {
-  const one = over(amount(line.anamiktar), amount(line.miktar)).round(6);
+  const one = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar)).round(6);
   return one.gt(0) ? one : new Big(1);
 };
 
@@ -379,7 +379,7 @@ function sharesOf({ places }: Expected, came: Big): Big[] {
     left = left.minus(share);
     return share;
   });
-  const prices = places.map(({ line }) => amount(line.birimfiyati).div(mainUnitsOf(line)));
+  const prices = places.map(({ line }) => toBigOrZero(line.birimfiyati).div(mainUnitsOf(line)));
   const dearest = prices.reduce((best, price, at) => (price.gt(prices[best]!) ? at : best), 0);
   return shares.with(dearest, shares[dearest]!.plus(left));
 }
@@ -387,7 +387,7 @@ function sharesOf({ places }: Expected, came: Big): Big[] {
 /** So much of goods the lines can take: what was read, and no more than was ordered where the server refuses that. */
 function writtenOf(context: DocumentContext, goods: string, its: Expected): Big {
   const came = cameOf(context, goods, its);
-  const ordered = total(its.places, 'ordered');
+  const ordered = sumField(its.places, 'ordered');
   // How much the order had for a stored line, nobody knows any more.
   const isLimited =
     isUnsaved(context.of) && isOrdered(its.line) && context.of.par(pendingCheck(context.of)) === '3';
@@ -498,7 +498,7 @@ function unexpected(context: DocumentContext): readonly RuleAnswer[] {
     ? '%s: siparişte yok, %s kaydedilecek'
     : '%s: belgede yoktu, %s kaydedilecek';
   return others.map(([, line]) => {
-    const { unit, told } = inUnit(line, amount(line.anamiktar ?? line.miktar));
+    const { unit, told } = inUnit(line, toBigOrZero(line.anamiktar ?? line.miktar));
     return warning(translate._(text, { r: [lineName(line), `${told} ${unit}`.trim()] }));
   });
 }

@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import type { SifType } from '@/core/documentKinds';
 import type { Row } from '@/framework/session/editingSession';
 import { evaluate } from '../../../demo-server/evaluate.ts';
@@ -99,7 +99,7 @@ test('a lot chosen from the list adds to the typed one, a new one brings its key
 });
 
 test('digits typed after a code in the bulk list are its quantity, beside those that were read before', () => {
-  const list = new Cell<BulkRow[]>([{ no: 'A', miktar: '2' }]);
+  const list = new Observable<BulkRow[]>([{ no: 'A', miktar: '2' }]);
   const newest = new NewestCode(list);
   newest.read('Barkod', { no: 'A', miktar: '1' });
   for (const quantity of ['3', '36']) newest.type(quantity);

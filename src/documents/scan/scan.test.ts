@@ -1,5 +1,5 @@
 import { methods } from '@/core/methods';
-import { type Call, resultOf } from '@/core/webservice';
+import { resultOf, type ServerCall } from '@/core/webservice';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { confirmationLines, confirmationTexts } from '@/framework/question/rules';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
@@ -521,7 +521,7 @@ async function shirts(says: Row = {}) {
   const there = company();
   const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
   const [small, large]: Row[] = there.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
-  const callServer: Call = async (method, args) => there.send(method, args);
+  const callServer: ServerCall = async (method, args) => there.send(method, args);
   const open = async (sifType: string, sifTur: string) => {
     const session = new EditingSession(documentSession, callServer);
     await session.open({ key: '0', sifType, sifTur });

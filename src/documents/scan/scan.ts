@@ -1,9 +1,9 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { resultOf, textsOf } from '@/core/webservice';
+import { collectTexts, resultOf } from '@/core/webservice';
 import { enterCodes, type RefusedCode } from '@/framework/barcode/enterCodes';
 import type { ScanLogText } from '@/framework/barcode/queue';
 import type { AppServices } from '@/framework/io';
@@ -180,7 +180,7 @@ async function enterVariants(
     if (rows?.length) showRefusal(app, await callWithRetry(context, add, session.wasCarriedOut));
     return takeBack(context, scan);
   }
-  const counted = new Cell(before);
+  const counted = new Observable(before);
   const keep = () => context.counted.set({ line: scan.id, code, cells: counted.get() });
   counted.watch(keep);
   keep();
@@ -212,7 +212,7 @@ export async function countOn(
   const { session } = context;
   const line = session.lineOf(id);
   if (!line) return;
-  const scan = { id, line, addedQuantity: amount(line.miktar) };
+  const scan = { id, line, addedQuantity: toBigOrZero(line.miktar) };
   await session.hideWhileReplacing(id, () => enterVariants(audible(context, onCode), scan, code, cells));
 }
 
@@ -298,7 +298,7 @@ const audible = (context: DocumentContext, onCode: ScanOptions['onCode']): Docum
 });
 
 const textOf = ({ amount = '', unit }: ScanLogText): string =>
-  `${showNumber(amount.replace('-', ''))} ${unit}`;
+  `${formatNumber(amount.replace('-', ''))} ${unit}`;
 
 /** The newest word on the screen is about the newest code, also when it worked. */
 function sayAdded(app: AppServices, touched: LineChange[], added: LineChange[]): void {
@@ -318,7 +318,7 @@ function sayAdded(app: AppServices, touched: LineChange[], added: LineChange[]):
       ...first,
       line: previous,
       previous: undefined,
-      addedQuantity: amount(previous.miktar),
+      addedQuantity: toBigOrZero(previous.miktar),
     });
     app.showMessage(`${read.name}: ${textOf(was)} → ${textOf(read)}`, 'Success');
   } else app.showMessage(`${translate._(isOut ? 'Çıkarıldı:' : 'Eklendi:')} ${what}`, 'Success');
@@ -373,10 +373,10 @@ export async function scanCodes(
   const { outcome, before, missing: lost = [] } = scanned;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.
-  const isOut = rows.every(row => amount(row.miktar).lt(0));
+  const isOut = rows.every(row => toBigOrZero(row.miktar).lt(0));
   if (isOut) await levelOut(context, before);
   const touched = session.linesChangedSince(before);
-  const refused = textsOf(reply.errors);
+  const refused = collectTexts(reply.errors);
   const errors = [...refused, ...lost.map(({ reason }) => reason)];
   // Of a whole batch the user must know which codes are missing; those of a line can't be sent without it.
   const isPart = rows.length > 1 && touched.length > 0 && options.line === undefined;
@@ -389,7 +389,7 @@ export async function scanCodes(
   if (!touched.length && !questions.length) {
     // "-1" of the last one takes its line away.
     const gone = [...before].filter(([id]) => !session.lineOf(id));
-    const taken = gone.map(([id, line]) => ({ id, line, addedQuantity: amount(line.miktar).times(-1) }));
+    const taken = gone.map(([id, line]) => ({ id, line, addedQuantity: toBigOrZero(line.miktar).times(-1) }));
     if (taken.length) {
       sayAdded(app, taken, taken);
       return { taken: true, reads: taken.map(describeAddition) };
@@ -397,7 +397,7 @@ export async function scanCodes(
     const numbers = numbersAddedSince(context, before);
     if (numbers.length) {
       const said = numbers.map(
-        ({ name, detail, amount, unit }) => `${name}: ${showNumber(amount)} ${unit} ${detail}`,
+        ({ name, detail, amount, unit }) => `${name}: ${formatNumber(amount)} ${unit} ${detail}`,
       );
       if (!errors.length) app.showMessage(said, 'Success');
       return { taken: true, line: numbers[0]!.line, reads: numbers };
@@ -408,7 +408,7 @@ export async function scanCodes(
     return {
       taken: outcome.state === 'done' && !isUnknownCode && !isOut,
       reason: errors[0] ?? (outcome.state === 'done' && isOut ? 'Belgede yok.' : undefined),
-      ...(outcome.state === 'refused' && outcome.dropped && { dropped: true }),
+      ...(outcome.state === 'refused' && outcome.isLoginLost && { dropped: true }),
       ...(scanned.unsent && { unsent: true }),
     };
   }
@@ -451,7 +451,7 @@ export async function scanCodes(
   // What was read is told last, after the materials that came with it: a quantity that is typed now is its.
   const isRead = ({ id }: LineChange) => Number(kept.some(scan => scan.id === id));
   const added = session.linesChangedSince(before).sort((one, other) => isRead(one) - isRead(other));
-  if (touched.length && !errors.length && !textsOf(reply.warnings).length) sayAdded(app, touched, added);
+  if (touched.length && !errors.length && !collectTexts(reply.warnings).length) sayAdded(app, touched, added);
   const missing = rows.length === 1 ? errors.join('\n') : '';
   return {
     taken: true,

@@ -1,4 +1,4 @@
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
 import { type LineDetail, lineDetails } from '@/framework/session/lineInfo';
@@ -25,7 +25,8 @@ export async function leave(
     await edit.commit();
   }
   const line = session.lineOf(id);
-  const isEmpty = amount(line?.miktar).lte(0) && !lineDetails(line).some(({ quantity }) => quantity.gt(0));
+  const isEmpty =
+    toBigOrZero(line?.miktar).lte(0) && !lineDetails(line).some(({ quantity }) => quantity.gt(0));
   if (isEmpty)
     showRefusal(app, await callWithRetry(context, () => session.deleteLine(id), session.wasCarriedOut));
 }
@@ -51,7 +52,7 @@ export async function takeBack(
 ): Promise<void> {
   const { session, app } = context;
   const before = new Map(lineDetails(previous).map(({ name, quantity }) => [name, quantity]));
-  const were = (name: string) => before.get(name) ?? amount(0);
+  const were = (name: string) => before.get(name) ?? toBigOrZero(0);
   const grown = lineDetails(line).filter(({ name, quantity }) => quantity.gt(were(name)));
   if (grown.length)
     return leave(

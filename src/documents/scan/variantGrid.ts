@@ -1,5 +1,5 @@
 import { keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, Big, toBig } from '@/core/numbers';
+import { Big, toBig, toBigOrZero } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 
 const SLOTS = [2, 3, 4, 5, 6, 7, 8, 9];
@@ -63,7 +63,7 @@ export function withPacks(grid: Grid, cells: Cells, row: GridRow, packs: string)
 
 export const sumOf = (cells: Cells, rows: GridRow[], columns: Row[]): string => {
   const sum = rows
-    .flatMap(row => columns.map(column => amount(cells[cellName(row, column)])))
+    .flatMap(row => columns.map(column => toBigOrZero(cells[cellName(row, column)])))
     .reduce((all, one) => all.plus(one), new Big(0));
   return sum.eq(0) ? '' : sum.toFixed();
 };

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -139,7 +139,7 @@ export function BarcodeBar({
     if (p.isBehind === false) entry.current?.focus?.();
   }, [p.isBehind, entry]);
   // A quantity that was typed goes out by itself: that is no reason to come to the front.
-  const newest = useCell(queue.codes, scans => scans.findLast(one => !one.entry.corrects)?.id ?? 0);
+  const newest = useObservable(queue.codes, scans => scans.findLast(one => !one.entry.corrects)?.id ?? 0);
   const seen = useRef(0);
   const onScan = useEffectEvent(() => p.onScan?.());
   useEffect(() => {
@@ -298,7 +298,7 @@ export function BarcodeBar({
 
 /** Codes that were still on the device when somebody else closed their record. */
 export function TooLate({ queue }: { queue: ScanQueue<any> }) {
-  const scans = useCell(queue.codes);
+  const scans = useObservable(queue.codes);
   return scans.length ? <BarcodeBar queue={queue} codes={false} /> : null;
 }
 

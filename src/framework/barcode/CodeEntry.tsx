@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
@@ -113,7 +113,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     entry.use = use;
   });
   const { keys } = entry;
-  const code = useCell(entry.shown);
+  const code = useObservable(entry.shown);
   const take = (text: string) => entry.scanned(text, keys.take());
   useImperativeHandle(ref, () => ({
     take,

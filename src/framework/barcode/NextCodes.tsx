@@ -1,6 +1,6 @@
 import { type Ref, useContext, useEffect, useEffectEvent, useRef } from 'react';
 import { Keyboard, Platform, StyleSheet, TextInput, View } from 'react-native';
-import { navigation, ScreenId } from '@/core/navigation';
+import { navigation, ScreenIdContext } from '@/core/navigation';
 import { leadCode, leadCodes } from '@/ui/scanner/hearing';
 import { CodeEntry, type EntryHandle } from './CodeEntry';
 
@@ -24,7 +24,7 @@ export function NextCodes({ onCode, ref }: { onCode?: (code: string) => void; re
 
 /** On a page without a field for codes: the first one leads to the page that has it, and goes in there. */
 export function LeadingCodes({ onCode }: { onCode: () => void }) {
-  const screen = useContext(ScreenId);
+  const screen = useContext(ScreenIdContext);
   const show = useEffectEvent(onCode);
   useEffect(() => leadCodes(screen, () => show()), [screen]);
   const field = useRef<EntryHandle>(null);

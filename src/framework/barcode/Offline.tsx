@@ -1,14 +1,14 @@
 import { StyleSheet, Text } from 'react-native';
-import { type Cell, useCell } from '@/core/cell';
+import { type Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 
 /** Says, while nothing can be sent, what becomes of codes that are read all the same. */
-export function Offline({ offline, text }: { offline: Cell<boolean>; text: string }) {
-  const isLoggedOut = useCell(connection, ({ wanted }) => !!wanted);
-  if (!useCell(offline)) return null;
+export function Offline({ offline, text }: { offline: Observable<boolean>; text: string }) {
+  const isLoggedOut = useObservable(connection, ({ missingCredential }) => !!missingCredential);
+  if (!useObservable(offline)) return null;
   const why = translate._(isLoggedOut ? 'Oturum kapandı.' : 'Bağlantı yok.');
   return (
     <Text role="alert" style={styles.notice}>

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
@@ -28,7 +28,7 @@ interface OnTheirWayProps {
 
 /** How many codes are on their way. */
 export function OnTheirWay({ queue, waitsFor, isAbove }: OnTheirWayProps) {
-  const scans = useCell(queue.codes);
+  const scans = useObservable(queue.codes);
   const [next, ...waiting] = scans.filter(({ state }) => state === 'waiting' || state === 'sending');
   if (!next) return null;
   const place = isAbove && queue.failed.length ? waitsFor && styles.still : styles.between;
@@ -50,7 +50,7 @@ interface FailedProps {
 export function FailedCodes({ queue, onLook }: FailedProps) {
   const [isOpen, setOpen] = useState(false);
   const few = shownOn(useWindowDimensions().height);
-  useCell(queue.codes);
+  useObservable(queue.codes);
   const failed = queue.failed.toReversed();
   const listed = isOpen ? failed : failed.slice(0, few);
   // When a code leaves the list, the next one is shown in its place.

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { decimalMark, showNumber, total } from '@/core/numbers';
+import { decimalMark, formatNumber, sumField } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { KeyPad } from '@/ui/buttons/KeyPad';
@@ -26,7 +26,7 @@ interface Props {
   between?: ReactNode;
 }
 
-const much = ({ amount, unit }: ScanLogEntry) => [showNumber(amount), unit].filter(Boolean).join(' ');
+const much = ({ amount, unit }: ScanLogEntry) => [formatNumber(amount), unit].filter(Boolean).join(' ');
 
 const canCorrect = ({ amount, of }: ScanLogEntry) => amount !== undefined && of !== undefined;
 
@@ -37,7 +37,7 @@ function inRow([last, ...before]: readonly ScanLogEntry[]): string | undefined {
   const codes = before.filter(read => !read.isRemark);
   const other = codes.findIndex(read => labelOf(read) !== labelOf(last!));
   const same = other < 0 ? codes : codes.slice(0, other);
-  return same.length ? total([last!, ...same], 'amount').toFixed() : undefined;
+  return same.length ? sumField([last!, ...same], 'amount').toFixed() : undefined;
 }
 
 /** How many reads are listed; older ones can be seen among the record's lines. */
@@ -45,9 +45,9 @@ const SHOWN = 50;
 
 /** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
 export function ReadLog({ queue, keys, older = true, beside, between }: Props) {
-  const reads = useCell(queue.log);
-  useCell(queue.codes);
-  useCell(queue.typed);
+  const reads = useObservable(queue.log);
+  useObservable(queue.codes);
+  useObservable(queue.typed);
   const { last } = queue;
   if (!last) return between;
   const before = reads.filter(({ id }) => id !== last.id);
@@ -109,7 +109,7 @@ interface NewestProps {
 }
 
 function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestProps) {
-  const typed = useCell(queue.typed);
+  const typed = useObservable(queue.typed);
   // With what was typed its button goes, and what stands below moves under the finger.
   const isFirstMoment = useFirstMoment(!!typed);
   const mark = decimalMark();
@@ -123,7 +123,7 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
     setWrong(why);
     if (!why) queue.type(now.replace(mark, '.'));
   };
-  const amount = text || showNumber(read.amount);
+  const amount = text || formatNumber(read.amount);
   return (
     <View style={styles.newest}>
       <View style={styles.fill}>
@@ -153,7 +153,7 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
             </Text>
           ) : null}
           {inRow && !typed ? (
-            <Text style={styles.inRow}>{`${translate._('Art arda:')} ${showNumber(inRow)}`}</Text>
+            <Text style={styles.inRow}>{`${translate._('Art arda:')} ${formatNumber(inRow)}`}</Text>
           ) : null}
           {typed ? (
             <NuvButton

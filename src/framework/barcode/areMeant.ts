@@ -1,4 +1,4 @@
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { ask } from '@/ui/dialogs/dialogs';
 import { confirmQuantity, isUnusual } from './usual';
@@ -8,7 +8,7 @@ export async function areMeant(rows: readonly { no: string; miktar?: string }[])
   const odd = rows.filter(row => isUnusual(row.miktar));
   if (!odd.length) return true;
   const text = [
-    ...odd.map(({ no, miktar }) => `${no}: ${showNumber(miktar)}`),
+    ...odd.map(({ no, miktar }) => `${no}: ${formatNumber(miktar)}`),
     translate._(odd.length > 1 ? 'Bu miktarlar doğru mu?' : 'Bu miktar doğru mu?'),
   ].join('\n');
   const answer = await ask({ type: 'Warning', title: 'Miktar', text, choices: ['Doğru', 'Vazgeç'] });

@@ -1,8 +1,8 @@
 import { Platform } from 'react-native';
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import type { Row } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { decimalMark, isQuantity, scannedCode } from '@/core/numbers';
+import { decimalMark, findScannedCode, looksLikeQuantity } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';
@@ -64,7 +64,7 @@ export async function goodsCalled(digits: string): Promise<string | undefined> {
  */
 export class CodeKeys implements Hears {
   /** What its field shows. */
-  readonly shown = new Cell('');
+  readonly shown = new Observable('');
   readonly keys = new KeyStream(this);
   private isBehindScan = false;
   /** Something was entered before. */
@@ -80,7 +80,7 @@ export class CodeKeys implements Hears {
   }
 
   private isCount = (text: string): boolean =>
-    this.isBehindScan && !this.use.isOpen && !!this.use.counted?.isCounted && isQuantity(text);
+    this.isBehindScan && !this.use.isOpen && !!this.use.counted?.isCounted && looksLikeQuantity(text);
 
   private tell(quantity: string): void {
     const { counted } = this.use;
@@ -114,15 +114,19 @@ export class CodeKeys implements Hears {
   }
 
   /** Digits without a return key are how many there are of what was read last, also where its code was typed. */
-  private isMany = (text: string): boolean => !!this.use.counted?.isCounted && isQuantity(text);
+  private isMany = (text: string): boolean => !!this.use.counted?.isCounted && looksLikeQuantity(text);
 
   scanned(code: string, before: string): void {
     this.shown.set('');
     onceMeant(() => {
       if (this.isMany(before)) this.said(before);
-      else if (isQuantity(before.trim()) && this.use.takesMany && (!this.isBehind || /\s$/.test(before)))
+      else if (
+        looksLikeQuantity(before.trim()) &&
+        this.use.takesMany &&
+        (!this.isBehind || /\s$/.test(before))
+      )
         return this.enter(`${before.trim()} ${code}`, true);
-      else if (isQuantity(before.trim())) refuseQuantity(before);
+      else if (looksLikeQuantity(before.trim())) refuseQuantity(before);
       else if (before.trim()) this.enter(before, false);
       this.enter(code, true);
     }, true);
@@ -155,7 +159,7 @@ export class CodeKeys implements Hears {
 
   private enter(text: string, isScanned: boolean): void {
     // Who types the next code behind a quantity makes no return key between them.
-    const { code, quantity } = (!isScanned && this.isBehind && scannedCode(text)) || {};
+    const { code, quantity } = (!isScanned && this.isBehind && findScannedCode(text)) || {};
     if (code && quantity && this.isMany(quantity)) {
       this.said(quantity);
       onceMeant(() => this.give(code, false), true);

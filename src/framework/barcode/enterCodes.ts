@@ -1,8 +1,8 @@
 import { keyOf, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { insisting, type Outcome, rowsOf } from '@/core/webservice';
+import { type CallOutcome, rowsOf, withRetries } from '@/core/webservice';
 import { type EditContext, sendCodes } from '@/framework/session/editContext';
 import { quantityWithoutLot, stockOrServiceOf } from '@/framework/session/lineInfo';
 import type { LineId } from '../session/editingSession';
@@ -14,7 +14,7 @@ export interface RefusedCode {
 }
 
 interface Entered {
-  outcome: Outcome<any>;
+  outcome: CallOutcome<any>;
   /** The record's lines as they were before these codes were sent. */
   before: Map<LineId, Row>;
   /** As far as we know none of the codes has reached the server: they are sent again when there is a connection. */
@@ -71,7 +71,7 @@ async function placeLots(
     const own = lacking.find(({ stock, lacks }) => lacks.gt(0) && stocks.some(one => sameKey(one, stock)));
     row.miktar ??= own?.lacks.toFixed() ?? '1';
     if (!own) continue;
-    own.lacks = own.lacks.minus(amount(row.miktar));
+    own.lacks = own.lacks.minus(toBigOrZero(row.miktar));
     place = own.id;
   }
   return rows.length === 1 ? place : line;
@@ -112,9 +112,10 @@ async function missingOf(
   // All of them go out again.
   if (!lines.length) return [];
   const isIn = async ({ no, miktar }: Row): Promise<boolean | undefined> => {
-    if (amount(miktar).lt(0) || lines.some(({ barkodListesi }) => barkodListesi?.includes(no))) return true;
+    if (toBigOrZero(miktar).lt(0) || lines.some(({ barkodListesi }) => barkodListesi?.includes(no)))
+      return true;
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
-    const found = rowsOf<Row>(await insisting(app.callServer)(methods.barkodOku, args, { silent: true }));
+    const found = rowsOf<Row>(await withRetries(app.callServer)(methods.barkodOku, args, { silent: true }));
     return found && lines.some(line => sameKey(stockOrServiceOf(line)._key, found[0]?.stokkart?._key));
   };
   const are = await Promise.all(rows.map(isIn));

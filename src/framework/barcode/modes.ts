@@ -1,4 +1,4 @@
-import { isQuantity, readNumber } from '@/core/numbers';
+import { looksLikeQuantity, parseNumber } from '@/core/numbers';
 import type { ScanEntry } from './queue';
 
 /** One way to read codes. A screen can bring modes of its own. */
@@ -64,7 +64,9 @@ export const MODES: readonly Mode[] = [
 /** "3 8690123456789" is three of that code. What is longer than a quantity belongs to the code. */
 export function readCode(text: string): { no: string; miktar?: string } {
   const [, many = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
-  return no && isQuantity(many.replace('-', '')) ? { no, miktar: readNumber(many) } : { no: text.trim() };
+  return no && looksLikeQuantity(many.replace('-', ''))
+    ? { no, miktar: parseNumber(many) }
+    : { no: text.trim() };
 }
 
 /** A code as its owner wants it; nothing for one that is empty or only blanks. */

@@ -95,10 +95,10 @@ test('what was refused only because the login was gone goes out by itself with t
   const queue = new ScanQueue(async () => ++tries > 1 || { reason: 'Oturum kapandı.', dropped: true });
   queue.add('multi_barcode', { no: 'a' });
   await queue.waitUntilSent();
-  connection.change({ wanted: 'password' });
+  connection.change({ missingCredential: 'password' });
   expect(tries).toBe(1);
-  data.sessionSerial++;
-  connection.change({ wanted: undefined });
+  data.reloginNumber++;
+  connection.change({ missingCredential: undefined });
   await queue.waitUntilSent();
   expect(queue.codes.get()).toEqual([]);
 });

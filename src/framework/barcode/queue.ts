@@ -1,11 +1,11 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { nextTimestamp } from '@/core/moment';
-import { isRetailCode, showNumber } from '@/core/numbers';
+import { formatNumber, isRetailBarcode } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
 import { BARCODE, readCode } from './modes';
 import { wire } from './scanCalls';
@@ -51,9 +51,9 @@ export interface QueuedCode<Kind extends string = string> {
 export type ScanFailure = Pick<QueuedCode, 'reason' | 'unsure' | 'unsent' | 'text'> & { dropped?: boolean };
 
 /** Of a code that was only looked up: without an answer it is asked again as soon as there is a connection. */
-export const lookupFailure = (outcome: Outcome): ScanFailure =>
+export const lookupFailure = (outcome: CallOutcome): ScanFailure =>
   outcome.state === 'refused'
-    ? { reason: reasonOf(outcome), dropped: outcome.dropped }
+    ? { reason: failureReason(outcome), dropped: outcome.isLoginLost }
     : { unsent: outcome.state === 'unknown' };
 
 /** True when the code is in; false or the reason when it isn't. */
@@ -107,14 +107,14 @@ export const codeOf = ({ entry }: QueuedCode): string => String(entry.no ?? `${e
 
 /** With how much of it was meant. */
 export const textOf = (scan: QueuedCode): string =>
-  (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
+  (!scan.meant && scan.text) || `${codeOf(scan)} × ${formatNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
 /**
  * A barcode or a lot can stand for many, also a barcode that is read where a serial is awaited. Of what is looked at first, the
  * quantity is entered there.
  */
 const isMany = ({ kind, entry }: QueuedCode): boolean =>
-  (kind === BARCODE.kind || entry.turu === 'L' || isRetailCode(entry.no ?? '')) && entry.quick !== false;
+  (kind === BARCODE.kind || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) && entry.quick !== false;
 
 /** The same code, read as something else: a serial as a barcode, a lot with its quantity as a serial. */
 const isOtherwise = (a: QueuedCode, b: QueuedCode): boolean =>
@@ -128,11 +128,11 @@ const isOf = (read: ScanLogEntry, { entry }: QueuedCode): boolean => entry.corre
  * or takes it away; the others go on. The owner of the record keeps the queue, so that it outlives the bar that shows it.
  */
 export class ScanQueue<Kind extends string = string> {
-  readonly codes = new Cell<readonly QueuedCode<Kind>[]>([]);
+  readonly codes = new Observable<readonly QueuedCode<Kind>[]>([]);
   /** What came in by codes, the newest first. */
-  readonly log = new Cell<readonly ScanLogEntry[]>([]);
+  readonly log = new Observable<readonly ScanLogEntry[]>([]);
   /** On the keys beside them, for what was scanned last. */
-  readonly typed = new Cell<Typed | undefined>(undefined);
+  readonly typed = new Observable<Typed | undefined>(undefined);
   private resting?: ReturnType<typeof setTimeout>;
   /** The code that was read last. */
   newest = 0;
@@ -407,7 +407,7 @@ export class ScanQueue<Kind extends string = string> {
       const { next } = this;
       if (!next) return;
       this.change(next.id, { state: 'sending' });
-      const { sessionSerial } = data;
+      const { reloginNumber } = data;
       this.current = next.id;
       const taken = await this.send(next.kind, [next.entry], next.id).catch(() => false);
       if (taken === true) {
@@ -424,7 +424,7 @@ export class ScanQueue<Kind extends string = string> {
           this.remove(next.id);
           continue;
         }
-        if (dropped) this.retryWithLogin(next.id, sessionSerial);
+        if (dropped) this.retryWithLogin(next.id, reloginNumber);
         if (why.unsent) this.waiting ??= this.sendLater();
       }
     }
@@ -459,7 +459,7 @@ export class ScanQueue<Kind extends string = string> {
   /** Sends a code again that failed only because the login was dropped, as soon as there is a new one. */
   private retryWithLogin(id: number, serial: number): void {
     const look = () => {
-      if (data.sessionSerial === serial && !this.isStopped) return;
+      if (data.reloginNumber === serial && !this.isStopped) return;
       stop();
       if (!this.scanOf(id)?.leftOut) this.retry(id);
     };

@@ -1,10 +1,10 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import type { Row } from '@/core/keys';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, webservice } from '@/core/webservice';
 
 /** What scanning needs of the outside. Tests bring their own. */
 export interface Wire {
-  send(method: string, args: Row, ms?: number): Promise<Outcome>;
+  send(method: string, args: Row, ms?: number): Promise<CallOutcome>;
   /** Waits a moment before the next try. */
   pause(): Promise<void>;
 }
@@ -18,11 +18,11 @@ const BOOKS = 30 * SECONDS;
  */
 const READS = [4 * SECONDS, 10 * SECONDS, BOOKS];
 
-async function send(method: string, args: Row, ms = BOOKS): Promise<Outcome> {
+async function send(method: string, args: Row, ms = BOOKS): Promise<CallOutcome> {
   // Whoever scans has no eyes for messages about the connection: the codes themselves say how they fare.
   const answer = await webservice.call(method, args, { silent: true, ms });
   // Nothing was carried out: it goes out by itself once there is a login again.
-  return answer.state === 'refused' && answer.dropped ? { state: 'unknown', unsent: true } : answer;
+  return answer.state === 'refused' && answer.isLoginLost ? { state: 'unknown', unsent: true } : answer;
 }
 
 export const wire: Wire = {
@@ -36,7 +36,7 @@ export const wire: Wire = {
 /** The calls behind read codes, for halls where the connection comes and goes. */
 export class ScanCalls {
   /** There is no connection: codes wait for it. */
-  readonly offline = new Cell(false);
+  readonly offline = new Observable(false);
   private left = false;
 
   constructor(readonly io: Wire = wire) {}
@@ -47,13 +47,17 @@ export class ScanCalls {
   }
 
   /** Sends a question before its answer is needed; `ask` takes it over as `first`. */
-  begin = (method: string, args: Row): Promise<Outcome> => this.io.send(method, args, READS[0]);
+  begin = (method: string, args: Row): Promise<CallOutcome> => this.io.send(method, args, READS[0]);
 
   /**
    * Repeats a call that never left the device, or that only reads. A change that was sent and got no answer is never
    * repeated by itself: it would count twice.
    */
-  async ask(method: string, args: Row, { reads, first }: { reads?: true; first?: Promise<Outcome> } = {}) {
+  async ask(
+    method: string,
+    args: Row,
+    { reads, first }: { reads?: true; first?: Promise<CallOutcome> } = {},
+  ) {
     for (let tries = 0; ; tries++) {
       const began = Date.now();
       const ms = reads ? (READS[tries] ?? BOOKS) : BOOKS;

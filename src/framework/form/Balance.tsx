@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { type Big, showNumber } from '@/core/numbers';
+import { type Big, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Form, LiveForm } from './types';
 import { useForm } from './useForm';
@@ -29,7 +29,7 @@ const Sums = ({ sums, open }: { sums: Record<string, Big>; open: boolean }) => (
       <View key={title} style={styles.sum}>
         <Text style={styles.title}>{translate._(title)}</Text>
         <Text style={[styles.amount, title === 'Fark' && open && styles.open]}>
-          {showNumber(sum.toFixed(), 2)}
+          {formatNumber(sum.toFixed(), 2)}
         </Text>
       </View>
     ))}

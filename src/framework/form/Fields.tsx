@@ -8,10 +8,10 @@ import {
   useState,
 } from 'react';
 import { Platform, type ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -71,8 +71,8 @@ function isBlank(form: FormModel, name: string): boolean {
 
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
-  const { field, value } = useCell(form.field(name));
-  const demanding = useCell(form.demanding);
+  const { field, value } = useObservable(form.field(name));
+  const demanding = useObservable(form.demanding);
   const missing = demanding && isMissing(field, value);
   const Control = form.def.controls?.[valueName(name)] ?? controlOf(field);
   const box = useTarget(form, name);
@@ -84,7 +84,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         order={order}
         label={field.title ?? ''}
         value={value}
-        mandatory={isSet(field.mandatory)}
+        mandatory={isYes(field.mandatory)}
         error={missing ? 'Bu alanı doldurun.' : form.whyNot(name)}
         readonly={field.readonly}
         beside={!data.isDynamicViewDesignVertical}
@@ -114,7 +114,7 @@ export function Fields(p: FieldsProps) {
   const isLocked = (name: string) => form.field(name).get().field.readonly;
   // A document's totals can only be read, also while its lines are typed.
   const reads = () => form.viewOnly.get() || (names.length > 0 && names.every(isLocked));
-  return useCell(form.revision, reads) ? <Reader {...p} /> : <FieldColumn {...p} />;
+  return useObservable(form.revision, reads) ? <Reader {...p} /> : <FieldColumn {...p} />;
 }
 
 function FieldColumn({ form, names }: FieldsProps) {
@@ -149,7 +149,7 @@ function Reader({ form, names }: FieldsProps) {
     const known = (some: readonly string[]) => some.filter(name => !isBlank(form, name));
     return [known(first), known(names.filter(name => !first.includes(name)))] as const;
   });
-  const waits = useCell(form.waiting) > 0;
+  const waits = useObservable(form.waiting) > 0;
   return leads.length || others.length ? (
     <>
       <Reading value="lead">

@@ -9,13 +9,13 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { navigation, useLeaveWarning, useOpened, useUnsaved } from '@/core/navigation';
-import { useNewDay } from '@/core/newDay';
-import { definitionOf } from '@/core/registry';
+import { navigation, useLeaveWarning, useScreenModel, useUnsavedCheck } from '@/core/navigation';
+import { useOnNewDay } from '@/core/newDay';
+import { loadDefinition } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import { useFirstField } from '@/shell/focus';
@@ -50,19 +50,19 @@ const TICK_MS = 60_000;
 
 /** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
 export function NuvDynamicView({ def, componentId, app = appServices, ...props }: FormScreenProps) {
-  const open = useOpened(
+  const open = useScreenModel(
     componentId,
     () =>
       new OpenForm(def, props, servicesForPeriod(app, props.donem_kodu), (answer, stays) =>
-        navigation.answer(componentId, answer, stays),
+        navigation.closeWithAnswer(componentId, answer, stays),
       ),
     form => void form.load(),
   );
-  const stage = useCell(open.stage);
-  const sent = useCell(open.sent);
-  const changeable = useCell(open.changeable);
+  const stage = useObservable(open.stage);
+  const sent = useObservable(open.sent);
+  const changeable = useObservable(open.changeable);
   useEffect(() => () => open.vanish(componentId), [open, componentId]);
-  useNewDay(() => void open.newDay());
+  useOnNewDay(() => void open.newDay());
   useEffect(() => {
     const timer = def.followsClock && setInterval(open.tick, TICK_MS);
     return () => clearInterval(timer);
@@ -127,18 +127,18 @@ interface ReadyProps {
 /** Pages, what stands in the way of a save, and the button for it: the same for forms and line forms. */
 export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   const { page } = open;
-  const saving = useCell(open.saving);
-  const problem = useCell(open.problem);
-  const pages = useCell(form.pages);
-  const viewOnly = useCell(form.viewOnly);
-  const chosen = useCell(page);
+  const saving = useObservable(open.saving);
+  const problem = useObservable(open.problem);
+  const pages = useObservable(form.pages);
+  const viewOnly = useObservable(form.viewOnly);
+  const chosen = useObservable(page);
   const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
   const codesOn = p.codesOn ?? (!viewOnly && form.def.barcodeBar?.page);
   const codes = pages.find(({ page }) => codesOn && [page.pagename, page.tagname].includes(codesOn));
   const Bar = form.def.components?.bar;
   const low = useLow();
   // The settings can close all open forms at once, and ask first if one of them has something to lose.
-  useUnsaved(() => !open.isClosed && p.isUnsaved());
+  useUnsavedCheck(() => !open.isClosed && p.isUnsaved());
   const { isNew = form.isNew || form.isCopy } = p;
   useFirstField(() => (isNew ? firstToFill(form) : ''));
 
@@ -165,10 +165,10 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
     // Loads the forms of the lines early: in a browser they come over the network, which may be bad when they are
     // needed.
     for (const { lineForm: screen } of form.def.tabs ?? [])
-      void (screen && definitionOf(screen)?.catch(() => {}));
+      void (screen && loadDefinition(screen)?.catch(() => {}));
   }, [form]);
   // The problem is shown above the button, so the message bar needn't show it as well.
-  useEffect(() => infoPanel.takeBack(problem), [problem]);
+  useEffect(() => infoPanel.removeMessage(problem), [problem]);
   const others = viewOnly ? null : <Buttons form={form} onSave={onSave} />;
   const beside = viewOnly ? null : <Beside form={form} />;
 
@@ -241,7 +241,7 @@ function firstToFill(form: FormModel): string {
  */
 function Problem({ form, text }: { form: FormModel; text: string }) {
   const [then] = useState(form.editCount.get);
-  const isOver = useCell(form.editCount, now => now !== then);
+  const isOver = useObservable(form.editCount, now => now !== then);
   return (
     <Text role="alert" style={[styles.problemText, isOver && styles.over]}>
       {text}
@@ -318,7 +318,7 @@ function Beside({ form }: { form: FormModel }) {
 
 /** The form's menu: what its rules hear as 'press:<key>'. */
 export function ActionsButton({ form }: { form: FormModel }) {
-  const viewOnly = useCell(form.viewOnly);
+  const viewOnly = useObservable(form.viewOnly);
   const entries = useForm(form, () => offered(form, form.def.menuActions, viewOnly));
   if (!entries.length) return null;
   const choose = async () => {
@@ -330,7 +330,7 @@ export function ActionsButton({ form }: { form: FormModel }) {
 
 /** A call that takes longer than a moment says so. What can be typed meanwhile is typed. */
 function Waiting({ form }: { form: FormModel }) {
-  const waits = useCell(form.waiting) + useCell(searches) > 0;
+  const waits = useObservable(form.waiting) + useObservable(searches) > 0;
   const [shown, setShown] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setShown(waits), waits ? 400 : 0);
@@ -398,7 +398,7 @@ export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void
 }
 
 export const FormOverdue = ({ waits }: { waits: Waits }) => (
-  <Overdue waits={useCell(waits.pending) > 0} onStop={waits.stop} />
+  <Overdue waits={useObservable(waits.pending) > 0} onStop={waits.stop} />
 );
 
 const styles = StyleSheet.create({

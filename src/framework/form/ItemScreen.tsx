@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NextCodes } from '../barcode/NextCodes';
@@ -29,7 +29,7 @@ export function ItemScreen({
   onNextCode?: (code: string) => void;
 }) {
   const leave = useWayOut(() => open.leave());
-  const isSaving = useCell(open.saving);
+  const isSaving = useObservable(open.saving);
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave}>

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useOpened } from '@/core/navigation';
+import { navigation, useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { appServices } from '@/framework/io';
@@ -36,9 +36,9 @@ function LineScreen(p: {
   app: AppServices;
   opening: LineOpening;
 }) {
-  const open = useOpened(
+  const open = useScreenModel(
     p.componentId,
-    () => new OpenLine(p.def, p.opening, p.app, answer => navigation.answer(p.componentId, answer)),
+    () => new OpenLine(p.def, p.opening, p.app, answer => navigation.closeWithAnswer(p.componentId, answer)),
   );
   return <ItemScreen open={open} title={p.def.title ?? p.opening.title} />;
 }

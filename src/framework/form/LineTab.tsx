@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { appServices, confirmRemoval } from '@/framework/io';
@@ -23,12 +23,12 @@ import type { LinesTab, Values } from './types';
 
 function designOf(tab: LinesTab, page: Page): RowDesign {
   if (tab.card && !Array.isArray(tab.card)) return tab.card;
-  return defaultDetailDesign(tab.card ?? page.alanlar.filter(field => isSet(field.show)).map(cardName));
+  return defaultDetailDesign(tab.card ?? page.alanlar.filter(field => isYes(field.show)).map(cardName));
 }
 
 export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; page: Page }) {
-  const lines = useCell(form.tabLines(tab.linesField).cell);
-  const viewOnly = useCell(form.viewOnly);
+  const lines = useObservable(form.tabLines(tab.linesField).cell);
+  const viewOnly = useObservable(form.viewOnly);
   const columns = cardColumns(page, tab.choiceTexts);
   const { types } = columns;
   const [design, layOut] = useCards(form, form.def.code + tab.linesField, designOf(tab, page), columns);

@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { design } from '../rows/design';
@@ -35,7 +35,7 @@ export const units = (lineForm: string): LinesTab & { copyLine: NonNullable<Line
 
 /** Emptied, it would make the next sale free, or free of tax. Who means 0 types it. */
 const stays = (form: Form, name: string): FieldState => ({
-  required: !amount(form.record[name]).eq(0) || undefined,
+  required: !toBigOrZero(form.record[name]).eq(0) || undefined,
 });
 
 export const vatRates = (form: Form): FieldStates =>

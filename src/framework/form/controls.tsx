@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { flagLike, isSet } from '@/core/flags';
+import { isYes, writeFlagLike } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -133,7 +133,7 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
         return p.form.field(field.fieldname).get().field.filter;
       })
     }
-    isComing={useCell(p.form.coming, names => names.includes(valueName(field.fieldname)))}
+    isComing={useObservable(p.form.coming, names => names.includes(valueName(field.fieldname)))}
     autoFocus={field.autoFocus}
     sought={() => p.form.pendingLookup(field.fieldname)}
     onSeek={sought => p.form.seek(field.fieldname, sought)}
@@ -164,19 +164,19 @@ const MultiComboControl = ({ field, ...p }: ControlProps) => (
 );
 
 const DateControl = ({ field, ...p }: ControlProps) => (
-  <NuvDatePicker {...p} clear={!isSet(field.optional_delete)} past={p.testID === 'dogumtarihi'} />
+  <NuvDatePicker {...p} clear={!isYes(field.optional_delete)} past={p.testID === 'dogumtarihi'} />
 );
 
 const TimeControl = ({ field, ...p }: ControlProps) => (
-  <NuvTimePicker {...p} clear={!isSet(field.optional_delete)} />
+  <NuvTimePicker {...p} clear={!isYes(field.optional_delete)} />
 );
 
 const CheckControl = ({ field: _, ...p }: ControlProps) => {
-  const spelled = (on: boolean) => flagLike(p.value, on);
+  const spelled = (on: boolean) => writeFlagLike(p.value, on);
   return (
     <NuvSwitch
       {...p}
-      value={isSet(p.value)}
+      value={isYes(p.value)}
       style={styles.check}
       onChange={on => p.onChange(spelled(on))}
       onDone={() => p.onDone()}

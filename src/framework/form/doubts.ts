@@ -1,4 +1,4 @@
-import { showMoment } from '@/core/days';
+import { formatDayAndTime } from '@/core/days';
 import { translate } from '@/core/translate';
 import { isSameValue } from '@/framework/sending/compare';
 import type { Clash } from '@/framework/sending/merge';
@@ -20,7 +20,7 @@ const SHOWN = 3;
  * came into being, unless that was before he had a hand in it.
  */
 export const nameOf = (form: FormModel, record: Values): string =>
-  [...form.told(record).slice(0, SHOWN), form.key === undefined && showMoment(record._cdate)]
+  [...form.told(record).slice(0, SHOWN), form.key === undefined && formatDayAndTime(record._cdate)]
     .filter(Boolean)
     .join(' · ');
 
@@ -53,7 +53,7 @@ function clashText(
   const fields = isLine ? lineFields(form, path) : form.shownFields;
   const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
   const about = isLine ? lineName(form, path, mine ?? theirs ?? {}) : '';
-  const when = showMoment(changed);
+  const when = formatDayAndTime(changed);
   const differing = names.filter(name => fieldOf(name) && !isSameValue(mine?.[name], theirs?.[name]));
   const both = differing.map(name => {
     const field = fieldOf(name)!;

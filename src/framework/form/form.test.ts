@@ -1,6 +1,6 @@
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import * as network from '@/platform/network';
 import { clockOfTests } from '../../../demo-server/testing.ts';
@@ -308,8 +308,8 @@ test.each([
   expect([!!closed, app.asked]).toEqual([true, Array(times).fill('Kaydet')]);
 });
 
-const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
-test.each<[string, Outcome, string, number]>([
+const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
+test.each<[string, CallOutcome, string, number]>([
   ['refused', refused, 'Kod kullanılıyor.', 1],
   // It shows no change, but that can still arrive.
   ['unanswered', { state: 'unknown' }, 'yapılmış olabilir', 1],
@@ -317,19 +317,19 @@ test.each<[string, Outcome, string, number]>([
 ])(
   'a save that is %s keeps the form, its values and its lines, and says so',
   async (_, outcome, text, noted) => {
-    const before = changes.count();
+    const before = savedChanges.count();
     let reply: unknown = outcome;
     const { open, closed } = await saveInTest(def(), stored, server({ xyz_kart_guncelle: () => reply }), {
       ad: 'yeni',
     });
     expect(closed).toBeUndefined();
     expect(open.problem.get()).toContain(text);
-    expect(changes.count()).toBe(before + noted);
+    expect(savedChanges.count()).toBe(before + noted);
     expect(open.form!.values.ad).toBe('yeni');
     expect(open.form!.lines('m_kalemler')).toHaveLength(3);
     reply = {};
     await open.save();
-    expect(changes.count()).toBe(before + noted + 1);
+    expect(savedChanges.count()).toBe(before + noted + 1);
   },
 );
 
@@ -410,7 +410,7 @@ test.each([
   await open.load();
   open.form!.setAsUser('ad', 'yeni');
   const answer = around.replies![silent];
-  let giveUp = (_: Outcome) => {};
+  let giveUp = (_: CallOutcome) => {};
   around.replies![silent] = () => new Promise(resolve => (giveUp = resolve));
   const save = open.save();
   await turn();
@@ -787,12 +787,12 @@ test.each([
   ['unanswered', { state: 'unknown' }, 0],
   ['empty', null, 0],
 ])('without its record (%s) a form offers another try and nothing to save', async (_, reply, noted) => {
-  const before = changes.count();
+  const before = savedChanges.count();
   let answer: unknown = reply;
   const app = testIo(server({ xyz_kart_getir: () => answer }));
   const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
-  expect([open.stage.get().at, changes.count()]).toEqual(['failed', before + noted]);
+  expect([open.stage.get().at, savedChanges.count()]).toEqual(['failed', before + noted]);
   await open.save();
   expect(app.calls.some(call => 'kart' in call.args)).toBe(false);
   answer = record;

@@ -1,6 +1,6 @@
-import type { Cell } from '@/core/cell';
+import type { Observable } from '@/core/cell';
 import { translate } from '@/core/translate';
-import { insisting, READS } from '@/core/webservice';
+import { READ_METHODS, withRetries } from '@/core/webservice';
 import type { FormServices } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import type { State } from '../kept/draft';
@@ -58,13 +58,13 @@ export async function editLine(
 }
 
 /** What is computed can take longer than the tries of other reads. */
-const isFetched = (method: string) => READS.test(method) && !method.endsWith('_hesapla');
+const isFetched = (method: string) => READ_METHODS.test(method) && !method.endsWith('_hesapla');
 
 /** The outside for the rules and checks of a form: a save waits until what they read is there. */
 export const servicesForForm = (app: AppServices, form: FormModel): FormServices => ({
   ...app,
   callServer: (method, args, options) =>
-    form.wait((isFetched(method) ? insisting(app.callServer) : app.callServer)(method, args, options)),
+    form.wait((isFetched(method) ? withRetries(app.callServer) : app.callServer)(method, args, options)),
   fetchRate: (currency, date, parameter) => form.wait(app.fetchRate(currency, date, parameter)),
   addLine: tag => editLine(app, form, tag),
 });
@@ -177,7 +177,7 @@ export function showSaveBlocker(
 }
 
 /** Takes the message away once the user has changed something and the field, or else all of them, isn't missing any more. */
-export function clearMessageWhenFilled(form: FormModel, problem: Cell<string>, field?: string): void {
+export function clearMessageWhenFilled(form: FormModel, problem: Observable<string>, field?: string): void {
   const [text, then] = [problem.get(), form.editCount.get()];
   const look = () => {
     const isMissing = form.missing().some(one => !field || one.fieldname === field);
@@ -192,9 +192,9 @@ export function clearMessageWhenFilled(form: FormModel, problem: Cell<string>, f
 /** What is open to be saved: a form, a document, or one of their lines. */
 export interface OpenPage {
   readonly form: FormModel | undefined;
-  readonly page: Cell<string | undefined>;
-  readonly saving: Cell<boolean>;
-  readonly problem: Cell<string>;
+  readonly page: Observable<string | undefined>;
+  readonly saving: Observable<boolean>;
+  readonly problem: Observable<string>;
   readonly waits?: Waits;
   /** Nothing can be lost any more: it only stands there until what follows a save, such as its report, is left. */
   readonly isClosed?: boolean;

@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { optionOf } from '@/ui/fields/options';
@@ -22,7 +22,7 @@ const fieldsIn = ({ template }: FormModel): Map<string, FieldDefinition> =>
   new Map(
     template
       .flatMap(page => (isLinePage(page) ? [] : (page.alanlar ?? [])))
-      .filter(field => isSet(field.show))
+      .filter(field => isYes(field.show))
       .flatMap(field => valueNames(field).map(name => [name, field])),
   );
 

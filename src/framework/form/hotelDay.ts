@@ -1,5 +1,5 @@
 import { type Day, today } from '@/core/days';
-import { hotelDay } from '@/core/hotelDay';
+import { fetchHotelDay } from '@/core/hotelDay';
 import type { AppServices } from '../io';
 import type { FieldRule, Form } from './types';
 
@@ -11,7 +11,7 @@ export function workingDay(form: Form, app: AppServices): Promise<string | undef
   const f = form.parentForm ?? form;
   const known = days.get(f);
   if (known?.asked === today()) return known.answer;
-  const answer = hotelDay(app.callServer);
+  const answer = fetchHotelDay(app.callServer);
   days.set(f, { asked: today(), answer });
   void answer.then(day => day || days.delete(f));
   return answer;

@@ -1,7 +1,7 @@
-import type { Cell } from '@/core/cell';
-import { momentNow } from '@/core/days';
+import type { Observable } from '@/core/cell';
+import { formatCurrentTime } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
-import { definitionOf } from '@/core/registry';
+import { loadDefinition } from '@/core/registry';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import type { State } from '../kept/draft';
@@ -34,7 +34,7 @@ function aboutOf(form: FormModel): string {
   const inLine = form.editing?.form.told() ?? [];
   const typed = [...form.told(), ...inLine].slice(0, SHOWN).join(' · ');
   const count = lines ? `${lines} ${translate._('satır')} · ` : '';
-  return [typed, `${count}${momentNow()}`].filter(Boolean).join('\n');
+  return [typed, `${count}${formatCurrentTime()}`].filter(Boolean).join('\n');
 }
 
 const unsaved = (form: FormModel, tag: string): Line[] =>
@@ -56,7 +56,7 @@ export async function goOn(
   app: AppServices,
   form: FormModel,
   { head }: State<KeptForm>,
-  page: Cell<string | undefined>,
+  page: Observable<string | undefined>,
 ): Promise<void> {
   const { line, places = {} } = head;
   const gone = goneFrom(form, head);
@@ -94,7 +94,7 @@ export function stateOf(
 /** Brings back a line with its own lines. Only the line's form knows their tabs, so its definition is loaded. */
 async function revived({ inner: own, ...line }: KeptLine, form: string | undefined): Promise<Line> {
   if (!own || !form) return line;
-  const def = (await definitionOf(form)) as { line?: { tabs?: LinesTab[] } } | undefined;
+  const def = (await loadDefinition(form)) as { line?: { tabs?: LinesTab[] } } | undefined;
   const inner = Object.entries(own).map(async ([tag, kept]) => {
     const tab = def?.line?.tabs?.find(one => one.linesField === tag);
     const list = await Promise.all(kept.list.map(one => revived(one, tab?.lineForm)));

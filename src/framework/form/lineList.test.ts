@@ -1,5 +1,5 @@
-import { Cell } from '@/core/cell';
-import { readStored, toJson } from '@/core/json';
+import { Observable } from '@/core/cell';
+import { parseStored, toJson } from '@/core/json';
 import type { State } from '../kept/draft';
 import { editLine } from './formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from './kept';
@@ -209,11 +209,11 @@ test.each([
       new Promise(answer => screens.push(new OpenLine(lineDef, opening, testIo({ rates }), answer)));
     void editLine(app, model, 'm_kalemler', ids()[at ?? -1]);
     screens[0]!.form.type('borc', '25');
-    const left = readStored<State<KeptForm>>(toJson(stateOf(model)))!;
+    const left = parseStored<State<KeptForm>>(toJson(stateOf(model)))!;
 
     const again = await opened(def());
     await bringBack(again.model, left);
-    const page = new Cell<string | undefined>(undefined);
+    const page = new Observable<string | undefined>(undefined);
     const over = goOn(app, again.model, left, page);
     await tick();
     await screens[1]!.saveAndClose();

@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { isSameValue as means } from '@/framework/sending/compare';
 import { type Clash, clashesOf, joined } from '@/framework/sending/merge';
@@ -55,7 +55,7 @@ const news = ({ values }: Line, then: Line) =>
 
 /** The lines of one tab: one list of what stands there now, and the keys of what was removed. */
 export class Lines {
-  readonly cell = new Cell<readonly Line[]>([]);
+  readonly cell = new Observable<readonly Line[]>([]);
   readonly removed: unknown[] = [];
   private nextId = 1;
   /** The server's lines as they were read last, by their keys. */

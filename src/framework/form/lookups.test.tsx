@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { Fields } from './Fields';
 import { bringBack, stateOf } from './kept';
@@ -39,7 +39,7 @@ const def: FormDefinition = {
 };
 registerScreens({ Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }) });
 
-const found: Outcome = {
+const found: CallOutcome = {
   state: 'done',
   reply: { code: 200, result: [{ _key: 7, carikartkodu: 'C7', unvan: 'Narsöken', doviz: 'USD' }] },
 };
@@ -47,7 +47,7 @@ const [all, others] = [['fis._key_cari', 'fis.doviz', 'fis.aciklama'], ['fis.aci
 
 /** A form with a customer, and a server that answers when the test says so. */
 async function opened() {
-  const waiting: ((answer: Outcome) => void)[] = [];
+  const waiting: ((answer: CallOutcome) => void)[] = [];
   jest.spyOn(webservice, 'call').mockImplementation(() => new Promise(done => waiting.push(done)));
   const before = { _key: 5, _key_cari: { _key: 1, carikartkodu: 'C1' } };
   const app = testIo({ replies: { fis_getir: before } });
@@ -63,7 +63,7 @@ async function opened() {
       await fireEvent.changeText(screen.getByLabelText(label), text);
       await fireEvent(screen.getByLabelText(label), 'blur');
     },
-    comes: (outcome: Outcome) =>
+    comes: (outcome: CallOutcome) =>
       act(async () => {
         const settled = lookupsSettled();
         await new Promise(setImmediate);
@@ -95,7 +95,7 @@ test.each<[string, ((form: Opened) => unknown)[], Values]>([
   ['after an older proposal', [asked, code, told, answer], { aciklama: 'Narsöken' }],
   ['at the second try, as old as its code', [code, silence, currency, answer], { doviz: 'TL' }],
 ])('a record comes %s', async (_, steps, expected) => {
-  jest.spyOn(navigation, 'open').mockResolvedValue((found as any).reply.result[0]);
+  jest.spyOn(navigation, 'openScreen').mockResolvedValue((found as any).reply.result[0]);
   const it = await opened();
   for (const step of steps) await step(it);
   expect(it.form.values).toMatchObject({ ...expected, _key_cari: { _key: 7 } });
@@ -107,7 +107,7 @@ test.each([
   ['when the page was left before that was known', [code, away, silence, back]],
   ['when the list was left again', [code, silence, list]],
 ])('a code without an answer stays and holds the save up: %s', async (_, steps) => {
-  jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined);
   const it = await opened();
   for (const step of steps) await step(it);
   expect(it.code()).toBe('C7');
@@ -136,8 +136,8 @@ test('a typed address is looked for among those of the customer who was typed be
   const it = await opened();
   await it.page(['fis._key_cari', 'fis._key_adres']);
   const asked: unknown[] = [];
-  let come = (_: Outcome) => {};
-  const late = new Promise<Outcome>(done => (come = done));
+  let come = (_: CallOutcome) => {};
+  const late = new Promise<CallOutcome>(done => (come = done));
   jest.spyOn(webservice, 'call').mockImplementation((_, { filters }: any) => {
     asked.push(filters);
     return late;

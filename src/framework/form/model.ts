@@ -1,7 +1,7 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { isSameValue } from '@/framework/sending/compare';
 import { lookupsBefore, UNRESOLVED } from '@/ui/lookup/lookup';
@@ -67,21 +67,21 @@ const isPress = (event: string) => event.startsWith('press:');
  */
 export class FormModel extends RecordForm implements LiveForm {
   /** A save failed for want of these fields: they say so until they are filled. */
-  readonly demanding = new Cell(false);
+  readonly demanding = new Observable(false);
   /** The user has typed something that no rule has heard of yet. */
-  readonly editCount = new Cell(0);
+  readonly editCount = new Observable(0);
   /** Fields whose new values are on their way to the server, which holds them. */
-  readonly pendingFields = new Cell<readonly string[]>([]);
+  readonly pendingFields = new Observable<readonly string[]>([]);
   /** Set by the first patch that asks the form to close or to read another record. */
-  readonly wish = new Cell<Pick<FormPatch, 'closeForm' | 'recordToLoad' | 'valuesToStay'> | undefined>(
+  readonly wish = new Observable<Pick<FormPatch, 'closeForm' | 'recordToLoad' | 'valuesToStay'> | undefined>(
     undefined,
   );
   /** The field to bring into view. */
-  readonly target = new Cell<string | undefined>(undefined);
+  readonly target = new Observable<string | undefined>(undefined);
   /** Lookups that are about to be filled, by rules that still wait for an answer. */
-  readonly coming = new Cell<readonly string[]>([]);
+  readonly coming = new Observable<readonly string[]>([]);
   /** How many answers of the server the form waits for. */
-  readonly waiting = new Cell(0);
+  readonly waiting = new Observable(0);
   /** The line that is open in a form of its own; without an id it is a new one. */
   editing?: { tag: string; line?: number; form: FormModel };
   /** First values of the next new line, by tab. */
@@ -206,7 +206,7 @@ export class FormModel extends RecordForm implements LiveForm {
   get invalidInputs(): string[] {
     return this.fields.flatMap(({ template, name }) => {
       const reason = this.sought.has(name) ? undefined : this.whyNot(name);
-      const value = showNumber(this.values[name]) || String(this.values[name] ?? '');
+      const value = formatNumber(this.values[name]) || String(this.values[name] ?? '');
       return reason ? `${translate._(template.title ?? '')} ${value}: ${translate._(reason)}` : [];
     });
   }

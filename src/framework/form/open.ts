@@ -1,16 +1,23 @@
-import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
+import { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { followDay, isDayOver } from '@/core/newDay';
-import type { Begun } from '@/core/period';
+import { checkForNewDay, hasDayChanged } from '@/core/newDay';
+import type { StartOfWork } from '@/core/period';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, resultOf, textsOf, UNREADABLE, type WsReply } from '@/core/webservice';
+import {
+  type CallOutcome,
+  collectTexts,
+  failureReason,
+  resultOf,
+  UNREADABLE_REPLY,
+  type WsReply,
+} from '@/core/webservice';
 import { type AppServices, servicesForPeriod } from '@/framework/io';
 import {
   failureText,
@@ -77,17 +84,17 @@ export type Stage =
  * is `released`, to be offered at the next try.
  */
 export async function showWhenLoaded(
-  stage: Cell<Stage>,
+  stage: Observable<Stage>,
   load: Promise<void>,
   released: () => void,
 ): Promise<void> {
   try {
     await load;
   } catch (error) {
-    infoPanel.note(`${UNREADABLE} ${error}`);
+    infoPanel.addToLog(`${UNREADABLE_REPLY} ${error}`);
     if (stage.get().at !== 'loading') return;
     released();
-    stage.set({ at: 'failed', reasons: [translate._(UNREADABLE)] });
+    stage.set({ at: 'failed', reasons: [translate._(UNREADABLE_REPLY)] });
   }
 }
 
@@ -106,7 +113,7 @@ const CLOSED =
 export const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
 /** An answer that needed no server: for forms whose opener does the rest, or whose record is at hand. */
-export const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+export const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
 
 /**
  * Saves whose answer is still to come although the user has stopped waiting, by the kind of their draft. They may
@@ -117,16 +124,16 @@ const underWay = new Map<string, Promise<unknown>>();
 
 /** One opened form on its whole way: template and record, one save at a time, and out. */
 export class OpenForm {
-  readonly stage = new Cell<Stage>({ at: 'loading' });
-  readonly saving = new Cell(false);
+  readonly stage = new Observable<Stage>({ at: 'loading' });
+  readonly saving = new Observable(false);
   /** Why the last save didn't succeed; stays in view until the next try. */
-  readonly problem = new Cell<string>('');
+  readonly problem = new Observable<string>('');
   /** The page to show: the user's choice, or the one that something is missing on. */
-  readonly page = new Cell<string | undefined>(undefined);
+  readonly page = new Observable<string | undefined>(undefined);
   /** What was sent to be saved, as long as we don't know whether it is stored. Until then its copy stays. */
-  readonly sent = new Cell<SentForm | undefined>(undefined);
+  readonly sent = new Observable<SentForm | undefined>(undefined);
   /** The record is only looked at, by somebody who may change it. */
-  readonly changeable = new Cell(false);
+  readonly changeable = new Observable(false);
   readonly waits = new Waits();
   private app: AppServices;
   /** Counts the loads: only the latest one may show its form. */
@@ -139,7 +146,7 @@ export class OpenForm {
   isClosed = false;
   private draft?: Draft<KeptForm>;
   /** The books that it belongs to, and the day on which something was first entered in a new one. */
-  private place: Begun;
+  private place: StartOfWork;
   /** As the server or the definition gave them. */
   private pages: Page[] = [];
   private mode: FormModel['mode'];
@@ -179,7 +186,7 @@ export class OpenForm {
     return { key: keyOf(key), row: this.row, screenParams, isCopy: this.copy };
   }
 
-  private async readPages(): Promise<Outcome> {
+  private async readPages(): Promise<CallOutcome> {
     const { template } = this.def;
     if (isServers(template)) {
       const args = { screen_name: this.screen, screen_type: template[1], params: {} };
@@ -232,7 +239,7 @@ export class OpenForm {
     this.isReading = false;
     const failed = [template, record].find(outcome => outcome && !hasResult(outcome));
     if (failed || template.state !== 'done') {
-      const reason = reasonOf(failed ?? template, failed === record ? NO_RECORD : NO_SCREEN);
+      const reason = failureReason(failed ?? template, failed === record ? NO_RECORD : NO_SCREEN);
       return this.stage.set({ at: 'failed', reasons: [reason] });
     }
     let twins: Values[] = [];
@@ -279,17 +286,17 @@ export class OpenForm {
     this.app = this.waits.on(this.outside);
   }
 
-  private async readRecord(get = methodsOf(this.def).read): Promise<Outcome> {
+  private async readRecord(get = methodsOf(this.def).read): Promise<CallOutcome> {
     if (!get) return done(this.row);
     const outcome = await (typeof get === 'string'
       ? this.app.callServer(get, { key: this.opening.key })
       : get(this.opening, this.app.callServer));
     // Somebody may have deleted it: the list below reads its rows again.
-    if (outcome.state === 'refused') changes.reloadLists();
+    if (outcome.state === 'refused') savedChanges.reloadLists();
     return outcome;
   }
 
-  private write(form: FormModel, body: Values): Promise<Outcome> {
+  private write(form: FormModel, body: Values): Promise<CallOutcome> {
     const { add, change = add, copy = add } = methodsOf(this.def);
     const way: WriteCall = form.isCopy ? copy : form.isNew ? add : change;
     if (this.waits.isStopped) return Promise.resolve({ state: 'unknown', unsent: true });
@@ -480,7 +487,7 @@ export class OpenForm {
     this.consent.confirmed = undefined;
     await runSave(app, this, async () => {
       // Opened yesterday and filled in before anybody has told it of the new day.
-      if (isDayOver()) await followDay().then(this.newDay);
+      if (hasDayChanged()) await checkForNewDay().then(this.newDay);
       this.tick();
       // After a save without an answer we first look whether the record is stored. The checks come later: they would
       // find the stored record and refuse this one as a duplicate.
@@ -511,7 +518,7 @@ export class OpenForm {
     // Nothing was sent, and the user has been told why.
     if (fate.state === 'stopped') return;
     // It may be stored, or was refused for what a colleague has done: lists read their rows again.
-    if (fate.state !== 'unsent') changes.reloadLists();
+    if (fate.state !== 'unsent') savedChanges.reloadLists();
     const isRefused = fate.state === 'refused' && form.key === undefined;
     const number = (isRefused && (await this.drawAnew(form))) || drawn;
     // Only once: the refusal may have another reason, and some servers give a new number to every call. A copy may have had the
@@ -596,7 +603,7 @@ export class OpenForm {
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
     if (!read)
       this.problem.set(
-        isUnsent ? failureText({ state: 'unsent' }) : reasonOf(outcome, CURRENT_STATE_UNREADABLE),
+        isUnsent ? failureText({ state: 'unsent' }) : failureReason(outcome, CURRENT_STATE_UNREADABLE),
       );
     const now = read && def.convertRecord ? await def.convertRecord(read, app) : read;
     const theirs = now && (await askWhoseCounts(app, form, now));
@@ -606,7 +613,7 @@ export class OpenForm {
     if (theirs.size && !form.isChanged) {
       app.showMessage(LET_GO, 'Warning');
       await this.draft?.delete();
-      changes.reloadLists();
+      savedChanges.reloadLists();
       this.close();
       return undefined;
     }
@@ -637,7 +644,7 @@ export class OpenForm {
   }
 
   private async showTwins(form: FormModel, made: readonly Values[]): Promise<void> {
-    changes.reloadLists();
+    savedChanges.reloadLists();
     if (await tellTwins(this.app, form, made)) this.check(form);
   }
 
@@ -684,7 +691,7 @@ export class OpenForm {
     const { body } = this;
     this.sent.set(undefined);
     await this.draft?.delete();
-    const warnings = textsOf(reply.warnings);
+    const warnings = collectTexts(reply.warnings);
     if (warnings.length) this.app.showMessage(warnings, 'Warning');
     // What he has just agreed to tells it best.
     const own = (await collectConfirmationLines(this.def.confirmationRules ?? [], form)).filter(
@@ -696,7 +703,7 @@ export class OpenForm {
     if (news || drawn) this.app.showMessage([news, drawn].filter(Boolean).join('\n'), 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.key;
     const saved: Saved = { key: hasKey(key) ? key : undefined, values: form.values, body, msg: reply.msg };
-    changes.reloadLists(form.key === undefined ? saved.key : undefined);
+    savedChanges.reloadLists(form.key === undefined ? saved.key : undefined);
     if (this.props.parameters?.isCallbackActive) this.close(saved, true);
     // The record is stored: whatever happens from here on, the form must not offer to store it again.
     this.isClosed = true;
@@ -755,5 +762,5 @@ export class OpenForm {
 const isServers = (template: FormDefinition['template']): template is [string, string] =>
   Array.isArray(template) && typeof template[0] === 'string';
 
-const hasResult = (outcome: Outcome): boolean =>
+const hasResult = (outcome: CallOutcome): boolean =>
   outcome.state === 'done' && typeof outcome.reply.result === 'object' && outcome.reply.result !== null;

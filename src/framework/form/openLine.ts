@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import type { AppServices } from '@/framework/io';
 import { lineResult } from './body';
 import {
@@ -18,9 +18,9 @@ import { Waits } from './waits';
 /** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
 export class OpenLine {
   readonly form: FormModel;
-  readonly saving = new Cell(false);
-  readonly problem = new Cell('');
-  readonly page = new Cell<string | undefined>(undefined);
+  readonly saving = new Observable(false);
+  readonly problem = new Observable('');
+  readonly page = new Observable<string | undefined>(undefined);
   readonly waits = new Waits();
   private readonly app: AppServices;
   private asking = false;

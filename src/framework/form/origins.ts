@@ -1,4 +1,4 @@
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { isSame } from './template';
 import type { Form, LinkedFields, Values } from './types';
 
@@ -44,7 +44,7 @@ function givenIn(tie: LinkedFields, { record }: Form, origins: Origins): string[
     return by === 'tie' && membersOf(tie).includes(from);
   };
   const at = (name: string) => timeIn(origins, name);
-  const stored = stands.filter(name => !origins.has(name) && !amount(record[name]).eq(0));
+  const stored = stands.filter(name => !origins.has(name) && !toBigOrZero(record[name]).eq(0));
   const given = fields.filter(name => at(name) && !isOwn(name)).sort((a, b) => at(b) - at(a));
   return [...given, ...stored];
 }

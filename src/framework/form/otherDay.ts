@@ -1,6 +1,6 @@
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { keyOf, keyText } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
@@ -72,8 +72,8 @@ async function onDay(form: Form, app: AppServices, rows: readonly Values[], day:
   const places = decimalsFor('doviz', form.parameter);
   const isAlike = (name: string, one: unknown, other: unknown) =>
     name in currencies
-      ? amount(one).round(places).eq(amount(other).round(places))
-      : amount(one).minus(amount(other)).abs().lte('0.01');
+      ? toBigOrZero(one).round(places).eq(toBigOrZero(other).round(places))
+      : toBigOrZero(one).minus(toBigOrZero(other)).abs().lte('0.01');
 
   return (row: Values): Renewed => {
     const rateOn = (name: string, on: unknown) => known.get(`${keyIn(row, name)} ${on}`);
@@ -82,7 +82,7 @@ async function onDay(form: Form, app: AppServices, rows: readonly Values[], day:
     const isCopied = form.isCopy && !form.lastSetByUser(on);
     // Where no day's rate was known somebody has typed it. A currency that was chosen meanwhile asks for itself.
     const names = Object.keys(currencies).filter(
-      name => known.has(`${keyIn(row, name)} ${day}`) && (isCopied || amount(gaveThen(name)).gt(0)),
+      name => known.has(`${keyIn(row, name)} ${day}`) && (isCopied || toBigOrZero(gaveThen(name)).gt(0)),
     );
     const isOwn = (name: string) => !isCopied && name in row && !isAlike(name, row[name], gaveThen(name));
     const open = names.filter(name => !isOwn(name));
@@ -104,7 +104,7 @@ async function onDay(form: Form, app: AppServices, rows: readonly Values[], day:
     );
     const news = (isMoved ? open : []).flatMap(name => {
       const [was, now] = [row[name] ?? gaveThen(name), rates[name]].map(rate =>
-        showNumber(amount(rate).round(places)),
+        formatNumber(toBigOrZero(rate).round(places)),
       );
       const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: keyIn(row, name) });
       return was === now ? [] : `${currency}: ${was} → ${now}`;
@@ -150,11 +150,11 @@ export const ownRates =
     (tag ? form.lines(tag) : [form.values]).flatMap(row =>
       Object.entries(currencies).flatMap(([name, its]) => {
         const places = decimalsFor('doviz', form.parameter);
-        const [own, usual] = [name, `$${name}`].map(name => amount(row[name]).round(places));
+        const [own, usual] = [name, `$${name}`].map(name => toBigOrZero(row[name]).round(places));
         if (own!.eq(0) || usual!.eq(0) || own!.eq(usual!)) return [];
         const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: row[its] });
         const text = '%s kuru %s kaydedilecek, o günün kuru %s';
-        return warning(translate._(text, { r: [currency, showNumber(own), showNumber(usual)] }));
+        return warning(translate._(text, { r: [currency, formatNumber(own), formatNumber(usual)] }));
       }),
     );
 
@@ -200,11 +200,11 @@ export const redate = (
     if (all.some(({ missing }) => missing.length))
       app.showMessage('Yeni kurların bir kısmı bulunamadı. O satırlar eski kurlarıyla kaldı.', 'Warning');
     const news = new Set(all.flatMap(one => one.news));
-    const asked = [translate._(question), `${translate._('Tarih')}: ${showDay(value)}`, ...news].join('\n');
+    const asked = [translate._(question), `${translate._('Tarih')}: ${formatDay(value)}`, ...news].join('\n');
     const isWanted = !news.size || (await app.askUser(title, asked, ['Tamam', 'Vazgeç'])) === 'Tamam';
     if (isOver()) return undefined;
     const set = isWanted ? reporting?.(form.values) : undefined;
-    if (set?.missing.length && amount(form.values.raporlamadovizkuru).gt(0))
+    if (set?.missing.length && toBigOrZero(form.values.raporlamadovizkuru).gt(0))
       app.showMessage('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
     // Where the app has dated a copy today, what was agreed to be due later stays so.
     const isTyped = !!form.lastSetByUser(on);
@@ -214,7 +214,7 @@ export const redate = (
         ? 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?'
         : 'Vadesi geçmiş satırların vade tarihleri değiştirilsin mi?',
     );
-    const dues = `${dueText}\n${translate._('Yeni vade')}: ${showDay(value)}`;
+    const dues = `${dueText}\n${translate._('Yeni vade')}: ${formatDay(value)}`;
     const isDue =
       lines.some(moves) && (await app.askUser('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
     const change = (line: Values) => ({

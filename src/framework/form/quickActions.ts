@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { isOffered } from '@/core/registry';
+import { isScreenAvailable } from '@/core/registry';
 import type { AppServices } from '@/framework/io';
 import { screenOf } from '@/ui/lookup/lookup';
 import { chooseEntry } from '../list/menu';
@@ -24,7 +24,7 @@ function entriesOf(app: AppServices, form: FormModel, field: FieldDefinition): E
   return rows
     .filter(([, , right]) => !right || form.hasRight(right))
     .map(([code, text]) => ({ code, text, screen: screenOf(code) }))
-    .filter(isOffered)
+    .filter(isScreenAvailable)
     .map(({ code, text, screen }) => ({
       key: `${code}+${text}`,
       text,

@@ -1,4 +1,4 @@
-import type { Call } from '@/core/webservice';
+import type { ServerCall } from '@/core/webservice';
 import { output } from '@/ui/files/output';
 import { printQuickly } from './quickPrint';
 import { testIo } from './testing';
@@ -23,7 +23,7 @@ test.each([
     const design = { fieldname: 'rpr2101.tasarim_key', default: usual, widgettype: 'combo', widgetinit };
     return [{ alanlar: [design, { fieldname: 'rpr2101.kopya', default: '1' }] }];
   };
-  const callServer: Call = async (method, args) => {
+  const callServer: ServerCall = async (method, args) => {
     calls.push([method, args]);
     return { state: 'done', reply: { code: 200, result: result(method) } };
   };

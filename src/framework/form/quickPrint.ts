@@ -1,6 +1,6 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type Call, resultOf } from '@/core/webservice';
+import { resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
@@ -9,7 +9,7 @@ import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
 
 /** The company's own report in place of a standard one, where it has one. Undefined: nobody has answered. */
-export async function ownReport(call: Call, report: string): Promise<string | undefined> {
+export async function ownReport(call: ServerCall, report: string): Promise<string | undefined> {
   const own = await call<{ raporkodu: string }[]>('rpr_ozelrapor_listele', {
     filters: [{ field: 'bagliraporkodu', operator: '=', value: report }],
     sorts: '',

@@ -1,4 +1,4 @@
-import { readStored, toJson } from '@/core/json';
+import { parseStored, toJson } from '@/core/json';
 import type { State } from '../kept/draft';
 import { bringBack, type KeptForm, stateOf } from './kept';
 import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
@@ -112,7 +112,7 @@ test.each<[string, Steps, Steps, Values]>([
 ])('a rate that was on its way when the app was closed %s', async (_, before, after, expected) => {
   const closed = await slip();
   await closed.does(...before);
-  const left = readStored<State<KeptForm>>(toJson(stateOf(closed.form)))!;
+  const left = parseStored<State<KeptForm>>(toJson(stateOf(closed.form)))!;
   const { does, form } = await slip();
   await bringBack(form, left);
   await does(...after);

@@ -1,5 +1,5 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { amount, Big, showNumber, toBig } from '@/core/numbers';
+import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { follow, type Origins, remembered, rememberedIn, typedIn } from './origins';
@@ -15,8 +15,8 @@ import { unless } from './unless';
 
 /** Rounded once, to kuruş: what is shown, checked and sent is the same. Amounts travel with three places. */
 export const money = (value: Big): string => value.round(2, Big.roundHalfUp).toFixed(3);
-export const inMain = (own: Big, rate: unknown): string => money(own.times(amount(rate)));
-const fromMain = (main: Big, rate: unknown): string => main.div(amount(rate)).toFixed(3);
+export const inMain = (own: Big, rate: unknown): string => money(own.times(toBigOrZero(rate)));
+const fromMain = (main: Big, rate: unknown): string => main.div(toBigOrZero(rate)).toFixed(3);
 
 /** A currency and its rate are one. */
 export const SLIP_RATE = '_key_sis_doviz dovizkuru';
@@ -36,7 +36,7 @@ export function yielding(
   given: readonly string[],
   origins: Origins,
 ): string {
-  const has = (name: string) => !amount(values[name]).eq(0);
+  const has = (name: string) => !toBigOrZero(values[name]).eq(0);
   const isEmptied = given.find(name => name === own || name === lira) === own;
   if (!given.includes(own) || !(has(own) || isEmptied)) return own;
   const [last] = typedIn(origins, [rate, ...given.filter(name => name === lira)].filter(has));
@@ -51,7 +51,8 @@ export const rateBetween = (lira: Big, own: Big): string => lira.div(own).round(
 
 /** No rate can give way to these amounts: the company's people can't type it, or one comes in and the other goes out. */
 const isFixed = (form: Form, [own, rate, lira]: Deal): boolean =>
-  atPar(form, '_key_sis_doviz', rate) || !amount(form.values[own]).times(amount(form.values[lira])).gt(0);
+  atPar(form, '_key_sis_doviz', rate) ||
+  !toBigOrZero(form.values[own]).times(toBigOrZero(form.values[lira])).gt(0);
 
 const ZERO = '0.00';
 
@@ -62,24 +63,26 @@ function settled(form: Form, deal: Deal, given: readonly string[], origins: Orig
   const leads = given.find(name => name === own || name === lira);
   const free = isMain(form) ? (leads === lira ? own : lira) : yielding(form, deal, given, origins);
   if (free === rate)
-    return isFixed(form, deal) ? {} : { [rate]: rateBetween(amount(values[lira]), amount(values[own])) };
+    return isFixed(form, deal)
+      ? {}
+      : { [rate]: rateBetween(toBigOrZero(values[lira]), toBigOrZero(values[own])) };
   const value = toBig(values[free === own ? lira : own]);
   if (!value) return { [own]: ZERO, [lira]: ZERO };
   // A rate that came from two amounts goes with them.
   const now = (origins.get(rate)?.by === 'tie' && values[`$${rate}`]) || values[rate];
-  if (!amount(now).gt(0)) return { [free]: null };
+  if (!toBigOrZero(now).gt(0)) return { [free]: null };
   return { [rate]: now, [free]: free === own ? fromMain(value, now) : inMain(value, now) };
 }
 
 /** Two typed amounts at a fixed rate: nothing changes, and whoever saves reads what doesn't fit. */
 function misfit(form: Form, deal: Deal): string | undefined {
   const [own, rate, lira] = deal;
-  const [value, worth] = [amount(form.values[own]), amount(form.values[lira])];
+  const [value, worth] = [toBigOrZero(form.values[own]), toBigOrZero(form.values[lira])];
   if (!form.lastSetByUser(own, lira) || value.eq(0) || worth.eq(0) || isMain(form) || !isFixed(form, deal))
     return undefined;
   const right = inMain(value, form.values[rate]);
   return worth.minus(right).abs().gt('0.01')
-    ? translate._('Kur sabit olduğu için %s olmalı.', { r: [showNumber(right, 2)] })
+    ? translate._('Kur sabit olduğu için %s olmalı.', { r: [formatNumber(right, 2)] })
     : undefined;
 }
 
@@ -95,7 +98,7 @@ export const atRate = (own: string, main: string, rate = 'dovizkuru', base = own
   compute({ values }: Form, [last = base]: readonly string[]): Values {
     const other = last === own ? main : own;
     const given = toBig(values[last]);
-    if (!given || !amount(values[rate]).gt(0)) return { [other]: null };
+    if (!given || !toBigOrZero(values[rate]).gt(0)) return { [other]: null };
     return { [other]: last === own ? inMain(given, values[rate]) : fromMain(given, values[rate]) };
   },
 });
@@ -111,7 +114,8 @@ export const twoSides: LinkedFields = {
   compute(form, given, origins) {
     const { values } = form;
     const own = (name: string) => name.replace('yerel', '');
-    const has = (name: string) => !amount(values[name]).eq(0) || !amount(values[`yerel${name}`]).eq(0);
+    const has = (name: string) =>
+      !toBigOrZero(values[name]).eq(0) || !toBigOrZero(values[`yerel${name}`]).eq(0);
     // A 0 beside an amount on the other side says nothing.
     const last = given.find(name => !toBig(values[name])?.eq(0) || !has(OTHER[own(name)]!));
     if (!last) return undefined;
@@ -147,7 +151,7 @@ export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main
   defaultSources: [own],
   compute(form, given) {
     const { values } = form;
-    const isTyped = (name: string) => given.includes(name) && !amount(values[name]).eq(0);
+    const isTyped = (name: string) => given.includes(name) && !toBigOrZero(values[name]).eq(0);
     const isTheirs = isTyped(theirs) && (given[0] === theirs || !isTyped(own));
     const [from, to] = isTheirs ? [theirs, own] : [own, theirs];
     const value = toBig(values[from]);
@@ -155,9 +159,9 @@ export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main
     // Both were typed since their currencies were chosen.
     if (isTyped(own) && isTyped(theirs) && given.find(name => name !== own) === theirs) return undefined;
     const [at, by] = isTheirs ? [ACCOUNT_RATE, rate] : [rate, ACCOUNT_RATE];
-    if (!value || ![at, by].every(name => amount(values[name]).gt(0))) return { [to]: null };
-    const worth = (!isTheirs && main && toBig(values[main])) || value.times(amount(values[at]));
-    return { [to]: money(worth.div(amount(values[by]))) };
+    if (!value || ![at, by].every(name => toBigOrZero(values[name]).gt(0))) return { [to]: null };
+    const worth = (!isTheirs && main && toBig(values[main])) || value.times(toBigOrZero(values[at]));
+    return { [to]: money(worth.div(toBigOrZero(values[by]))) };
   },
 });
 
@@ -166,8 +170,8 @@ export const localSides: LinkedFields = {
   fields: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   dependsOn: ['dovizkuru'],
   compute: ({ values }) => ({
-    yerelborc: inMain(amount(values.borc), values.dovizkuru),
-    yerelalacak: inMain(amount(values.alacak), values.dovizkuru),
+    yerelborc: inMain(toBigOrZero(values.borc), values.dovizkuru),
+    yerelalacak: inMain(toBigOrZero(values.alacak), values.dovizkuru),
   }),
 };
 
@@ -277,7 +281,7 @@ export const rateOf = (
   runsFor,
   run: (form, app, { field, by: cause }) =>
     (field === 'tarih' && form.values[rate] !== null) ||
-    (field === 'missing' && amount(form.values[rate]).gt(0))
+    (field === 'missing' && toBigOrZero(form.values[rate]).gt(0))
       ? undefined
       : fetched(
           form,

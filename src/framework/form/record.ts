@@ -1,5 +1,5 @@
-import { clock, secondOf } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { currentTime, formatTimeWithSeconds } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
@@ -134,7 +134,7 @@ export abstract class RecordForm extends ShownForm implements Form {
       // Which values a line sends: a stored one those that its form shows; a copied one all that the template knows,
       // and what the copy has set.
       const names = (line: Values) => [
-        ...fields.filter(field => fresh || isSet(field.show)).flatMap(valueNames),
+        ...fields.filter(field => fresh || isYes(field.show)).flatMap(valueNames),
         ...(given.get(line) ?? []),
         ...(fresh ? Object.keys(line).filter(name => isLineTag(name) && Array.isArray(line[name])) : []),
       ];
@@ -171,7 +171,7 @@ export abstract class RecordForm extends ShownForm implements Form {
   /** What is booked on the day of its making, or on the first or last one of its books, is so as a copy, too. */
   private dateNow(): void {
     const { bookingDay, fiscalPeriod } = this.defaults;
-    const { saat = secondOf(clock()), ...first } = this.def.initialValues?.(this) ?? {};
+    const { saat = formatTimeWithSeconds(currentTime()), ...first } = this.def.initialValues?.(this) ?? {};
     const isFixed = (value: unknown) =>
       value === fiscalPeriod.baslangictarihi || value === fiscalPeriod.bitistarihi;
     const own = Object.entries(first).filter(

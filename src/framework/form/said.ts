@@ -1,8 +1,8 @@
-import { showDay, today } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { formatDay, today } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
-import { amount, decimalsOf, showNumber, total } from '@/core/numbers';
-import { booksOf, isInBooks, nameOfBooks } from '@/core/period';
+import { decimalsToShow, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import { fiscalPeriodOf, formatFiscalPeriod, isInFiscalPeriod } from '@/core/period';
 import { translate } from '@/core/translate';
 import {
   type ConfirmationLine,
@@ -40,13 +40,13 @@ export function formatValue(field: FieldDefinition, value: any): string {
     }
     case 'numeric': {
       const { decimals, least } = decimalsIn(field);
-      return showNumber(value, decimalsOf(value, decimals, least));
+      return formatNumber(value, decimalsToShow(value, decimals, least));
     }
     case 'date':
     case 'datetime':
-      return showDay(value);
+      return formatDay(value);
     case 'check':
-      return translate._(isSet(value) ? 'Evet' : 'Hayır');
+      return translate._(isYes(value) ? 'Evet' : 'Hayır');
     default:
       return typeof value === 'object' ? '' : String(value ?? '');
   }
@@ -69,11 +69,14 @@ const OUTSIDE = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerin
  */
 export function booked(kind: string, day: unknown, period?: number): RuleAnswer {
   const date = String(day ?? '').slice(0, 10);
-  const isOutside = date && !isInBooks(date, period);
+  const isOutside = date && !isInFiscalPeriod(date, period);
   return [
     { text: translate._(kind), is: 'kind' },
-    (isOutside || (date && date !== today())) && `${translate._('Tarih')}: ${showDay(date)}`,
-    isOutside && [warning(`${translate._('Dönem')}: ${nameOfBooks(booksOf(period))}`), warning(OUTSIDE)],
+    (isOutside || (date && date !== today())) && `${translate._('Tarih')}: ${formatDay(date)}`,
+    isOutside && [
+      warning(`${translate._('Dönem')}: ${formatFiscalPeriod(fiscalPeriodOf(period))}`),
+      warning(OUTSIDE),
+    ],
   ];
 }
 
@@ -120,8 +123,8 @@ function leadsOf(form: FormModel): RuleAnswer[] {
   const leads = (def.leadingFields ?? []).map((lead): RuleAnswer => {
     const page = form.linePage(lead);
     if (page) {
-      const sum = total(form.secretIn(lead).includes('tutar') ? [] : form.lines(lead), 'tutar');
-      return !sum.eq(0) && large(showNumber(sum, 2), page.pagename);
+      const sum = sumField(form.secretIn(lead).includes('tutar') ? [] : form.lines(lead), 'tutar');
+      return !sum.eq(0) && large(formatNumber(sum, 2), page.pagename);
     }
     const field = shownFields.find(one => valueName(one.fieldname) === lead);
     const text = field && formatValue(field, values[lead]);
@@ -134,7 +137,7 @@ function leadsOf(form: FormModel): RuleAnswer[] {
       return first || text || translate._(NO_ACCOUNT);
     }
     return (
-      !amount(values[lead]).eq(0) &&
+      !toBigOrZero(values[lead]).eq(0) &&
       large(`${text} ${currencyOf(field.fieldname, values)}`.trim(), field.title)
     );
   });

@@ -1,6 +1,6 @@
 import { toJson } from '@/core/json';
 import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
-import { type Call, resultOf } from '@/core/webservice';
+import { resultOf, type ServerCall } from '@/core/webservice';
 import { isChangedTo, isLike, isSameValue } from '@/framework/sending/compare';
 import { findSentRecord, NOBODY, noneOf } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
@@ -213,7 +213,7 @@ export function stemOf(api: string | FormApi): string | undefined {
 
 /** Finds again what a form has sent. Where the server has no way to, only the user can tell. */
 export async function findSent(
-  call: Call,
+  call: ServerCall,
   api: string | FormApi,
   opening: FormTarget,
   sent: SentForm,

@@ -1,5 +1,5 @@
-import { Cell } from '@/core/cell';
-import { isSet } from '@/core/flags';
+import { Observable } from '@/core/cell';
+import { isYes } from '@/core/flags';
 import { choicesOf, type FieldDefinition, isMissing, isSame, type Page, valueName } from './template';
 import type { FieldState, FieldStates, FormBase, LinesTab, LiveForm, Values } from './types';
 
@@ -16,7 +16,7 @@ interface Field {
   readonly page: Page;
   look?: FieldState;
   shown: boolean;
-  readonly cell: Cell<FieldView>;
+  readonly cell: Observable<FieldView>;
 }
 
 export interface PageView {
@@ -33,10 +33,10 @@ export abstract class ShownForm {
   abstract readonly def: FormBase;
   abstract readonly hasRight: LiveForm['hasRight'];
   readonly values: Values = {};
-  readonly pages = new Cell<readonly PageView[]>([]);
-  readonly viewOnly: Cell<boolean>;
+  readonly pages = new Observable<readonly PageView[]>([]);
+  readonly viewOnly: Observable<boolean>;
   /** Anything that changed: for the few parts that watch the whole form. */
-  readonly revision = new Cell(0);
+  readonly revision = new Observable(0);
   protected readonly fields: Field[] = [];
   /** Value names that go out: shown at least once, or set by a rule. */
   protected readonly going = new Set<string>();
@@ -48,7 +48,7 @@ export abstract class ShownForm {
     readonly template: Page[],
     isViewed: boolean,
   ) {
-    this.viewOnly = new Cell(isViewed);
+    this.viewOnly = new Observable(isViewed);
   }
 
   protected readFields(): void {
@@ -56,7 +56,7 @@ export abstract class ShownForm {
       if (isLinePage(page)) continue;
       for (const template of page.alanlar ?? []) {
         const name = valueName(template.fieldname);
-        const cell = new Cell<FieldView>({ field: template, name, value: undefined });
+        const cell = new Observable<FieldView>({ field: template, name, value: undefined });
         this.fields.push({ template, name, page, shown: false, cell });
       }
     }
@@ -127,7 +127,7 @@ export abstract class ShownForm {
   private isLocked(field: Field, look = this.lookOf(field)): boolean {
     const own = this.def.linkedFields?.find(tie => tie.aliases?.[field.name])?.aliases?.[field.name];
     const behind = own && this.fieldOf(own);
-    return (look?.locked ?? isSet(field.template.readonly)) || (!!behind && this.isLocked(behind));
+    return (look?.locked ?? isYes(field.template.readonly)) || (!!behind && this.isLocked(behind));
   }
 
   /** Where the company wants one that isn't there, anybody gives it: he could save nothing without. */
@@ -147,7 +147,7 @@ export abstract class ShownForm {
     this.fields.find(field => field.template.fieldname === name) ??
     this.fields.find(field => field.name === valueName(name));
 
-  field = (fieldname: string): Cell<FieldView> => this.fieldOf(fieldname)!.cell;
+  field = (fieldname: string): Observable<FieldView> => this.fieldOf(fieldname)!.cell;
 
   widget = (name: string): string | undefined => this.fieldOf(name)?.cell.get().field.widgettype;
 
@@ -210,7 +210,7 @@ export const named = (field: Field): Named => ({
 
 export const isLinePage = (page: Page) => page.pagetype === 'Liste' || page.pagetype === 'CardList';
 
-const isShown = (field: FieldDefinition) => isSet(field.show);
+const isShown = (field: FieldDefinition) => isYes(field.show);
 
 /** A coordinate keeps two values, every other field one. */
 export function valueNames(field: FieldDefinition): string[] {

@@ -1,8 +1,8 @@
-import { type Depo, data, ownBranch, ownWarehouse } from '@/core/data';
-import { showDay } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { type Depo, data, defaultBranch, defaultWarehouse } from '@/core/data';
+import { formatDay } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { type Option, readOptions } from '@/ui/fields/options';
 import type { NumberSeries } from '@/ui/lookup/NuvKeyEdit';
@@ -89,7 +89,7 @@ export const pagesWith = (pages: Page[], name: string): Page[] =>
   pages.filter(({ alanlar }) => alanlar.some(({ fieldname }) => valueName(fieldname) === name));
 
 /** Nobody types into such a field: what stands there is computed from what people type. */
-export const isComputed = (field: FieldDefinition | undefined): boolean => isSet(field?.readonly);
+export const isComputed = (field: FieldDefinition | undefined): boolean => isYes(field?.readonly);
 
 /** Lists to be ticked say more about an entry behind its first two places. */
 type Choice = any[] & Option;
@@ -110,11 +110,11 @@ export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: Fi
 
 /** What a combo of a new record starts with: the user's own branch or warehouse goes before the first one. */
 export function firstChoice(field: FieldDefinition): unknown {
-  if (field.specialwidgetinittype === 'subeler') return ownBranch();
+  if (field.specialwidgetinittype === 'subeler') return defaultBranch();
   const choices = choicesOf(field);
   const isOffered = ({ _key }: Depo) => choices.some(([key]) => sameKey(key, _key));
   const isPlace = valueName(field.fieldname).startsWith('_key_sis_depo');
-  return (isPlace && ownWarehouse(data.depoListIslem.filter(isOffered))?._key) || choices[0]?.[0];
+  return (isPlace && defaultWarehouse(data.depoListIslem.filter(isOffered))?._key) || choices[0]?.[0];
 }
 
 /** Who works in one branch isn't offered the others, but reads their names: where the goods of a slip go. */
@@ -141,7 +141,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 /** The server reads no exponents. */
 const numberText = (value: unknown) =>
-  typeof value === 'number' || typeof value === 'bigint' ? amount(value).toFixed() : value;
+  typeof value === 'number' || typeof value === 'bigint' ? toBigOrZero(value).toFixed() : value;
 
 /** Writes a field's value as the server expects it when the form is saved. */
 export function outgoing(widget: string | undefined, value: any): any {
@@ -186,14 +186,15 @@ const hasContent = (value: unknown): boolean => value !== undefined && value !==
 /** Whether the user has still to fill the field. A number of 0 is filled, a lookup without a key isn't. */
 export function isEmpty(widget: string | undefined, value: unknown): boolean {
   if (widget === 'lookup') return !keyText(keyOf(value));
-  if (widget === 'date') return !showDay(value as string);
+  if (widget === 'date') return !formatDay(value as string);
   if (widget === 'coordinate' && isRecord(value)) return !hasContent(value.x) || !hasContent(value.y);
   return !hasContent(value) || (Array.isArray(value) && value.length === 0);
 }
 
 /** Whether the form can't be saved until the user has filled this field. */
 export const isMissing = (field: FieldDefinition, value: unknown): boolean =>
-  isSet(field.mandatory) && (isEmpty(field.widgettype, value) || (!!field.nonzero && amount(value).eq(0)));
+  isYes(field.mandatory) &&
+  (isEmpty(field.widgettype, value) || (!!field.nonzero && toBigOrZero(value).eq(0)));
 
 /** Whether two values of a field mean the same: 5 and "5" do, and so do null and "". */
 export function isSame(a: unknown, b: unknown): boolean {

@@ -1,7 +1,7 @@
 import type { AlertType } from '@/core/enums';
 import { keyOf, keyText } from '@/core/keys';
-import { bookingDay, booksOf } from '@/core/period';
-import type { Outcome } from '@/core/webservice';
+import { bookingDay, fiscalPeriodOf } from '@/core/period';
+import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';
 import { targetOf } from './controls';
@@ -17,7 +17,7 @@ export interface Surroundings {
   /** The reply's result, or a whole outcome. What isn't here is refused. */
   replies?: Record<string, unknown | ((args: any) => unknown)>;
   /** A whole server in place of single replies. */
-  server?: (method: string, args: any) => Outcome;
+  server?: (method: string, args: any) => CallOutcome;
   /** By the question's title; 'Tamam' if not given, null for the back key. */
   answers?: Record<string, string | null>;
   /** What is typed into a question for a text, by its title; one after the other until one is right. */
@@ -52,7 +52,7 @@ export const answering = (
   ((title: string, text: string, choices: readonly string[] = ['Tamam', 'Vazgeç'], type?: AlertType) =>
     answer(title, text, choices, type)) as AppServices['askUser'];
 
-const isOutcome = (value: any): value is Outcome => ['done', 'refused', 'unknown'].includes(value?.state);
+const isOutcome = (value: any): value is CallOutcome => ['done', 'refused', 'unknown'].includes(value?.state);
 const answerOf = (given: unknown, args: unknown) => (typeof given === 'function' ? given(args) : given);
 
 export function testIo(around: Surroundings = {}): AppServices & Told {
@@ -67,7 +67,7 @@ export function testIo(around: Surroundings = {}): AppServices & Told {
       defaults: {
         today,
         bookingDay: bookingDay(period, today),
-        fiscalPeriod: booksOf(period).bitistarihi ? booksOf(period) : YEAR,
+        fiscalPeriod: fiscalPeriodOf(period).bitistarihi ? fiscalPeriodOf(period) : YEAR,
         user: { _key: 1 },
         branch: 0,
         salesPerson: 0,

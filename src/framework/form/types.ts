@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
-import type { Cell } from '@/core/cell';
-import type { Call, Outcome } from '@/core/webservice';
+import type { Observable } from '@/core/cell';
+import type { CallOutcome, ServerCall } from '@/core/webservice';
 import type { AppServices, UserDefaults } from '@/framework/io';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
@@ -51,7 +51,7 @@ export interface Form {
 
 /** The form as its own parts have it: they write as the user does. Read it through `useForm`. */
 export interface LiveForm extends Form {
-  readonly revision: Cell<number>;
+  readonly revision: Observable<number>;
   /** Sets a value as if the user had chosen it; in a lookup with its row. */
   setAsUser(field: string, value: unknown, row?: Values): void;
   /** 'press:<key>' */
@@ -312,8 +312,8 @@ export interface FormTarget {
   isCopy: boolean;
 }
 
-export type ReadCall = string | ((opening: FormTarget, call: Call) => Promise<Outcome>);
-export type WriteCall = string | ((body: Values, form: Form, call: Call) => Promise<Outcome>);
+export type ReadCall = string | ((opening: FormTarget, call: ServerCall) => Promise<CallOutcome>);
+export type WriteCall = string | ((body: Values, form: Form, call: ServerCall) => Promise<CallOutcome>);
 
 /** How a record is read and written: names of methods, or functions where a name doesn't do. */
 export interface FormApi {
@@ -329,11 +329,11 @@ export interface FormApi {
   change?: WriteCall;
   copy?: WriteCall;
   /** Looks for what an earlier try has stored, if that isn't a record of this form's own table. */
-  findSent?(opening: FormTarget, call: Call): Promise<SearchResult | undefined>;
+  findSent?(opening: FormTarget, call: ServerCall): Promise<SearchResult | undefined>;
 }
 
 /** Pages that a form makes itself, or why there are none. */
-type PagesOrFailure = Maybe<Page[] | Outcome<Page[]>>;
+type PagesOrFailure = Maybe<Page[] | CallOutcome<Page[]>>;
 
 export interface FormDefinition extends FormBase {
   title: string;

@@ -1,9 +1,9 @@
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import type { Form, LiveForm } from './types';
 
 /** What a component of an area reads of its form, read again after every change. */
 export function useForm<T>(form: LiveForm, read: (form: Form) => T): T {
   'use no memo'; // The form is the same object before and after a change.
-  useCell(form.revision);
+  useObservable(form.revision);
   return read(form);
 }

@@ -1,7 +1,7 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, over, showNumber, toBig, whole } from '@/core/numbers';
+import { Big, divideOrZero, formatNumber, integerPart, toBig, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
@@ -45,12 +45,13 @@ export const DATE_RIGHT = 'gen.scf.scf22010';
 export const comesIn =
   (name: string, outgoing: string | undefined): SaveCheck =>
   form =>
-    amount(form.values[name]).lt(0) && !form.hasRight(outgoing!)
+    toBigOrZero(form.values[name]).lt(0) && !form.hasRight(outgoing!)
       ? 'Tutar sıfırdan büyük olmalıdır.'
       : undefined;
 
 /** A line's debit or credit in the main currency, with all its places. */
-export const worth = (line: Values, name: string): Big => amount(line[name]).times(amount(line.dovizkuru));
+export const worth = (line: Values, name: string): Big =>
+  toBigOrZero(line[name]).times(toBigOrZero(line.dovizkuru));
 /** As the books have it: in whole kuruş. */
 const booked = (line: Values, name: string): Big =>
   (toBig(line[`yerel${name}`]) ?? worth(line, name)).round(2, Big.roundHalfUp);
@@ -67,7 +68,7 @@ export function unbalanced(form: Form, tag: string): boolean {
   const differ = ({ borc, alacak }: ReturnType<typeof totals>) => borc.minus(alacak).abs().gte('0.00005');
   if (!differ(totals(lines, worth))) return false;
   // A foreign amount has more places than money: lira can only meet it as it is booked.
-  return lines.every(line => amount(line.dovizkuru).eq(1)) || differ(totals(lines));
+  return lines.every(line => toBigOrZero(line.dovizkuru).eq(1)) || differ(totals(lines));
 }
 
 /** No amount can say more. */
@@ -94,12 +95,12 @@ export const evened = (
     const places = decimalsFor('doviz', form.parameter);
     const isPair = isExchange && form.lines(tag).length === 2 && !borc.eq(0) && !alacak.eq(0);
     const change = (line: Values) => {
-      const rate = amount(line.dovizkuru);
-      const rest = over(left, amount(line.borc).minus(amount(line.alacak)));
+      const rate = toBigOrZero(line.dovizkuru);
+      const rest = divideOrZero(left, toBigOrZero(line.borc).minus(toBigOrZero(line.alacak)));
       const dovizkuru = rate.minus(rest).round(10);
       const isSeen = !dovizkuru.round(places).eq(rate.round(places));
       const isMore = isSeen && left.abs().gt(rate.times(HALF_A_CENT));
-      if (rest.eq(0) || rate.eq(1) || (isMore && (!isPair || whole(rate).eq(1)))) return undefined;
+      if (rest.eq(0) || rate.eq(1) || (isMore && (!isPair || integerPart(rate).eq(1)))) return undefined;
       // Lira that somebody has typed stay.
       const typed = ['yerelborc', 'yerelalacak', ...(isMore ? ['dovizkuru'] : [])];
       if (typedIn(rememberedIn(line), typed).length) return undefined;
@@ -113,7 +114,7 @@ export const evened = (
 /** The question names so many lines at most: nobody checks more at a glance. */
 const MOST = 3;
 
-const sideOf = (line: Values): 'borc' | 'alacak' => (amount(line.borc).eq(0) ? 'alacak' : 'borc');
+const sideOf = (line: Values): 'borc' | 'alacak' => (toBigOrZero(line.borc).eq(0) ? 'alacak' : 'borc');
 const SIGNS = { borc: '(B)', alacak: '(A)' };
 
 /**
@@ -134,9 +135,9 @@ export const moves =
       const side = sideOf(line);
       const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
       const sum = (name: string) =>
-        [showNumber(line[name], 2), currencyOf(`${table}.${name}`, line)].filter(Boolean).join(' ');
+        [formatNumber(line[name], 2), currencyOf(`${table}.${name}`, line)].filter(Boolean).join(' ');
       // What it counts as for an account in another currency.
-      const theirs = isConverted && !amount(line[`${side}_cari`]).eq(0) && sum(`${side}_cari`);
+      const theirs = isConverted && !toBigOrZero(line[`${side}_cari`]).eq(0) && sum(`${side}_cari`);
       const parts = [sum(side), theirs && theirs !== sum(side) && `= ${theirs}`, hasSigns && SIGNS[side]];
       return large(`${name}: ${parts.filter(Boolean).join(' ')}`.trim());
     });
@@ -179,7 +180,7 @@ export async function salesPerson(
   app: AppServices,
   account: Values | undefined,
 ): Promise<Values> {
-  if (!isSet(form.parameter('scf.satiselemani.islem.sec')) || !account) return {};
+  if (!isYes(form.parameter('scf.satiselemani.islem.sec')) || !account) return {};
   const { _key_scf_satiselemani = null, aciklama = '', $unbound } = form.values;
   const key = keyOf(account._key_scf_satiselemani);
   const person = hasKey(key) && ((await readPerson(key, app)) ?? { _key: keyText(key) });
@@ -196,7 +197,7 @@ export const ownSalesPerson = async (
   app: AppServices,
   parameter = 'scf.satiselemani.kullanici',
 ): Promise<Values | undefined> =>
-  form.mode === 'New' && isSet(form.parameter(parameter)) && hasKey(form.defaults.salesPerson)
+  form.mode === 'New' && isYes(form.parameter(parameter)) && hasKey(form.defaults.salesPerson)
     ? readPerson(form.defaults.salesPerson, app)
     : undefined;
 
@@ -266,7 +267,7 @@ export const printAfter =
     { wanted, to, anyDesign, read, alone }: Receipt = {},
   ): FormDefinition['afterSave'] =>
   async (reply, form, app) => {
-    if (!isRegistered('Rpr2101') || (wanted && !isSet(form.parameter(wanted)))) return;
+    if (!isRegistered('Rpr2101') || (wanted && !isYes(form.parameter(wanted)))) return;
     const key = reply.key ?? keyOf(reply.result);
     const now = read && (await during('Fiş Yükleniyor', app.callServer(read, { key })));
     const saved: Values = { ...form.values, ...(now && resultOf(now)), _key: key };

@@ -1,5 +1,5 @@
-import { Cell } from '@/core/cell';
-import { READS } from '@/core/webservice';
+import { Observable } from '@/core/cell';
+import { READ_METHODS } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { stopSearching } from '@/ui/lookup/lookup';
 
@@ -8,7 +8,7 @@ import { stopSearching } from '@/ui/lookup/lookup';
  */
 export class Waits {
   /** How many answers are still to come. */
-  readonly pending = new Cell(0);
+  readonly pending = new Observable(0);
   private isOver = false;
   private isLeft = false;
   private end = () => {};
@@ -61,7 +61,7 @@ export class Waits {
       const answer = app.callServer(method, args, options);
       // A call that changes something is always waited for: if the user went on without its answer, he would do it
       // twice.
-      return READS.test(method) ? this.until(answer, { state: 'unknown' }) : answer;
+      return READ_METHODS.test(method) ? this.until(answer, { state: 'unknown' }) : answer;
     },
     fetchRate: (currency, date, parameter) => this.until(app.fetchRate(currency, date, parameter), undefined),
     showMessage: (...said) => void (this.isLeft || app.showMessage(...said)),

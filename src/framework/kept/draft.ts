@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { claim } from '@/platform/claim';
 import { Folder } from './folder';
 
@@ -46,7 +46,7 @@ const closing = new Map<string, Promise<void>>();
  */
 export class Draft<H> {
   /** Counts the copies that have gone: whoever says that there is one looks again. */
-  static readonly gone = new Cell(0);
+  static readonly gone = new Observable(0);
   /** Whether the newest state is on the device. */
   onState?: (isKept: boolean) => void;
   isKept = true;

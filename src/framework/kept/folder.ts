@@ -1,8 +1,8 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { data } from '@/core/data';
-import { momentNow } from '@/core/days';
-import { readStored, toJson } from '@/core/json';
+import { formatCurrentTime } from '@/core/days';
+import { parseStored, toJson } from '@/core/json';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { keyFor } from '@/platform/deviceKey';
@@ -32,13 +32,13 @@ const MOMENT = /\d{4} \d\d:\d\d/;
 
 function labelOf(value: unknown): Label {
   const about = (value as { head?: { about?: string } } | null)?.head?.about ?? '';
-  return [FORMAT, MOMENT.test(about) ? about : `${about}\n${momentNow()}`.trim()];
+  return [FORMAT, MOMENT.test(about) ? about : `${about}\n${formatCurrentTime()}`.trim()];
 }
 
 /** The first copies had no label. */
 function unlabelled(text: string): [text: string, Label] {
   const end = text.indexOf('\n');
-  return [text.slice(end + 1), readStored<Label>(text.slice(0, Math.max(0, end))) ?? [FORMAT, '']];
+  return [text.slice(end + 1), parseStored<Label>(text.slice(0, Math.max(0, end))) ?? [FORMAT, '']];
 }
 
 const LOST = 'Cihazda saklanan girdileriniz artık okunamıyor. Kaydedilmemişse yeniden girin:';
@@ -160,7 +160,7 @@ export class Folder {
   }
 
   private async lookThrough(path: (name: string) => string): Promise<void> {
-    const mine = `${this.place}${data.loginSerial}`;
+    const mine = `${this.place}${data.loginNumber}`;
     // After a logout nothing can be opened, and there is nobody to ask.
     if (seen.has(mine) || !data.datalogin.password || toJson(user()) !== this.user) return;
     seen.add(mine);
@@ -196,7 +196,7 @@ export class Folder {
         this.large.set(content, no!);
         parts.set(no!, toJson(content));
       }
-      return readStored<T>(text.replace(MARKED, (_, no) => parts.get(no) ?? 'null'));
+      return parseStored<T>(text.replace(MARKED, (_, no) => parts.get(no) ?? 'null'));
     });
 
   /** For whoever has just read: set where it was a copy in another format. Answers whether that is gone. */

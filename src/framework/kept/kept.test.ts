@@ -118,7 +118,7 @@ test('what is over stays over: nothing that comes late brings a stored record ba
 });
 
 const as = (more: Partial<typeof login>) => {
-  data.loginSerial++;
+  data.loginNumber++;
   data.datalogin = { ...login, ...more };
 };
 

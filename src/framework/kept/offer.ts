@@ -1,9 +1,9 @@
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
-import { showDay, today } from '@/core/days';
+import { formatDay, today } from '@/core/days';
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { type Begun, goesOnIn } from '@/core/period';
+import { canContinueInPeriod, type StartOfWork } from '@/core/period';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { type PendingRequest, type SearchResult, whatBecame } from '@/framework/sending/sendOnce';
@@ -24,7 +24,7 @@ const LATER =
   'Son kaydınıza yanıt gelmemişti. Kaydedilip kaydedilmediğine, bu ekranı yeniden açtığınızda bakılır.';
 
 /** What stands beside every record that can be offered again. */
-export interface DraftInfo extends Begun {
+export interface DraftInfo extends StartOfWork {
   /** For the user to know it by, and when he was at it. */
   about: string;
   /** Set if the record was sent, and nobody knows whether it is stored. */
@@ -87,13 +87,13 @@ export async function offerDrafts<H extends DraftInfo>(
     const sent = head.isAhead ? undefined : head.sent;
     const became = sent && find && (await whatBecame(sent, { find: one => find(one, head), onDuplicates }));
     if (became?.state === 'stored') {
-      changes.reloadLists();
+      savedChanges.reloadLists();
       await tell?.(became.recoveredRecord!, head);
       await draft.delete();
       continue;
     }
     if (became?.state === 'missing') head.sent = undefined;
-    if (!isHere(head) || !goesOnIn(period, head)) {
+    if (!isHere(head) || !canContinueInPeriod(period, head)) {
       if (became?.state === 'missing') {
         await io.askUser('Uyarı!', `${translate._(MISSING)}\n${head.about}`, ['Tamam'], 'Warning');
         // Said once: from now on it is a record that was begun and not sent.
@@ -103,7 +103,7 @@ export async function offerDrafts<H extends DraftInfo>(
     } else if (isOnce && head.sent) chosen = kept;
     else {
       // Today's goes without saying.
-      const about = head.about.replace(`${showDay(today())} `, '');
+      const about = head.about.replace(`${formatDay(today())} `, '');
       const text = [head.sent ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT, LOST]
         .filter(Boolean)
         .map(one => translate._(one))
@@ -147,7 +147,7 @@ export function settleDraftOnClose(
   componentId: string,
   isUnsure = false,
 ): void {
-  const isLost = !data.session_id && !data.isGivenUp;
+  const isLost = !data.session_id && !data.userGaveUpChanges;
   if (isLost || isUnsure) draft.release();
   else if (!navigation.isOpen(componentId)) void draft.delete();
 }

@@ -10,7 +10,7 @@ import * as SecureStore from 'expo-secure-store';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
-import { type Call, webservice } from '@/core/webservice';
+import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
 import { version } from '../../../config/version';
@@ -25,7 +25,7 @@ let isOffline = false;
 export const goOffline = (): void => {
   isOffline = true;
 };
-export const call: Call = async (method, args) =>
+export const call: ServerCall = async (method, args) =>
   isOffline ? { state: 'unknown', unsent: true } : (there.send(method, args) as any);
 
 const machine = Date.now.bind(Date);
@@ -39,7 +39,7 @@ async function start(time: number, stored: Record<string, string> = {}): Promise
   clockAt(time);
   there.reset();
   there.enter();
-  data.loginSerial++;
+  data.loginNumber++;
   Object.assign(data, { session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
   chat.clear();
   isOffline = false;

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
-import { useNewest } from '@/core/newest';
+import { useTakeLatest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { textsByValue } from '@/framework/list/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -30,7 +30,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
   const [first, setFirst] = useState(() => Object.keys(values));
   const isFirst = (field: ListField) => first.includes(columnOf(field));
   const { choices } = savedFilters(state.fields);
-  const newest = useNewest();
+  const newest = useTakeLatest();
   /** What was typed since a saved filter was asked for, which may come late. */
   const typed = useRef<Values>({});
   const [isComing, setComing] = useState(false);

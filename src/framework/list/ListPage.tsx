@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -48,11 +48,11 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   const leave = async () => {
     if (!ticked || (await mayDropRows(picked.length))) navigation.pop(componentId);
   };
-  useBack(() => {
+  useBackHandler(() => {
     void leave();
     return true;
   }, ticked);
-  useUnsaved(() => ticked);
+  useUnsavedCheck(() => ticked);
 
   const count = picked.length ? ` (${picked.length})` : '';
   const title = state ? translate._(resolve(def.title, state.list)) + count : '';
@@ -111,7 +111,7 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
       const rows = picked.map(model.whole);
       const given = answer ? answer(rows, state.list) : rows;
       if (typeof given === 'string') infoPanel.updatePanel(given, 'Warning');
-      else navigation.answer(model.shared.componentId, given);
+      else navigation.closeWithAnswer(model.shared.componentId, given);
     };
     return (
       <NuvActionButton

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
-import { foldTurkish } from '@/core/text';
+import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -62,7 +62,7 @@ export function Page(p: {
 }
 
 /** The list's state, drawn again with every change of it. */
-export const useListState = (model: ListModel): ListState => useCell(model.shown);
+export const useListState = (model: ListModel): ListState => useObservable(model.shown);
 
 /** Shown until the server's list of fields has come: the rows can be there earlier. */
 function MissingFields({ model }: { model: ListModel }) {
@@ -86,9 +86,9 @@ function MissingFields({ model }: { model: ListModel }) {
 export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {
   const [text, setText] = useState('');
   const known = useListState(model).fields;
-  const wanted = foldTurkish(text.trim());
+  const wanted = normalizeForSearch(text.trim());
   const fields = plainFields(known).filter(
-    field => field.show !== false && foldTurkish(field.title).includes(wanted),
+    field => field.show !== false && normalizeForSearch(field.title).includes(wanted),
   );
   const box = (
     <NuvTextInput

@@ -1,10 +1,10 @@
 import { type ComponentRef, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
-import { ScreenId, useFrontScreen } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
+import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
+import { formatNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { textsByValue } from '@/framework/list/types';
@@ -62,8 +62,8 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   /** Codes are awaited: from the beginning where they can be looked up. */
   const scanned = useRef(Boolean(model.body.scan));
   const ticked = state.selected.length;
-  const screen = useContext(ScreenId);
-  const isFront = useFrontScreen() === screen;
+  const screen = useContext(ScreenIdContext);
+  const isFront = useFrontScreenId() === screen;
   useEffect(() => {
     if (ticked || isFront) awaitScan();
   }, [ticked, isFront]);
@@ -229,9 +229,9 @@ function saidFilter(
   if (choice) return `${title}: ${choice[1]}`;
   const [from = '', to = ''] =
     known?.tablefieldtype === 'date'
-      ? days.of(value).map(showDay)
+      ? days.of(value).map(formatDay)
       : known?.tablefieldtype === 'numeric'
-        ? amounts.of(value).map(end => showNumber(end, 2))
+        ? amounts.of(value).map(end => formatNumber(end, 2))
         : [value, value];
   return `${title}: ${from === to ? from || value : `${from} – ${to}`.trim()}`;
 }

@@ -1,6 +1,6 @@
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { during } from '@/ui/dialogs/during';
 import { appServices, confirmRemoval } from '../io';
@@ -36,7 +36,9 @@ function amountOfRow(model: ListModel, row: Row): string {
   const cell = linesOf(model.body.row.design)
     .flat()
     .find(({ field }) =>
-      SLOTS.map(slot => field[`label${slot}`]).some(name => AMOUNT.test(name) && !amount(row[name]).eq(0)),
+      SLOTS.map(slot => field[`label${slot}`]).some(
+        name => AMOUNT.test(name) && !toBigOrZero(row[name]).eq(0),
+      ),
     );
   const text = cell && textIn(model, cell, row);
   // Without what stands before it: "B: 730,50".
@@ -67,7 +69,7 @@ async function removeRow(model: ListModel, row: Row, list = model.context): Prom
 async function designRows(model: ListModel, row: Row | undefined): Promise<void> {
   const { fields, types, design } = model.state;
   if (!fields) return infoPanel.updatePanel('Liste alanları okunamadı.', 'Warning');
-  const saved = await navigation.open<RowDesign>('NuvListDesigner', {
+  const saved = await navigation.openScreen<RowDesign>('NuvListDesigner', {
     screenName: model.designs.rowsKey,
     labels: plainFields(fields).map(field => ({ [columnOf(field)]: field.title })),
     prototypeData: row,
@@ -204,7 +206,7 @@ export function pressRow(model: ListModel, row: Row): void {
   }
   const reason = model.ticks.has(row) ? undefined : body.pick?.refuse?.(row, list);
   if (reason) infoPanel.updatePanel(reason, 'Warning');
-  else if (list.screenParams.mode === 'pick') navigation.answer(list.componentId, model.whole(row));
+  else if (list.screenParams.mode === 'pick') navigation.closeWithAnswer(list.componentId, model.whole(row));
   else void pickRow(model, row);
 }
 
@@ -212,7 +214,7 @@ export function pressRow(model: ListModel, row: Row): void {
 async function pickRow(model: ListModel, row: Row): Promise<void> {
   model.ticks.toggle(row);
   if (!model.ticks.has(row) || !hasVariants(row) || !model.shared.opening.props.isRowChange) return;
-  const variants = await navigation.open<unknown[]>('Scf2300Varyant', {
+  const variants = await navigation.openScreen<unknown[]>('Scf2300Varyant', {
     rowKey: row._key,
     title: row.aciklama,
   });

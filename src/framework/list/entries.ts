@@ -1,5 +1,5 @@
 import { hasKey, sameKey } from '@/core/keys';
-import { isOffered } from '@/core/registry';
+import { isScreenAvailable } from '@/core/registry';
 import { ask } from '@/ui/dialogs/dialogs';
 import { mayRead } from '../records/amounts';
 import { launch } from './open';
@@ -255,7 +255,7 @@ export function allowedActions<R, L>(
   const entries = typeof menu === 'function' ? menu(row, list) : (menu ?? []);
   const offered = entries.filter(
     entry =>
-      isOffered(entry) &&
+      isScreenAvailable(entry) &&
       (!entry.reportCode || mayRead(entry.reportCode, list.hasRight)) &&
       (!entry.opensRecord || list.canOpenRecord(row as Row)),
   );

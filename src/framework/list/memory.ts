@@ -32,7 +32,7 @@ let owner = '';
 
 /** Nothing of one login or company may be left for the next, so the memory belongs to both. */
 export function memoryOf(code: string): Memory {
-  const now = `${data.loginSerial}/${data.firma_kodu}`;
+  const now = `${data.loginNumber}/${data.firma_kodu}`;
   if (now !== owner) {
     memories = {};
     owner = now;

@@ -1,9 +1,9 @@
-import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
+import { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { registerScreens } from '@/core/registry';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { design } from '../rows/design';
 import { columnOf, plainFields } from '../rows/fields';
 import { defineList } from './define';
@@ -59,7 +59,7 @@ function fakeServer(more: Partial<ListService> = {}) {
     getListDesign: async () => ({ design: null, key: null }),
     getSavedFilter: async () => undefined,
     page: (_method: string, request: unknown, limit: number, offset: number) =>
-      new Promise<Outcome<Row[]>>(resolve => {
+      new Promise<CallOutcome<Row[]>>(resolve => {
         const answer: Call['answer'] = async rows => {
           if (rows === 'lost') resolve({ state: 'unknown' });
           else if (Array.isArray(rows)) resolve({ state: 'done', reply: { code: 200, result: rows } });
@@ -101,7 +101,7 @@ async function open(
 }
 
 beforeEach(() => {
-  data.loginSerial++;
+  data.loginNumber++;
 });
 afterEach(() => void jest.useRealTimers());
 
@@ -306,7 +306,7 @@ describe('loading', () => {
     await calls[0]!.answer(rowsFrom(0));
     list.show();
     expect(calls).toHaveLength(1);
-    changes.reloadLists();
+    savedChanges.reloadLists();
     list.show();
     list.show();
     await settled();
@@ -324,7 +324,7 @@ describe('loading', () => {
     await calls[0]!.answer(rowsFrom(0));
     void list.more();
     await calls[1]!.answer(rowsFrom(25));
-    changes.reloadLists();
+    savedChanges.reloadLists();
     list.show();
     await settled();
     expect(calls[2]).toMatchObject({ offset: 0, limit: 50 });
@@ -337,12 +337,12 @@ describe('loading', () => {
   test('it leads to what was added above it, wherever that stands, and not again later', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    changes.reloadLists(rowsFrom(30)[0]!._key);
+    savedChanges.reloadLists(rowsFrom(30)[0]!._key);
     list.show();
     await settled();
     await calls[1]!.answer(rowsFrom(10));
     expect(list.state.added).toBe(20);
-    changes.reloadLists();
+    savedChanges.reloadLists();
     list.show();
     await settled();
     await calls[2]!.answer(rowsFrom(10));
@@ -353,7 +353,7 @@ describe('loading', () => {
     const [added] = rowsFrom(30) as [Row];
     const { list, calls } = await open({}, {}, { service: { withKey: async () => [added] } });
     await calls[0]!.answer(rowsFrom(0));
-    changes.reloadLists(added._key);
+    savedChanges.reloadLists(added._key);
     list.show();
     await settled();
     await calls[1]!.answer(rowsFrom(0));
@@ -480,7 +480,7 @@ describe('the request is the sum of its parts', () => {
     // The list of users, which names the own key, comes behind the menu.
     data.kullaniciKey = 7n;
     expect((await open()).list.state.filters).toEqual([{ field: 'kod', value: 'A' }]);
-    data.loginSerial++;
+    data.loginNumber++;
     expect((await open()).list.state.filters).toEqual([]);
   });
 
@@ -871,7 +871,7 @@ test('rows are ticked and returned in the order of ticking, with keys beyond 2^5
 
 test('who goes on picking after the app was closed has what he had picked, with its quantity', async () => {
   const [a, b] = rowsFrom(0, 2) as [Row, Row];
-  const selection = new Cell<Row[]>([{ ...a, selectedMiktar: '12' }]);
+  const selection = new Observable<Row[]>([{ ...a, selectedMiktar: '12' }]);
   const { list } = await open({}, { mode: 'pickMany', selection });
   list.ticks.toggle(b);
   expect(selection.get()).toMatchObject([{ kod: 'K0', selectedMiktar: '12' }, { kod: 'K1' }]);
@@ -985,7 +985,7 @@ test('what was chosen last for a row stands, also when the answer to the first c
   // Nothing is done in the name of who logs in next, and he hears of nothing.
   choose(9, 'RET');
   const said = jest.spyOn(infoPanel, 'updatePanel');
-  data.loginSerial++;
+  data.loginNumber++;
   answers[1]!();
   await settled();
   expect(sent()).toHaveLength(3);

@@ -1,5 +1,5 @@
-import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
+import { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
 import { infoPanel } from '@/core/info';
 import { isDoneWithin } from '@/core/inTime';
 import { toJson } from '@/core/json';
@@ -86,7 +86,7 @@ const CODE = /^\d{8,}$/;
  */
 export class ListModel {
   /** Whoever shows the list follows this. */
-  readonly shown: Cell<ListState>;
+  readonly shown: Observable<ListState>;
   readonly rights: Record<keyof Rights, boolean>;
   readonly options: ChosenOptions;
   readonly ticks: Ticks;
@@ -128,7 +128,7 @@ export class ListModel {
   /** The values that the user may not see, by row. */
   private readonly unseen = new Map<string, Row>();
   /** How often this app had stored something when the rows were read. */
-  private seen = changes.count();
+  private seen = savedChanges.count();
   /** Key of the record that the user has added since the read before. */
   private made: unknown;
 
@@ -161,7 +161,7 @@ export class ListModel {
     );
     this.query = new Query(body, shared, this.columns, this.options, () => this.state);
     const own = screenParams.mode === 'list' && !screenParams.newestFirstWith ? this.memory : {};
-    this.shown = new Cell<ListState>({
+    this.shown = new Observable<ListState>({
       phase: 'first',
       reasons: [],
       rows: [],
@@ -236,7 +236,7 @@ export class ListModel {
     const { selected, list } = this.state;
     // Colleagues have gone on while nobody looked. What is being picked stays as it is.
     const isOld = Date.now() - this.readAt > OLD_MS && selected === list.screenParams.selectedRows;
-    if (this.seen !== changes.count() || this.asked !== this.query.signature()) void this.reload();
+    if (this.seen !== savedChanges.count() || this.asked !== this.query.signature()) void this.reload();
     else if (isOld) void this.reload(true);
   }
 
@@ -402,7 +402,7 @@ export class ListModel {
       missing = !this.state.rows.length;
     }
     if (search !== this.searches || this.state.foot === 'failed') return;
-    if (!missing) return infoPanel.takeBack(reason);
+    if (!missing) return infoPanel.removeMessage(reason);
     infoPanel.updatePanel(reason, 'Warning');
     void missSound();
   }
@@ -437,8 +437,8 @@ export class ListModel {
   /** Rows of the same query stay in view until the new ones are there. */
   private async read(run: number, quietly: boolean): Promise<void> {
     if (this.described === 'no') this.ready = this.describe();
-    this.made = this.seen === changes.count() ? undefined : changes.made();
-    this.seen = changes.count();
+    this.made = this.seen === savedChanges.count() ? undefined : savedChanges.lastCreatedKey();
+    this.seen = savedChanges.count();
     this.offset = 0;
     this.wide = this.wantsWide;
     this.answered = '';
@@ -504,7 +504,7 @@ export class ListModel {
       answer.state !== 'unknown'
     ) {
       this.query.isTimed = !!rowsOf(answer)?.length;
-      if (answer.state === 'refused') infoPanel.takeBack(answer.reasons.join('\n'));
+      if (answer.state === 'refused') infoPanel.removeMessage(answer.reasons.join('\n'));
       // Then in its own order: whoever looks for his record must not take it for lost.
       if (!this.query.isTimed) return this.page(run);
     }
@@ -558,7 +558,7 @@ export class ListModel {
       }),
     });
     // A field that knew no such code has said so before it opened this list: that held for its search only.
-    if (next.length && (this.state.search || this.searches)) infoPanel.takeBack('Kayıt bulunamadı.');
+    if (next.length && (this.state.search || this.searches)) infoPanel.removeMessage('Kayıt bulunamadı.');
     if (first && !ended && hasKey(this.made) && this.state.added < 0)
       void this.fetch(this.made, run, request);
     // Nobody can scroll on where nothing was added.

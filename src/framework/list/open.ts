@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -36,7 +36,7 @@ export function accessTo(row: Row, record: RecordForm, can: ListContext['hasRigh
   close(locks.map(lock => lock(row, may)).find(Boolean));
   // A lock that no right opens.
   if (row.kilitli === 'E') close(['Belge kilitlenmiştir. Değiştirilemez!', 'look', 'change', 'lines']);
-  else if (changeLockedRight !== undefined && isSet(row.kilitli) && !may.locked && access.change)
+  else if (changeLockedRight !== undefined && isYes(row.kilitli) && !may.locked && access.change)
     close(['scf02123', 'look', 'change', 'lines']);
   return { ...access, messages };
 }

@@ -1,6 +1,6 @@
-import { type Depo, data, fullName, ownWarehouse, type Sube } from '@/core/data';
-import { showDay } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { type Depo, data, defaultWarehouse, type Sube, warehouseNameWithBranch } from '@/core/data';
+import { formatDay } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { readRows } from '@/framework/list/service';
@@ -116,7 +116,7 @@ export const movementWarehouses =
 
 /** As choices, with their branch: of those whose quantities, or whose movements, the user may see. */
 export const warehouseChoices = (rows: Depo[]): Choice[] =>
-  rows.map(row => [keyText(row._key), fullName(row)]);
+  rows.map(row => [keyText(row._key), warehouseNameWithBranch(row)]);
 
 /** What a group of warehouses holds, as far as the user may see it. */
 export interface WarehouseGroup {
@@ -160,7 +160,7 @@ export const warehouses = (p: {
     title: 'Depo',
     excludes: 'depogrubu',
     choices: () => warehouseChoices(p.seen()),
-    initialValue: p.start ?? (() => keyText(ownWarehouse(p.seen())?._key)),
+    initialValue: p.start ?? (() => keyText(defaultWarehouse(p.seen())?._key)),
     requestPart: (value, list) => (value ? p.one(String(value), list) : {}),
   },
   {
@@ -188,8 +188,8 @@ export const period: ListOption = {
   choices: () => [
     [0, 'Tüm Dönemler'],
     ...data.donemler.map((one): Choice => {
-      const days = [one.baslangictarihi, one.bitistarihi].map(showDay).join('/');
-      return [one.donemkodu, `[${one.donemkodu}] ${days}${isSet(one.ontanimli) ? ' *' : ''}`];
+      const days = [one.baslangictarihi, one.bitistarihi].map(formatDay).join('/');
+      return [one.donemkodu, `[${one.donemkodu}] ${days}${isYes(one.ontanimli) ? ' *' : ''}`];
     }),
   ],
   initialValue: () => Number(data.donem_kodu),

@@ -1,5 +1,5 @@
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
-import { addDays, readDay } from '@/core/days';
+import { addDays, parseDay } from '@/core/days';
 import { Big } from '@/core/numbers';
 import { readAmount } from '@/ui/fields/numberTyping';
 import type { FieldTypeMap } from '../rows/fields';
@@ -83,7 +83,7 @@ const OPERATOR = /^(>=|<=|>|<|!)?([\s\S]*)$/;
 
 /** A value as the server reads it: 1.3.2026 becomes 2026-03-01, 1.234,5 becomes 1234.5. */
 const plain = (text: string, type: string | undefined): string =>
-  (type === 'date' && readDay(text)) || (type === 'numeric' && readAmount(text)) || text;
+  (type === 'date' && parseDay(text)) || (type === 'numeric' && readAmount(text)) || text;
 
 /**
  * A condition as a user types it: ">=5", "!A", "100:200" (the upper end excluded). Class lists want it taken
@@ -136,7 +136,7 @@ const range = (
   },
 });
 
-export const days = range(readDay, addDays);
+export const days = range(parseDay, addDays);
 /** To the hundredth, as amounts are shown. */
 export const amounts = range(readAmount, (value, steps) => new Big(value).plus(steps / 100).toFixed());
 
@@ -146,7 +146,7 @@ export function searchPart(text: string, fields: string[], types: FieldTypeMap):
   if (!value || !fields.length) return {};
   const term = (field: string): SearchTree => {
     const isDay = field === 'tarih' || types[field] === 'date';
-    return { AND: [[field, (isDay && readDay(value)) || value]] };
+    return { AND: [[field, (isDay && parseDay(value)) || value]] };
   };
   return { params: { __whereOR: [{ OR: fields.map(term) }] } };
 }

@@ -1,9 +1,9 @@
-import { ofPeriod } from '@/core/behind';
-import { changes } from '@/core/changes';
+import { loginAndPeriodId } from '@/core/behind';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
-import { infoPanel, whileSending } from '@/core/info';
+import { infoPanel, showWhileSending } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import { newsOf, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
 import type { Params, Row } from './types';
@@ -28,18 +28,18 @@ const latest = new Map<string, Promise<unknown>>();
  */
 async function inTurn(row: Row, does: () => Promise<SendResult>): Promise<SendResult> {
   const key = keyText(row._key);
-  const [login, books] = [data.loginSerial, ofPeriod()];
-  const own = async () => (books === ofPeriod() ? does() : LEFT);
+  const [login, books] = [data.loginNumber, loginAndPeriodId()];
+  const own = async () => (books === loginAndPeriodId() ? does() : LEFT);
   const change = (latest.get(key) ?? Promise.resolve()).then(own, own);
   latest.set(key, change);
   const fate = await change;
-  return login === data.loginSerial ? fate : LEFT;
+  return login === data.loginNumber ? fate : LEFT;
 }
 
 interface Change {
   /** The row as the list shows it. */
   row: Row;
-  send(): Promise<Outcome>;
+  send(): Promise<CallOutcome>;
   /** The row as the server has it by now; null: it is gone, undefined: nobody can say. */
   read(): Promise<Row | null | undefined>;
   isDone(now: Row | null): boolean;
@@ -56,7 +56,7 @@ interface Change {
  * answer the row itself tells whether it was done; nothing is sent again.
  */
 export async function sendChange({ row, send, read, isDone, about, told, reload }: Change): Promise<boolean> {
-  const fate = await whileSending(
+  const fate = await showWhileSending(
     inTurn(row, () =>
       sendOnce({
         prepare: () => ({}),
@@ -87,7 +87,7 @@ export async function sendChange({ row, send, read, isDone, about, told, reload 
     const isAbout = about && news && news !== told;
     const whole = isAbout ? `${about}: ${news.replace(/^Kayıt |\.$/g, '')}` : news;
     if (whole) infoPanel.updatePanel(whole, 'Success');
-    changes.reloadLists();
+    savedChanges.reloadLists();
   }
   await reload();
   if (fate.state === 'unknown') {

@@ -1,15 +1,15 @@
-import { whileSending } from '@/core/info';
+import { showWhileSending } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import {
-  type Args,
-  type Call,
-  listArgs,
-  type Outcome,
+  type CallArguments,
+  type CallOutcome,
+  listArguments,
   resultOf,
   rowsOf,
-  SHORT_LIMIT,
+  type ServerCall,
+  SHORT_TIMEOUT_MS,
   webservice,
 } from '@/core/webservice';
 import type { ListFieldGroups } from '../rows/fields';
@@ -17,7 +17,7 @@ import { getListDesign } from '../rows/stored';
 import { type ListRequest, PAGE } from './request';
 import { ListNotLoaded, type Params, type Row } from './types';
 
-const silent = { silent: true, ms: SHORT_LIMIT };
+const silent = { silent: true, ms: SHORT_TIMEOUT_MS };
 
 /** What an open list asks of the server. Tests bring their own. */
 export const listService = {
@@ -27,7 +27,7 @@ export const listService = {
     limit: number,
     offset: number,
     quietly = false,
-  ): Promise<Outcome<Row[]>> =>
+  ): Promise<CallOutcome<Row[]>> =>
     webservice.call(method, { ...request, limit, offset }, quietly ? silent : undefined),
 
   /** The rows of the same query with this key, wherever they stand; undefined when nobody can say. */
@@ -35,7 +35,7 @@ export const listService = {
     method: string,
     request: ListRequest,
     _key: unknown,
-    ms = SHORT_LIMIT,
+    ms = SHORT_TIMEOUT_MS,
   ): Promise<Row[] | undefined> {
     const filters = [...request.filters, { field: '_key', operator: '=', value: _key }];
     const args = { ...request, filters, limit: PAGE, offset: 0 };
@@ -55,49 +55,53 @@ export const listService = {
   /** A saved filter, or the choice of searched fields: field name to value. */
   getSavedFilter: async (screen_code: string, design_name: string, params: Params = {}) =>
     resultOf(
-      await webservice.call<Args>(
+      await webservice.call<CallArguments>(
         'sis_listeekran_dizayni_getir',
         { screen_code, design_name, params },
         silent,
       ),
     ),
 
-  saveListScreenDesign: (screen_code: string, design_name: string, kart: Args, params?: Params) =>
-    whileSending(webservice.call(methods.dizaynKaydet, { screen_code, design_name, kart, params })),
+  saveListScreenDesign: (screen_code: string, design_name: string, kart: CallArguments, params?: Params) =>
+    showWhileSending(webservice.call(methods.dizaynKaydet, { screen_code, design_name, kart, params })),
 
   deleteListScreenDesign: (screen_code: string, design_name: string, params: Params = {}) =>
-    whileSending(webservice.call('sis_listeekran_dizayni_sil', { screen_code, design_name, params })),
+    showWhileSending(webservice.call('sis_listeekran_dizayni_sil', { screen_code, design_name, params })),
 
   getListDesign,
 
-  call: ((method, args) => webservice.call(method, args)) as Call,
+  call: ((method, args) => webservice.call(method, args)) as ServerCall,
 };
 export type ListService = typeof listService;
 
 /** A few rows for a screen that needs them itself; undefined when they couldn't be read. */
 export const readRows = async <R extends Row = Row>(
   method: string,
-  query?: Args,
+  query?: CallArguments,
 ): Promise<R[] | undefined> => {
-  return rowsOf(await webservice.call<R[]>(method, listArgs(query)));
+  return rowsOf(await webservice.call<R[]>(method, listArguments(query)));
 };
 
 /** At most so many are read to be counted. */
 const MOST = 100;
 /** How much somebody has done in a record, for the question before it goes; nothing where that can't be read. */
-export async function howMany(what: string, method: string, query: Args): Promise<string | undefined> {
-  const rows = rowsOf(await webservice.call<Row[]>(method, listArgs({ ...query, limit: MOST }), silent));
+export async function howMany(
+  what: string,
+  method: string,
+  query: CallArguments,
+): Promise<string | undefined> {
+  const rows = rowsOf(await webservice.call<Row[]>(method, listArguments({ ...query, limit: MOST }), silent));
   if (!rows?.length) return undefined;
   return `${translate._(what)}: ${rows.length}${rows.length < MOST ? '' : '+'}`;
 }
 
 /** What a list's `load` was answered: nothing where the user has no right to it. Without any answer it gives up. */
-export async function loaded<T>(asked: Promise<Outcome<T>>): Promise<T | undefined> {
+export async function loaded<T>(asked: Promise<CallOutcome<T>>): Promise<T | undefined> {
   const answer = await asked;
   if (answer.state === 'unknown') throw new ListNotLoaded(translate._('Kayıt okunamadı.'));
   return resultOf(answer);
 }
 
 /** What completes a list, such as the name of the card that it belongs to. Whoever may not see it has his rows all the same. */
-export const readBeside = <T = Row>(method: string, args: Args): Promise<T | undefined> =>
+export const readBeside = <T = Row>(method: string, args: CallArguments): Promise<T | undefined> =>
   loaded(webservice.call<T>(method, args, { silent: true }));

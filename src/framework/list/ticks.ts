@@ -1,6 +1,6 @@
-import type { Cell } from '@/core/cell';
+import type { Observable } from '@/core/cell';
 import { sameKey } from '@/core/keys';
-import { amount, Big, toBig, total } from '@/core/numbers';
+import { Big, sumField, toBig, toBigOrZero } from '@/core/numbers';
 import type { ListBody, ListContext, Row } from './types';
 
 export interface Ticked {
@@ -11,7 +11,7 @@ export interface Ticked {
 /** Which rows of an open list are ticked, to be handed to the screen that opened it, and what is entered beside them. */
 export class Ticks {
   constructor(
-    private readonly shown: Cell<Ticked>,
+    private readonly shown: Observable<Ticked>,
     private readonly pick: ListBody<any, any>['pick'],
     private readonly idOf: (row: Row) => string,
     private readonly context: () => ListContext,
@@ -86,9 +86,9 @@ function picked(row: Row, { lots }: { lots?: Lots }, others: Row[]): Row {
     item.selectedBirim = row.anabirimkey;
     item.selectedMiktar = 1;
   } else if (lots) {
-    const left = amount(lots.lacks).minus(total(others, 'selectedMiktar'));
+    const left = toBigOrZero(lots.lacks).minus(sumField(others, 'selectedMiktar'));
     // A line that lacks none gets one more.
-    item.selectedMiktar = amount(lots.lacks).gt(0) ? (left.gt(0) ? left : new Big(0)).toFixed() : '1';
+    item.selectedMiktar = toBigOrZero(lots.lacks).gt(0) ? (left.gt(0) ? left : new Big(0)).toFixed() : '1';
   }
   return item;
 }

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { Cell } from '@/core/cell';
+import type { Observable } from '@/core/cell';
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -57,7 +57,7 @@ export interface ListParams {
   /** The rows chosen before, in the order of choosing. */
   selectedRows: Row[];
   /** What is being picked, where the opener keeps it. */
-  selection?: Cell<Row[]>;
+  selection?: Observable<Row[]>;
   /** What a record added here starts with: the account, say, whose list this is. */
   newParameters?: Params;
   /** The field definition's own parameters, as the field carries them. */

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { Cell, useCell } from '@/core/cell';
-import { changes } from '@/core/changes';
+import { Observable, useObservable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
 import type { ListFilterEntry } from '@/core/data';
-import { navigation, useAppeared } from '@/core/navigation';
-import { useNewDay } from '@/core/newDay';
-import { definitionOf, isRegistered } from '@/core/registry';
-import { useReturned } from '@/core/repeating';
+import { navigation, useOnReappear } from '@/core/navigation';
+import { useOnNewDay } from '@/core/newDay';
+import { isRegistered, loadDefinition } from '@/core/registry';
+import { useOnAppResume } from '@/core/repeating';
 import { layers } from '@/ui/dialogs/layers';
 import { withScreen } from './actions';
 import { designAction, viewOnTap } from './entries';
@@ -102,7 +102,7 @@ export async function bodyOf(
 ): Promise<ListDefinition<any, any>> {
   // The options of a list with tabs hold for all of them, so they aren't the tab's.
   if (!listScreen) return { ...def, options: undefined, ...tab };
-  const other = ((await definitionOf(listScreen)) as { def?: ListDefinition<any, any> } | undefined)?.def;
+  const other = ((await loadDefinition(listScreen)) as { def?: ListDefinition<any, any> } | undefined)?.def;
   if (!other) throw new Error(`${listScreen} is no declared list`);
   return {
     ...other,
@@ -131,7 +131,7 @@ export async function bodyOf(
 }
 
 /** Until the tab's list is there. */
-const NONE = new Cell(undefined);
+const NONE = new Observable(undefined);
 
 /** The logic of an opened list. A screen of one's own can stand on it as well as the engine's. */
 export function useList(
@@ -169,18 +169,18 @@ export function useList(
       left = true;
     };
   }, [model, tab, tabs, def, shared]);
-  useAppeared(props.componentId, () => model?.show());
+  useOnReappear(props.componentId, () => model?.show());
   const lookAgain = () => {
     // While a question about a row is open, the rows stay as they are.
     if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.show();
   };
-  useReturned(lookAgain);
+  useOnAppResume(lookAgain);
   const onChange = useEffectEvent(lookAgain);
   // What was begun on one tab can end while the next one is shown. The tab that it ends on reads again by itself, at once.
-  useEffect(() => (tabs ? changes.watch(() => queueMicrotask(onChange)) : undefined), [tabs]);
+  useEffect(() => (tabs ? savedChanges.watch(() => queueMicrotask(onChange)) : undefined), [tabs]);
   // What is chosen by "today" is another choice now.
-  useNewDay(() => model?.show());
+  useOnNewDay(() => model?.show());
 
-  const state = useCell<ListState | undefined>(model?.shown ?? NONE);
+  const state = useObservable<ListState | undefined>(model?.shown ?? NONE);
   return { model, state, tabs, tab, setTab, shared };
 }

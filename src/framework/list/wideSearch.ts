@@ -1,6 +1,6 @@
-import { readDay } from '@/core/days';
+import { parseDay } from '@/core/days';
 import { Big } from '@/core/numbers';
-import { foldTurkish, spellings } from '@/core/text';
+import { normalizeForSearch, spellingVariants } from '@/core/text';
 import { readAmount } from '@/ui/fields/numberTyping';
 import type { RequestPart, SearchTree } from './types';
 
@@ -23,7 +23,7 @@ const wordsOf = (text: string): string[] =>
 
 /** Whether a text can stand in a field and not be found there as it was typed. */
 export const hasOtherWays = (text: string): boolean =>
-  /\s/.test(text.trim()) || spellings(text).some(ways => ways.length > 1);
+  /\s/.test(text.trim()) || spellingVariants(text).some(ways => ways.length > 1);
 
 /** Amounts are shown rounded, and typed without their last decimals. */
 function near(field: string, word: string): SearchTree[] {
@@ -44,18 +44,18 @@ function near(field: string, word: string): SearchTree[] {
 
 /** With Turkish letters or without them. */
 function spelled(field: string, word: string): SearchTree[] {
-  const pieces = spellings(word).map(ways => ways.map((way): SearchTree => ({ AND: [[field, way]] })));
+  const pieces = spellingVariants(word).map(ways => ways.map((way): SearchTree => ({ AND: [[field, way]] })));
   return pieces.length === 1 ? pieces[0]! : [{ AND: pieces.map(ways => ({ OR: ways })) }];
 }
 
 function inField(word: string, { name, type, words = {}, several }: Searchable): SearchTree[] {
   const letters = Object.keys(words).filter(letter =>
-    foldTurkish(words[letter]!).includes(foldTurkish(word)),
+    normalizeForSearch(words[letter]!).includes(normalizeForSearch(word)),
   );
   const said = letters.map(
     (letter): SearchTree => ({ AND: [several ? [name, letter] : [name, '=', letter]] }),
   );
-  const day = readDay(word);
+  const day = parseDay(word);
   if (type === 'date') return day ? [...said, { AND: [[name, day]] }] : said;
   if (type === 'numeric') return [...said, ...near(name, word)];
   if (type === 'time') return /^\d\d?:\d\d/.test(word) ? [{ AND: [[name, word.padStart(5, '0')]] }] : said;

@@ -1,4 +1,4 @@
-import { amount, Big } from '@/core/numbers';
+import { Big, toBigOrZero } from '@/core/numbers';
 
 /** In cash, by card, by meal card. */
 const AT_ONCE = ['N', 'K', 'G'];
@@ -19,6 +19,8 @@ interface Instalment {
 /** Which part of a plan's money is still to come, by its rows. A card is charged now, whenever its bank pays. */
 export const partLater = (rows: readonly Instalment[]): Big =>
   rows
-    .filter(row => !AT_ONCE.includes(row.odemetipi ?? '') || (row.odemetipi === 'N' && amount(row.gun).gt(0)))
-    .reduce<Big>((sum, { yuzde }) => sum.plus(amount(yuzde)), new Big(0))
+    .filter(
+      row => !AT_ONCE.includes(row.odemetipi ?? '') || (row.odemetipi === 'N' && toBigOrZero(row.gun).gt(0)),
+    )
+    .reduce<Big>((sum, { yuzde }) => sum.plus(toBigOrZero(yuzde)), new Big(0))
     .div(100);

@@ -1,5 +1,5 @@
 import { type Row, sameKey } from '@/core/keys';
-import { amount, Big, over, whole } from '@/core/numbers';
+import { Big, divideOrZero, integerPart, toBigOrZero } from '@/core/numbers';
 import { replaceTurkishCharacters } from '@/core/text';
 
 const UNITS: Record<string, string> = {
@@ -22,19 +22,19 @@ function unitCode(units: unknown): string {
 const number = (value: Big): number => Number(value.toFixed());
 
 function itemOf(line: Row) {
-  const plus = line.kdvdurumu === 'H' ? amount(line.kdv).div(100).plus(1) : undefined;
-  const price = amount(line.birimfiyati)
-    .times(amount(line.dovizkuru))
+  const plus = line.kdvdurumu === 'H' ? toBigOrZero(line.kdv).div(100).plus(1) : undefined;
+  const price = toBigOrZero(line.birimfiyati)
+    .times(toBigOrZero(line.dovizkuru))
     .times(plus ?? 1);
-  const total = plus ? price.times(amount(line.miktar)) : amount(line.tutari);
+  const total = plus ? price.times(toBigOrZero(line.miktar)) : toBigOrZero(line.tutari);
   return {
     total,
     item: {
       Name: line._key_kalemturu?.aciklama ?? '',
       IsGeneric: false,
       UnitCode: unitCode(line._key_scf_kalem_birimleri),
-      TaxGroupCode: `KDV${whole(line.kdv).toFixed()}`,
-      ItemQuantity: number(amount(line.miktar)),
+      TaxGroupCode: `KDV${integerPart(line.kdv).toFixed()}`,
+      ItemQuantity: number(toBigOrZero(line.miktar)),
       UnitPriceAmount: number(price),
       GrossPriceAmount: number(total),
       TotalPriceAmount: number(total),
@@ -92,10 +92,10 @@ export function mediatorOf(plan: Row): number | 'refused' | undefined {
 
 /** What the device gives back or takes on top, so that its total is that of the document, whoever takes which part of it. */
 function effectOf(document: Row, gross: Big) {
-  const net = amount(document.net);
+  const net = toBigOrZero(document.net);
   // Without a discount there can be one all the same: some companies round their invoices to whole lira.
   if (gross.round(2).eq(net.round(2))) return undefined;
-  const rate = new Big(100).minus(over(net.times(100), gross));
+  const rate = new Big(100).minus(divideOrZero(net.times(100), gross));
   return rate.gt(0) ? { Type: 2, Rate: number(rate) } : { Type: 3, Rate: number(rate.times(-1)) };
 }
 

@@ -15,7 +15,7 @@ export async function hasTerminalApp(io: Pick<AppServices, 'callServer'>): Promi
   const key = data.ontanimli__key_pos_pos_tanimi;
   if (!hasKey(key) || !hasKey(data.ontanimli_sube_key)) return false;
   const outcome = await io.callServer('pos_tanimi_getir', { key: String(key) });
-  if (outcome.state === 'unknown' || (outcome.state === 'refused' && outcome.dropped)) return undefined;
+  if (outcome.state === 'unknown' || (outcome.state === 'refused' && outcome.isLoginLost)) return undefined;
   return outcome.state === 'done' && String(outcome.reply.result?.posturu) === TERMINAL_APP;
 }
 

@@ -1,9 +1,9 @@
 import { appinfo } from '@/core/appinfo';
 import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
-import { clock } from '@/core/days';
+import { currentTime } from '@/core/days';
 import { keyText } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { terminal } from '@/platform/terminal';
@@ -30,7 +30,7 @@ export type Payment = Pick<AppServices, 'askUser' | 'showMessage' | 'askForText'
   isStored?: boolean;
 };
 
-const money = (value: unknown) => showNumber(value, 2);
+const money = (value: unknown) => formatNumber(value, 2);
 
 /** A sale that this invoice has paid already, or one that an app that was closed has left behind. */
 async function earlier({ askUser, session }: Payment): Promise<Sale | 'stop' | undefined> {
@@ -99,11 +99,11 @@ async function byReceipt(
 }
 
 async function start(message: object, { session, showMessage }: Payment): Promise<Sale | undefined> {
-  if (!(await serverKind.read())) {
+  if (!(await serverKind.ensureLoaded())) {
     showMessage(NOT_STARTED, 'Error');
     return undefined;
   }
-  const now = clock();
+  const now = currentTime();
   const at = now.toLocaleString('tr-TR', { dateStyle: 'short', timeStyle: 'short' });
   const { _key, net } = session.document!;
   const sale: Sale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at };
@@ -169,7 +169,7 @@ export async function takeMoney(
   await session.refreshTotals?.();
   const isSummed = session.areTotalsCurrent !== false;
   const { net } = session.document!;
-  if (isSummed && !amount(TotalPrice).eq(amount(net))) {
+  if (isSummed && !toBigOrZero(TotalPrice).eq(toBigOrZero(net))) {
     const text = `${translate._('Cihazda alınan')}: ${money(TotalPrice)}\n${translate._('Fatura toplamı')}: ${money(net)}\n${translate._(
       'Ödeme saklandı ve tekrar alınmaz. Faturayı bu tutara getirip yeniden kaydedin ya da ödemeyi cihazda iptal edin.',
     )}`;

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { shrinkImage } from '@/platform/shrink';
@@ -54,7 +54,7 @@ export function usePhotos(owner: Owner) {
 
   return {
     photos,
-    left: useCell(waiting).filter(({ photo }) => sameKey(photo.owner._key_kayit, owner._key_kayit)),
+    left: useObservable(waiting).filter(({ photo }) => sameKey(photo.owner._key_kayit, owner._key_kayit)),
     failed,
     adding,
     busy,

@@ -50,7 +50,7 @@ test('without a connection photos wait on the device, over the next login, and g
   await add('bir', 'iki');
   await pass(10_000);
   expect(await kept()).toHaveLength(2);
-  data.loginSerial++;
+  data.loginNumber++;
   void sendLeft();
   await pass(10_000);
   expect(waiting.get().map(({ photo }) => photo.content)).toEqual(['bir', 'iki']);

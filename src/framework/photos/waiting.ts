@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { type PendingRequest, sendOnce, whatBecame } from '@/framework/sending/sendOnce';
@@ -36,13 +36,13 @@ const UNSURE =
   'Sunucudan henüz yanıt gelmedi: fotoğraf eklenmiş olabilir. Yeniden gönderilmeden önce sunucuda aranır.';
 
 /** Those of the login, the oldest first. */
-export const waiting = new Cell<readonly Waiting[]>([]);
+export const waiting = new Observable<readonly Waiting[]>([]);
 
 /** The screens that show photos: each reads its list before a photo that has arrived stops waiting. */
 export const onArrival = new Set<() => Promise<unknown>>();
 
 let owner = '';
-const login = () => `${data.loginSerial}/${data.firma_kodu}`;
+const login = () => `${data.loginNumber}/${data.firma_kodu}`;
 const isHere = () => owner === login();
 let sending: Promise<unknown> = Promise.resolve();
 

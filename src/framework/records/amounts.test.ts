@@ -1,11 +1,13 @@
 import { data } from '@/core/data';
 import { documentKinds } from '@/core/documentKinds';
-import { papers } from '@/core/methods';
+import { employeeReports } from '@/core/methods';
 import { ACCOUNTS, BANK_ACCOUNTS, CARDS, CASH_BOXES, hiddenAmounts, mayRead, withoutPrices } from './amounts';
 
 data.depoListMiktar = [{ _key: 11, depoadi: 'Mağaza' }];
 
-const [INVOICES, NOTES, SLIPS] = (['FAT', 'IRS', 'MAL'] as const).map(type => documentKinds[type].amounts!);
+const [INVOICES, NOTES, SLIPS] = (['FAT', 'IRS', 'MAL'] as const).map(
+  type => documentKinds[type].viewAmountsRight!,
+);
 
 test.each([
   ['scf_fatura_listele', INVOICES, 'net toplamkdv dovizturu', 'fisno _key_scf_fiyatkart'],
@@ -97,8 +99,8 @@ test.each([
   ['prj1010a', BANK_ACCOUNTS],
   ['scf2201c', INVOICES],
   ['efa_fatura_goruntule', INVOICES],
-  [papers.belirliissozlesmesi.code, CARDS],
-  [papers.vizitekagidiescocukicin.code, CARDS],
+  [employeeReports.belirliissozlesmesi.code, CARDS],
+  [employeeReports.vizitekagidiescocukicin.code, CARDS],
 ])('the statement %s isn’t for whoever lacks %s', (report, right) => {
   expect(mayRead(report, one => one !== right)).toBe(false);
   expect(mayRead(report, () => true)).toBe(true);
@@ -107,5 +109,5 @@ test.each([
 test.each([
   ['a dispatch note goes with its goods', 'scf2201a'],
   ['so does its electronic picture', 'efa_irsaliye_goruntule'],
-  ['a request for leave tells no more than the leave', papers.ucretliizinistekformu.code],
+  ['a request for leave tells no more than the leave', employeeReports.ucretliizinistekformu.code],
 ])('%s: everybody prints it', (_, report) => expect(mayRead(report, () => false)).toBe(true));

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { hasKey, withKey } from '@/core/keys';
-import { papers, payrollReports } from '@/core/methods';
+import { findRowByKey, hasKey } from '@/core/keys';
+import { employeeReports, payrollReports } from '@/core/methods';
 import type { Row } from '../list/types';
 
 /**
@@ -20,7 +20,7 @@ export const CASH_BOXES = 'gen.scf.scf1100.02';
 export const BANK_ACCOUNTS = 'gen.scf.scf1100.03';
 export const STOCKS = 'gen.scf.scf1100.05';
 const SERVICES = 'gen.scf.scf1100.06';
-const documents = (type: SifType) => documentKinds[type].amounts!;
+const documents = (type: SifType) => documentKinds[type].viewAmountsRight!;
 
 const MONEY =
   /^(?!_key|.*miktar).*(tutar|fiyat|toplam|borc|alacak|bakiye|masraf|matrah|^net$|^ba(_|$)|^teslimolmamis)/;
@@ -64,8 +64,10 @@ const rules: Rule[] = [
   { methods: /^scf_kasakart_listele/, columns: MONEY, rights: [CASH_BOXES] },
   { methods: /^scf_kasakart_hareket/, columns: RUNNING, rights: [CASH_BOXES] },
   { methods: /^bcs_(bankahesa|ebanka)/, columns: MONEY, rights: [BANK_ACCOUNTS] },
-  ...Object.values(documentKinds).flatMap(({ tag, amounts }) =>
-    amounts ? { methods: new RegExp(`^${tag}_`), columns: PRICES, rights: [amounts] } : [],
+  ...Object.values(documentKinds).flatMap(({ table, viewAmountsRight }) =>
+    viewAmountsRight
+      ? { methods: new RegExp(`^${table}_`), columns: PRICES, rights: [viewAmountsRight] }
+      : [],
   ),
   { methods: /^efa_e(fatura|arsiv)_/, columns: PRICES, rights: [documents('FAT')] },
   { methods: /^efa_eirsaliye_/, columns: PRICES, rights: [documents('IRS')] },
@@ -99,7 +101,9 @@ export type Hidden = (column: string, row?: Row) => boolean;
 
 /** Whether the user may know how much lies there: in each of these warehouses or, without one, in any. */
 export const seesStock = (can: (right: string) => boolean, ...places: unknown[]): boolean =>
-  can(STOCKS) && data.depoListMiktar.length > 0 && places.every(place => withKey(data.depoListMiktar, place));
+  can(STOCKS) &&
+  data.depoListMiktar.length > 0 &&
+  places.every(place => findRowByKey(data.depoListMiktar, place));
 
 /**
  * What the user may not see of the rows that a method lists; nothing for whoever may see all.
@@ -145,7 +149,7 @@ const statements: [reports: string, rights: string[]][] = [
   ['scf2201d', [documents('TEK')]],
   ['scf2251a', [documents('TLP')]],
   // A request for leave says no more than the list of leaves.
-  ...Object.entries(papers).map(([name, { code }]): [string, string[]] => [
+  ...Object.entries(employeeReports).map(([name, { code }]): [string, string[]] => [
     code,
     name.endsWith('izinistekformu') ? [] : [CARDS],
   ]),

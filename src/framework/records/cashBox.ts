@@ -1,7 +1,7 @@
-import { data, ownBranch } from '@/core/data';
+import { data, defaultBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type Call, type CallOptions, listArgs, resultOf, rowsOf } from '@/core/webservice';
+import { type CallOptions, listArguments, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '../form/types';
 import type { AppServices } from '../io';
 import { type RuleAnswer, warning } from '../question/rules';
@@ -10,7 +10,7 @@ import { foreignOf } from './currencies';
 const CURRENCY = '_key_sis_doviz';
 
 /** The user's own cash box, as a lookup keeps it. */
-export async function readOwnBox(call: Call, options?: CallOptions): Promise<Values | undefined> {
+export async function readOwnBox(call: ServerCall, options?: CallOptions): Promise<Values | undefined> {
   const key = data.ontanimli__key_scf_kasakart;
   const box = hasKey(key) && resultOf<Values>(await call('scf_kasakart_getir', { key }, options));
   if (!box) return undefined;
@@ -43,14 +43,20 @@ export async function boxOfCurrency(
 ): Promise<Maybe<FormPatch>> {
   if (!hasKey(currency) || form.lastSetByUser(name)) return undefined;
   const chosen = branch && keyOf(form.values[branch]);
-  const _key_sis_sube = keyText([form.values.$kasasubesi, chosen, ownBranch()].find(hasKey));
+  const _key_sis_sube = keyText([form.values.$kasasubesi, chosen, defaultBranch()].find(hasKey));
   const held = { [CURRENCY]: keyText(currency), _key_sis_sube };
   const filters = Object.entries({ durum: 'A', ...held }).map(([field, value]) => ({
     field,
     operator: '=',
     value,
   }));
-  const query = listArgs({ filters, sorts: [], params: { bakiyeleriHesapla: false }, limit: 25, offset: 0 });
+  const query = listArguments({
+    filters,
+    sorts: [],
+    params: { bakiyeleriHesapla: false },
+    limit: 25,
+    offset: 0,
+  });
   // Without an answer the question before the save names the box: nobody waits a minute for it.
   const answer = await io.callServer<Values[]>('scf_kasakart_listele', query, { silent: true, ms: 6000 });
   const found = rowsOf(answer) ?? [];

@@ -7,7 +7,7 @@ import { addDocuments } from './entries';
  * the user may see.
  */
 export const tradeDocuments = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
-  method: `${documentKinds[type].tag}_listele`,
+  method: `${documentKinds[type].table}_listele`,
   baseRequest: movementWarehouses('_key_sis_depo_source'),
   options: [movementBranches('_key_sis_sube_source')],
   searchFields: ['fisno', 'tarih', 'belgeno'],

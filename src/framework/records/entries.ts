@@ -1,6 +1,6 @@
-import { documentKinds, type SifType, turuList } from '@/core/documentKinds';
+import { documentKinds, type SifType, subKindCodes } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
-import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
+import { shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { newRecordAction, reportAction, screenAction } from '../list/entries';
 import type { ListAction, Params, Right, Row } from '../list/types';
 
@@ -8,9 +8,9 @@ import type { ListAction, Params, Right, Row } from '../list/types';
 
 /** What the add button of a document list offers: an entry for each kind that the user may add. */
 export const addDocuments = (type: SifType) =>
-  documentKinds[type].kinds
-    .filter(kind => kind.add)
-    .map(({ turu, name, add: right }) =>
+  documentKinds[type].subKinds
+    .filter(kind => kind.addRight)
+    .map(({ turu, name, addRight: right }) =>
       newRecordAction(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt-outline' }),
     );
 
@@ -35,7 +35,7 @@ const accountOf = (row: Row): Params => ({
 
 /** What was said with the account about this document. */
 export const meetingNotes = (type: SifType): ListAction[] => {
-  const field = `_key_${documentKinds[type].tag}`;
+  const field = `_key_${documentKinds[type].table}`;
   const about = (row: Row) => ({
     [field]: { _key: row._key, fisno: row.fisno },
     _key_scf_carikart: accountOf(row),
@@ -105,12 +105,16 @@ export const newShelfSlip = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
       title: 'Raf Yeri Fişi',
       isDataCopy: false,
       data: {
-        surec: shelfStates.open,
-        turu: turuList(type, { group: 'borc' }).includes(String(row.turu))
-          ? shelfSlips.exit
-          : shelfSlips.entry,
+        surec: shelfSlipStates.open,
+        turu: subKindCodes(type, { group: 'borc' }).includes(String(row.turu))
+          ? shelfSlipKinds.exit
+          : shelfSlipKinds.entry,
       },
-      aktarPrms: { fisno: row.fisno, _key_sis_depo: row._key_sis_depo_source, belgeTuru: shelfSources[type] },
+      aktarPrms: {
+        fisno: row.fisno,
+        _key_sis_depo: row._key_sis_depo_source,
+        belgeTuru: shelfSlipSources[type],
+      },
     }),
     { key: 'rafyerifisiolustur', right: 'scf.scf7100.02' },
   );

@@ -1,6 +1,6 @@
-import { foldTurkish } from '@/core/text';
+import { normalizeForSearch } from '@/core/text';
 import type { Values } from '../form/types';
 
 /** A leave that was agreed on and that nobody is paid for. Companies name their kinds of leave themselves: this one is the law's word. */
 export const isUnpaid = ({ _key_per_izinkarti: card, onaydurumu }: Values): boolean =>
-  onaydurumu === 'O' && foldTurkish(String(card?.aciklama ?? '')).includes('ucretsiz');
+  onaydurumu === 'O' && normalizeForSearch(String(card?.aciklama ?? '')).includes('ucretsiz');

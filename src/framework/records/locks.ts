@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import type { Lock, Row } from '../list/types';
 
@@ -17,7 +17,7 @@ export const looked =
     when(row) ? [message, 'look'] : undefined;
 
 export const lockedSlip = closed(
-  (row, may) => isSet(row.kilitli) && !may.locked,
+  (row, may) => isYes(row.kilitli) && !may.locked,
   'Hata: Belge kilitlenmiştir. Değiştirilemez!',
 );
 export const accounted = closed(row => row.muhasebelesme === 'M', 'scf02126');

@@ -1,5 +1,5 @@
-import { documentKinds, type SifType, subKind } from '@/core/documentKinds';
-import { isSet } from '@/core/flags';
+import { documentKinds, findSubKind, type SifType } from '@/core/documentKinds';
+import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import type { Lock, RecordForm, Row } from '../list/types';
 import {
@@ -26,7 +26,7 @@ const document = (sifType: SifType, list: string, locks: Lock[] = []): RecordFor
   changeApprovedRight: `${list}.05`,
   changeLockedRight: `${list}.06`,
   locks,
-  addRight: row => subKind(sifType, row.turu)?.add,
+  addRight: row => findSubKind(sifType, row.turu)?.addRight,
   parameters: row => ({ sifTur: row?.turu, sifType }),
 });
 
@@ -115,7 +115,7 @@ export const records = {
   },
   cashSlip: {
     ...slip('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),
-    locks: [closed(row => isSet(row.kilitli))],
+    locks: [closed(row => isYes(row.kilitli))],
   },
   exchange: { ...plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'), addRight: () => 'scf.scf3200.02' },
   bankSlip: {

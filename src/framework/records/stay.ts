@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { hasKey, keyOf, type Row } from '@/core/keys';
-import { amount, type Big, over, total } from '@/core/numbers';
+import { type Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Call, type CallOptions, resultOf } from '@/core/webservice';
+import { type CallOptions, resultOf, type ServerCall } from '@/core/webservice';
 import type { Form, LinkedFields } from '../form/types';
 import type { AppServices } from '../io';
 
@@ -13,25 +13,25 @@ export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ..
   return [
     guest && `${guest.adi} ${guest.soyadi}`,
     _key_ote_oda?.odano,
-    `${showDay(stay.gelistarihi)}-${showDay(stay.ayrilistarihi)}`,
+    `${formatDay(stay.gelistarihi)}-${formatDay(stay.ayrilistarihi)}`,
     _key_ote_pansiyon?.aciklama,
   ]
     .filter(Boolean)
     .join('/');
 }
 
-const stayOf = async (key: unknown, call: Call): Promise<Row | undefined> =>
+const stayOf = async (key: unknown, call: ServerCall): Promise<Row | undefined> =>
   resultOf<Row>(await call('ote_rezervasyonkarti_getir', { key }, { silent: true }));
 const isOver = ({ durum }: Row): boolean => durum === 'A';
 
 /** Whether a hotel's guest has checked out by now; undefined when nobody can say. */
-export async function hasLeft(key: unknown, call: Call): Promise<boolean | undefined> {
+export async function hasLeft(key: unknown, call: ServerCall): Promise<boolean | undefined> {
   const stay = await stayOf(key, call);
   return stay && isOver(stay);
 }
 
 /** For whoever takes away a posting: what was paid for it, or is owed again, is on an account that nobody looks at any more. */
-export const closedAccount = async (key: unknown, call: Call): Promise<string> =>
+export const closedAccount = async (key: unknown, call: ServerCall): Promise<string> =>
   hasKey(key) && (await hasLeft(key, call)) ? translate._('Misafir ayrılmış, hesabı kapanmış.') : '';
 
 /** Who pays for a stay: its guest, or his agency. What one has paid is never the other's credit. */
@@ -43,7 +43,7 @@ export const payerChoices = (form: Form): [Payer, string][] => [
 
 /** Amounts are rounded to cents, in whatever currency: nobody pays too much by that. */
 export const isMore = (paid: Big, owed: Big, rate: unknown): boolean =>
-  paid.minus(owed).gt(amount(rate).times('0.01'));
+  paid.minus(owed).gt(toBigOrZero(rate).times('0.01'));
 
 /**
  * Whose share somebody pays: the guest's, as long as it isn't more than he owes himself, or nobody else could pay. Otherwise
@@ -55,7 +55,7 @@ export const payerOf = (paid: Big, owed: Big, rate: unknown, isShared: boolean):
 /** What one of them owes, by currency. One that can't be read isn't a balance of 0. */
 export async function readAccount(
   _key: unknown,
-  call: Call,
+  call: ServerCall,
   options?: CallOptions,
   odemeturu: Payer = 'E',
 ): Promise<Row[] | undefined> {
@@ -66,7 +66,7 @@ export async function readAccount(
 
 /** The same in the main currency; below 0 what was paid too much. */
 export const owedOn = (account: Row[] | undefined): string | undefined =>
-  account && total(account, 'alt_yerelbakiye').toFixed();
+  account && sumField(account, 'alt_yerelbakiye').toFixed();
 export const balanceOf = async (...asked: Parameters<typeof readAccount>) =>
   owedOn(await readAccount(...asked));
 
@@ -91,14 +91,16 @@ interface Money {
 function moneyFor(account: readonly Row[] | undefined, currency: unknown, rate: unknown): Money {
   const isHome = currency === data.anadovizadi;
   const own = account?.filter(one => !isHome && one.dovizadi === currency) ?? [];
-  const owed = total(own, 'alt_borc').minus(total(own, 'alt_alacak'));
-  const worth = total(own, 'alt_yerelbakiye');
-  const today = amount(rate);
-  if (!owed.gt(0) || !worth.gt(0)) return { rateOf: () => String(rate), sumOf: due => over(due, today) };
+  const owed = sumField(own, 'alt_borc').minus(sumField(own, 'alt_alacak'));
+  const worth = sumField(own, 'alt_yerelbakiye');
+  const today = toBigOrZero(rate);
+  if (!owed.gt(0) || !worth.gt(0))
+    return { rateOf: () => String(rate), sumOf: due => divideOrZero(due, today) };
   const rest = (sum: Big) => sum.minus(owed).times(today);
   return {
     rateOf: sum => (sum.gt(owed) ? worth.plus(rest(sum)).div(sum) : worth.div(owed)).toFixed(10),
-    sumOf: due => (due.gt(worth) ? owed.plus(over(due.minus(worth), today)) : due.times(owed).div(worth)),
+    sumOf: due =>
+      due.gt(worth) ? owed.plus(divideOrZero(due.minus(worth), today)) : due.times(owed).div(worth),
   };
 }
 
@@ -124,8 +126,8 @@ export const roomRate = (
   dependsOn: [sum, ...by],
   applies,
   compute: (form, given) =>
-    amount(form.values[DAY_RATE]).gt(0)
-      ? { [RATE]: money(form, given).rateOf(amount(form.values[sum])) }
+    toBigOrZero(form.values[DAY_RATE]).gt(0)
+      ? { [RATE]: money(form, given).rateOf(toBigOrZero(form.values[sum])) }
       : undefined,
 });
 

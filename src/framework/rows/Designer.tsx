@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { whileSending } from '@/core/info';
+import { showWhileSending } from '@/core/info';
 import { deepCopy } from '@/core/json';
-import { navigation, useUnsaved } from '@/core/navigation';
+import { navigation, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -114,7 +114,7 @@ export function NuvListDesigner(p: Props) {
   const [chosen, setChosen] = useState(0);
   const [moving, setMoving] = useState<number>();
   const [saving, setSaving] = useState(false);
-  useUnsaved(() => true);
+  useUnsavedCheck(() => true);
 
   const put = (changes: Record<number, RowDesignCell>) =>
     setCells(all => all.map((item, at) => changes[at] ?? item));
@@ -137,9 +137,9 @@ export function NuvListDesigner(p: Props) {
     if ((await ask({ type: 'Info', title: 'Tasarım', text, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam')
       return;
     setSaving(true);
-    const saved = await whileSending(saveListDesign(p.screenName, design));
+    const saved = await showWhileSending(saveListDesign(p.screenName, design));
     setSaving(false);
-    if (saved) navigation.answer(componentId, design);
+    if (saved) navigation.closeWithAnswer(componentId, design);
   }
 
   async function takeDefault() {

@@ -1,9 +1,9 @@
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { preferences } from '@/core/preferences';
-import { SHORT_LIMIT } from '@/core/webservice';
+import { SHORT_TIMEOUT_MS } from '@/core/webservice';
 import type { RowDesign } from './design';
 
 /** Base64 of the text's UTF-8 bytes: the form in which the server keeps a preference. */
@@ -34,8 +34,8 @@ interface StoredDesign {
 
 async function lookUp(screenKey: string, silent: boolean): Promise<StoredDesign | undefined> {
   // Their key is part of the code.
-  if (!(await ownUser.read())) return undefined;
-  const answer = await preferences.read(codeOf(screenKey), { silent, ms: SHORT_LIMIT });
+  if (!(await userRecord.ensureLoaded())) return undefined;
+  const answer = await preferences.fetch(codeOf(screenKey), { silent, ms: SHORT_TIMEOUT_MS });
   if (answer.state !== 'done') return undefined;
   const first = answer.reply.result?.[0];
   return { design: first ? readDesign(first.tercih) : null, key: first?._key ?? null };
@@ -49,6 +49,6 @@ export const getListDesign = async (screenKey: string): Promise<StoredDesign> =>
 export async function saveListDesign(screenKey: string, design: RowDesign): Promise<boolean> {
   const stored = await lookUp(screenKey, false);
   if (!stored) return false;
-  const outcome = await preferences.write(codeOf(screenKey), encodeText(toJson(design)), stored.key);
+  const outcome = await preferences.save(codeOf(screenKey), encodeText(toJson(design)), stored.key);
   return outcome.state === 'done';
 }

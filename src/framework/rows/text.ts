@@ -1,5 +1,5 @@
-import { showDay, showMoment } from '@/core/days';
-import { amount, showNumber, toBig } from '@/core/numbers';
+import { formatDay, formatDayAndTime } from '@/core/days';
+import { formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { priceDecimals } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -32,13 +32,13 @@ const typeBy = (value: unknown): string | undefined =>
 function showValue(value: unknown, type: string | undefined, kind: NumberKind): string {
   if (type === 'numeric') {
     // Half days count.
-    if (kind === 'gün') return showNumber(value);
+    if (kind === 'gün') return formatNumber(value);
     return kind === 'sayi'
       ? (toBig(value)?.round(0, 0).toFixed() ?? '')
       : zxcommon.zxNumericEdit(value, kind);
   }
-  if (type === 'date') return showDay(String(value));
-  if (type === 'moment') return showMoment(String(value));
+  if (type === 'date') return formatDay(String(value));
+  if (type === 'moment') return formatDayAndTime(String(value));
   if (type === 'time') return String(value).slice(0, 5);
   return typeof value === 'object' ? '' : String(value);
 }
@@ -113,7 +113,7 @@ export function cellText(
     const type = types[label] ?? typeBy(value);
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
     // Nothing is nothing in every currency.
-    const beside = type === 'numeric' && !amount(value).eq(0) && !named && currency?.(label);
+    const beside = type === 'numeric' && !toBigOrZero(value).eq(0) && !named && currency?.(label);
     const kind = item.numeric?.[`numericPicker${slot}`] ?? 'para';
     // An amount in another currency isn't in the company's own one as well, whatever the design says.
     const amountKind = beside && kind === 'yerelpara' ? 'para' : kind;

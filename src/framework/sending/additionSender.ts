@@ -1,5 +1,5 @@
 import { Big } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
 
 /** Sums on the server, by what they are of; undefined when they can't be read now. */
@@ -18,7 +18,7 @@ interface Adding {
   amount: Big;
   /** Has the device remember what is there now, before more goes out. */
   mark(was: Big | undefined): Promise<void>;
-  send(): Promise<Outcome>;
+  send(): Promise<CallOutcome>;
 }
 interface Sending {
   amounts: readonly Big[];
@@ -26,7 +26,7 @@ interface Sending {
   should: Promise<Big | undefined>;
 }
 export interface Added {
-  outcome: Outcome;
+  outcome: CallOutcome;
   /**
    * Whether the amount is in, as the sum shows it where the answer doesn't. Even a refused amount can be in, by an
    * earlier call.

@@ -1,6 +1,6 @@
 import { sameFlag } from '@/core/flags';
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 
 /**
  * One spelling for values that mean the same: a reference as its key, 2.50 as 2.5, 08:30:00 as 08:30, a day without a
@@ -10,7 +10,7 @@ function bare(value: unknown): string {
   if (Array.isArray(value)) return value.map(bare).join();
   const text = String(keyOf(value) ?? '').trim();
   if (/^\{.*\}$/.test(text)) return bare(text.slice(1, -1).split(','));
-  const plain = /^-?\d+\.\d+$/.test(text) ? amount(text).toFixed() : text;
+  const plain = /^-?\d+\.\d+$/.test(text) ? toBigOrZero(text).toFixed() : text;
   if (plain === '0') return '';
   return plain
     .replace(/^(\d\d:\d\d):00$/, '$1')
@@ -43,7 +43,7 @@ const fieldsOf = (row: Row): string[] =>
 const FINE = /^-?\d+\.\d{3,}$/;
 /** The server keeps some amounts in whole kuruş only. */
 const isRounded = (sent: unknown, stored: unknown): boolean =>
-  FINE.test(String(sent)) && isSameValue(amount(sent).toFixed(2), stored);
+  FINE.test(String(sent)) && isSameValue(toBigOrZero(sent).toFixed(2), stored);
 
 /** Whether the server has what a value was changed to, and not just what it rounds to and was before. */
 export const isChangedTo = (sent: unknown, stored: unknown, before: unknown): boolean =>
@@ -77,7 +77,7 @@ export const isLike = (sent: Row, stored: Row, free: readonly string[] = []): bo
 
 /** Whether two amounts differ by more than the server's rounding. */
 function isFar(one: unknown, other: unknown): boolean {
-  const [a, b] = [amount(one).abs(), amount(other).abs()];
+  const [a, b] = [toBigOrZero(one).abs(), toBigOrZero(other).abs()];
   return a.gt(0) && b.gt(0) && a.minus(b).abs().gt(a.times('0.01'));
 }
 

@@ -1,10 +1,10 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
-import type { Call, Outcome } from '@/core/webservice';
+import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { claim, findSentRecord } from './findSentRecord';
 
 const NOW = '2026-03-05 10:05:00';
-const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
 const body = {
   fisno: 'F7',
   tutar: '250',
@@ -28,13 +28,17 @@ const row = (more: Row = {}): Row => ({
 
 let sendings = 0;
 /** Each time it is another sending that is looked for. */
-const find = (rows: Row[] | Outcome | ((args: Row) => Outcome), got?: Outcome, isStored?: boolean) => {
+const find = (
+  rows: Row[] | CallOutcome | ((args: Row) => CallOutcome),
+  got?: CallOutcome,
+  isStored?: boolean,
+) => {
   const call = (async (method: string, args: Row) => {
     if (method === 'sis_sistem_zamani_getir') return done(NOW);
     if (method === 'fis_listele')
       return typeof rows === 'function' ? rows(args) : Array.isArray(rows) ? done(rows) : rows;
     return got ?? done((Array.isArray(rows) && rows.find(one => one._key === args.key)) || stored);
-  }) as Call;
+  }) as ServerCall;
   // It was sent a minute ago.
   const sent = { at: Date.now() - 60_000 + ++sendings, body };
   const table = { list: 'fis_listele', get: 'fis_getir', free: ['fisno'], amounts: ['tutar'] };
@@ -52,7 +56,7 @@ beforeAll(() => {
 
 // What a list has shown of itself holds as long as the login.
 beforeEach(() => {
-  data.loginSerial++;
+  data.loginNumber++;
 });
 
 test.each<[string, Row, 'own' | 'like' | 'none']>([
@@ -78,7 +82,7 @@ test.each<[string, Row, 'own' | 'like' | 'none']>([
 });
 
 test('a row that can’t be read is only taken for it where it says nothing else', async () => {
-  const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: [] };
+  const refused: CallOutcome = { state: 'refused', reply: { code: 400 }, reasons: [] };
   expect(await find([row({ tutar: '90' })], refused)).toEqual({ matches: [] });
   expect((await find([row()], refused))?.candidates).toHaveLength(1);
 });
@@ -134,14 +138,14 @@ test('a record that another sending has turned out to have made, while it was be
     if (method === 'fis_listele') return done([one]);
     if (method === 'fis_getir') claim('fis_listele', one._key, { at: 1 });
     return done(method === 'fis_getir' ? one : NOW);
-  }) as Call;
+  }) as ServerCall;
   const sent = { at: Date.now() - 60_000, body };
   const table = { list: 'fis_listele', get: 'fis_getir' };
   expect(await proved(findSentRecord(call, table, sent))).toEqual({ matches: [] });
 });
 
 test('what is stored is read back only where it isn’t alone', async () => {
-  const unread: Outcome = { state: 'unknown' };
+  const unread: CallOutcome = { state: 'unknown' };
   const one = row();
   expect((await find([one], unread, true))?.matches).toHaveLength(1);
   const twins = [row(), row()];
@@ -150,11 +154,11 @@ test('what is stored is read back only where it isn’t alone', async () => {
   expect(await find(twins)).toEqual({ matches: [] });
 });
 
-test.each<[string, Outcome, unknown]>([
+test.each<[string, CallOutcome, unknown]>([
   ['doesn’t answer', { state: 'unknown' }, undefined],
   [
     'has given the login to somebody else',
-    { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true },
+    { state: 'refused', reply: { code: 401 }, reasons: [], isLoginLost: true },
     undefined,
   ],
   [
@@ -178,7 +182,7 @@ test('one that arrived at the very end is found, also when the server’s clock 
     if (method !== 'sis_sistem_zamani_getir') return done(method === 'fis_listele' ? [one] : one);
     now.mockReturnValue(end + 8000);
     return done(NOW);
-  }) as Call;
+  }) as ServerCall;
   const sent = { at: end - 60_000, until: end, body };
   const traces = await findSentRecord(call, { list: 'fis_listele', get: 'fis_getir' }, sent);
   now.mockRestore();

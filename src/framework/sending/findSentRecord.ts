@@ -1,7 +1,7 @@
-import { data, isOwn } from '@/core/data';
-import { dayOf, secondOf } from '@/core/days';
+import { data, isStoredByUser } from '@/core/data';
+import { dayOf, formatTimeWithSeconds } from '@/core/days';
 import { hasKey, keyText, type Row } from '@/core/keys';
-import { type Call, type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
+import { type CallOptions, type CallOutcome, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
 import { isAlmost, isLike, isOther } from './compare';
 import type { PendingRequest, SearchResult } from './sendOnce';
 
@@ -28,10 +28,10 @@ const params = { __tumdonemler: true };
 /** The server answers, but not the question whether it has the record: only the user can tell. */
 export const NOBODY: SearchResult = { matches: [], candidates: [] };
 /** Whether the server has looked at all: without an answer or a login it hasn't. */
-const hasLooked = (outcome: Outcome): boolean =>
-  outcome.state === 'refused' ? !outcome.dropped : outcome.state === 'done';
+const hasLooked = (outcome: CallOutcome): boolean =>
+  outcome.state === 'refused' ? !outcome.isLoginLost : outcome.state === 'done';
 /** What a failed search means: the user has to tell, or, if the server hasn't looked yet, undefined. */
-export const noneOf = (outcome: Outcome): SearchResult | undefined =>
+export const noneOf = (outcome: CallOutcome): SearchResult | undefined =>
   hasLooked(outcome) ? NOBODY : undefined;
 
 /**
@@ -39,7 +39,7 @@ export const noneOf = (outcome: Outcome): SearchResult | undefined =>
  * other would look like one that was stored twice.
  */
 const claims = new Map<string, number>();
-const claimOf = (list: string, key: unknown) => [data.loginSerial, list, keyText(key)].join(' ');
+const claimOf = (list: string, key: unknown) => [data.loginNumber, list, keyText(key)].join(' ');
 
 /** Notes that this record was made by that sending. */
 export const claim = (list: string, key: unknown, { at }: PendingRequest): unknown =>
@@ -52,7 +52,11 @@ const parse = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ',
  * the failed outcome. The server tells only whole seconds, and on a slow line its answer is old when it comes: so
  * `moments` can be a little early, and `end` a little late.
  */
-export async function onServer(call: Call, moments: number[], end?: number): Promise<string[] | Outcome> {
+export async function onServer(
+  call: ServerCall,
+  moments: number[],
+  end?: number,
+): Promise<string[] | CallOutcome> {
   const asked = Date.now();
   const clock = await call('sis_sistem_zamani_getir', { params: {} }, OPTIONS);
   if (clock.state !== 'done') return clock;
@@ -62,23 +66,23 @@ export async function onServer(call: Call, moments: number[], end?: number): Pro
   const times = [...moments.map(moment => moment + early), ...(end === undefined ? [] : [end + late])];
   return times.map(time => {
     const then = new Date(time);
-    return `${dayOf(then)} ${secondOf(then)}`;
+    return `${dayOf(then)} ${formatTimeWithSeconds(then)}`;
   });
 }
 
-const outcomeOf = (result: Row | undefined): Outcome =>
+const outcomeOf = (result: Row | undefined): CallOutcome =>
   result ? { state: 'done', reply: { code: 200, result } } : { state: 'unknown' };
 
 /** Whether the server searches a list by time, as far as it has shown, by login. */
 const timed = new Map<string, boolean>();
-const nameIn = (list: string) => `${data.loginSerial} ${list}`;
+const nameIn = (list: string) => `${data.loginNumber} ${list}`;
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/;
 
 /**
  * What was found by time. If it is nothing, that proves nothing until the list has shown once in this login that it can be
  * searched so: it is asked for any row at all. Where it can't, only the user can tell.
  */
-export const foundByTime = (call: Call, list: string, found: SearchResult): SearchResult =>
+export const foundByTime = (call: ServerCall, list: string, found: SearchResult): SearchResult =>
   found.matches.length || found.candidates
     ? found
     : {
@@ -98,10 +102,10 @@ export const foundByTime = (call: Call, list: string, found: SearchResult): Sear
 
 /** All rows that were stored in a table between two moments, page by page. */
 export async function rowsWithin(
-  call: Call,
+  call: ServerCall,
   list: string,
   [since, until]: string[],
-): Promise<Row[] | Outcome> {
+): Promise<Row[] | CallOutcome> {
   const rows = new Map<string, Row>();
   for (let offset = 0; ; offset += PAGE) {
     const listed = await call<Row[]>(
@@ -139,8 +143,8 @@ export async function rowsWithin(
 
 /** Looks for a new record that was sent: who stored it, when, and its content all have to fit. */
 export async function findSentRecord(
-  call: Call,
-  { list, get, free, amounts, isMine = isOwn, share = records => records }: Table,
+  call: ServerCall,
+  { list, get, free, amounts, isMine = isStoredByUser, share = records => records }: Table,
   { at, until = Date.now(), body }: PendingRequest & { body: Row },
   isStored = false,
 ): Promise<SearchResult | undefined> {

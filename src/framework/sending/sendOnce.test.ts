@@ -1,16 +1,21 @@
 import { connection } from '@/core/connection';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
 import { type OnceRequest, type PendingRequest, type SearchResult, sendOnce, whatBecame } from './sendOnce';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
-const done: Outcome = { state: 'done', reply: { code: 200, key: 1 } };
-const lost: Outcome = { state: 'unknown' };
-const dropped: Outcome = { state: 'refused', reply: { code: 401 }, reasons: ['Oturum'], dropped: true };
+const done: CallOutcome = { state: 'done', reply: { code: 200, key: 1 } };
+const lost: CallOutcome = { state: 'unknown' };
+const dropped: CallOutcome = {
+  state: 'refused',
+  reply: { code: 401 },
+  reasons: ['Oturum'],
+  isLoginLost: true,
+};
 
-function delivery(answers: Outcome[], find: () => Promise<SearchResult | undefined>, more = {}) {
+function delivery(answers: CallOutcome[], find: () => Promise<SearchResult | undefined>, more = {}) {
   const marks: (PendingRequest | undefined)[] = [];
   const sent = jest.fn(async () => answers.shift()!);
   const of: OnceRequest<PendingRequest> = {
@@ -73,7 +78,7 @@ test.each<[string, SearchResult | undefined, string, number]>([
   expect([(await sendOnce(of)).state, sent.mock.calls.length]).toEqual([state, times]);
 });
 
-test.each<[string, Outcome]>([
+test.each<[string, CallOutcome]>([
   ['meets a lost login', dropped],
   ['is refused', { state: 'refused', reply: { code: 202 }, reasons: ['Oturum'] }],
   ['finds no connection', { state: 'unknown', unsent: true }],
@@ -92,7 +97,7 @@ test.each<[string, Outcome]>([
   },
 );
 
-test.each<[string, Outcome, number]>([
+test.each<[string, CallOutcome, number]>([
   ['no answer', lost, 1],
   ['a refusal', { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] }, 0],
   ['a yes', done, 0],

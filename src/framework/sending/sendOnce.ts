@@ -1,7 +1,7 @@
-import { ofPeriod } from '@/core/behind';
+import { loginAndPeriodId } from '@/core/behind';
 import { keyOf, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { checkConnection, type Outcome, type WsReply } from '@/core/webservice';
+import { type CallOutcome, checkConnection, type WsReply } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
 import { claim } from './findSentRecord';
 
@@ -43,7 +43,7 @@ export interface OnceRequest<S extends PendingRequest> {
   prepare(): Promise<Omit<S, 'at'> | undefined> | Omit<S, 'at'>;
   /** Writes it down on the device before it goes, and strikes it out when nothing can have been stored. */
   notePending(sent?: S): Promise<unknown>;
-  send(): Promise<Outcome>;
+  send(): Promise<CallOutcome>;
   /**
    * For a record that the server holds only as long as a login: builds it up again in the new one, and answers what is
    * sent now. Undefined: the user doesn't go on.
@@ -117,8 +117,8 @@ const unknown = (traces: SearchResult | undefined) => ({
  * it would be stored in the wrong place, and not finding it would prove nothing.
  */
 function fromHere(): () => boolean {
-  const begun = ofPeriod();
-  return () => begun === ofPeriod();
+  const begun = loginAndPeriodId();
+  return () => begun === loginAndPeriodId();
 }
 
 /** Looks for what was sent, and tells what the network has made of it. `answer`: what the server has said of it. */
@@ -221,10 +221,10 @@ async function carry<S extends PendingRequest>(delivery: OnceRequest<S>): Promis
     const refusal = outcome.state === 'refused' ? outcome : undefined;
     // If the server can get it twice, it can be stored although this call was refused: the first one was stored, and
     // the second was refused because of that. Without a login nobody can look.
-    const isFinal = refusal && (!canBeTwo || (refusal.dropped && !prepareAfterNewLogin));
+    const isFinal = refusal && (!canBeTwo || (refusal.isLoginLost && !prepareAfterNewLogin));
     const gone = { ...sent, until: Date.now() + TRAVELS_MS };
     if (!isFinal) await notePending(gone);
-    const answer = refusal && !refusal.dropped ? 'refused' : undefined;
+    const answer = refusal && !refusal.isLoginLost ? 'refused' : undefined;
     if (!isFinal && !isHere()) return unknown(undefined);
     const traces: SearchResult | undefined = isFinal ? { matches: [] } : await look(delivery, gone, answer);
     const [own] = traces?.matches ?? [];
@@ -232,13 +232,13 @@ async function carry<S extends PendingRequest>(delivery: OnceRequest<S>): Promis
     if (refusal) {
       // If the second call has met a dropped login, the first may still have been stored. Where only the user could
       // tell, we don't know that it is missing.
-      const isMissing = traces && !(refusal.dropped ? traces.candidates : traces.candidates?.length);
+      const isMissing = traces && !(refusal.isLoginLost ? traces.candidates : traces.candidates?.length);
       if (isMissing) await notePending(early);
-      if (isMissing && refusal.dropped && prepareAfterNewLogin && logins++ < LOGINS) {
+      if (isMissing && refusal.isLoginLost && prepareAfterNewLogin && logins++ < LOGINS) {
         goes = await prepareAfterNewLogin();
         continue;
       }
-      if (isMissing || !refusal.dropped)
+      if (isMissing || !refusal.isLoginLost)
         return { state: 'refused', reply: refusal.reply, reasons: refusal.reasons };
     }
     // Without a record to show him we don't ask: the user has to look for it himself first.

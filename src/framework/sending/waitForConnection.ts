@@ -4,8 +4,8 @@ import { isHasNetwork } from '@/platform/network';
 /** Between two tries, and between two looks whether the connection is back. */
 const PAUSE_MS = 4000;
 
-const isCutOff = ({ connectionLostFlag, takenOver, wanted } = connection.get()): boolean =>
-  connectionLostFlag || takenOver || !!wanted;
+const isCutOff = ({ connectionLostFlag, isTakenOver, missingCredential } = connection.get()): boolean =>
+  connectionLostFlag || isTakenOver || !!missingCredential;
 
 /** Until there is a connection, and for a moment at least. False: there is nothing to send any more. */
 export async function connectionFor(isWanted: () => boolean): Promise<boolean> {

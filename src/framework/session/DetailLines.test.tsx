@@ -1,12 +1,12 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { LotLines, VariantLines } from './DetailLines';
 import type { SessionState } from './editingSession';
 
 test('three taps on a slow line are three pieces', async () => {
   const lineWith = (miktar: string) => ({ m_seriler: [{ _key: 5, miktar, numarasi: 'L1' }] });
-  const shown = new Cell<SessionState>({
+  const shown = new Observable<SessionState>({
     document: { _key: 1, m_kalemler: [lineWith('1')] },
     lineIds: [7],
     saved: false,
@@ -15,7 +15,7 @@ test('three taps on a slow line are three pieces', async () => {
   const sent: string[] = [];
   const answers: (() => void)[] = [];
   const open: any = {
-    form: { viewOnly: new Cell(false) },
+    form: { viewOnly: new Observable(false) },
     changeDetail: ({ value: { miktar } }: any) =>
       new Promise<void>(resolve => {
         sent.push(miktar);
@@ -39,7 +39,7 @@ test('where only whole pieces are counted and lists show whole lira, a variant s
   data.parameters = { '32767.sis.ondalik.miktar': '0', '32767.sis.ondalik.listepara': '0' };
   const size = { _key: 5, miktar: '3', birimfiyati: '49.9', _key_scf_stokkart_ozellik1: { aciklama: 'XL' } };
   const document = { _key: 1, m_kalemler: [{ m_varyantlar: [size] }] };
-  const shown = new Cell<SessionState>({ document, lineIds: [7], saved: false, pendingCalls: 0 });
+  const shown = new Observable<SessionState>({ document, lineIds: [7], saved: false, pendingCalls: 0 });
   const sent: unknown[] = [];
   let answer = () => {};
   const changeDetail = (change: unknown) => {
@@ -48,7 +48,7 @@ test('where only whole pieces are counted and lists show whole lira, a variant s
       answer = resolve;
     });
   };
-  const open: any = { form: { viewOnly: new Cell(false) }, changeDetail };
+  const open: any = { form: { viewOnly: new Observable(false) }, changeDetail };
   const record: any = { session: { stateCell: shown, protocol: { linesField: 'm_kalemler' } } };
   await render(<VariantLines document={record} id={7} open={open} />);
   const price = screen.getByLabelText('Birim Fiyat XL');

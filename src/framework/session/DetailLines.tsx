@@ -1,7 +1,7 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount, toBig } from '@/core/numbers';
+import { toBig, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -145,7 +145,7 @@ function QuantityOrPrice({ label, decimals, locked, price, ...p }: ValueProps) {
   const { value, change, field } = useServerValue(p.value, p.onDone);
   const Input = price ? NuvNumberInput : NuvQuantityInput;
   const step = (by: number) => {
-    const next = amount(value).plus(by);
+    const next = toBigOrZero(value).plus(by);
     void change(next.lt(0) ? '0' : next.toFixed());
   };
   const hasSteps = !locked && !price;

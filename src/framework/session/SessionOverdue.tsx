@@ -1,4 +1,4 @@
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { Overdue } from '../form/FormScreen';
 import type { EditingSession } from './editingSession';
 
@@ -7,5 +7,5 @@ import type { EditingSession } from './editingSession';
  * missing answer.
  */
 export const SessionOverdue = ({ session }: { session: EditingSession }) => (
-  <Overdue waits={useCell(session.stateCell, state => state.pendingCalls > 0)} />
+  <Overdue waits={useObservable(session.stateCell, state => state.pendingCalls > 0)} />
 );

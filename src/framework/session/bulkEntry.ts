@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import type { OpenRecord } from './editContext';
@@ -9,14 +9,14 @@ interface CodeCollection {
   title: string;
   parameters: Row;
   line?: LineId;
-  rows: Cell<Row[]>;
+  rows: Observable<Row[]>;
 }
 
 /** Goods that are being picked in a list, each with its quantity. */
 interface GoodsSelection {
   screen: string;
   opening: Row;
-  rows: Cell<Row[]>;
+  rows: Observable<Row[]>;
   /** How often goods had come into the record when these were handed over. */
   since?: number;
 }
@@ -47,8 +47,8 @@ export class BulkEntry {
 
   /** Takes over what an earlier visit has left. The answer opens its screens again. */
   restore({ collected, picked }: BulkEntryDraft, selectedRows: Row[]): () => void {
-    this.codes = collected && { ...collected, rows: new Cell(collected.rows) };
-    this.goods = picked && { ...picked, rows: new Cell(selectedRows) };
+    this.codes = collected && { ...collected, rows: new Observable(collected.rows) };
+    this.goods = picked && { ...picked, rows: new Observable(selectedRows) };
     return () => {
       if (collected)
         void this.collectCodes(collected.title, collected.parameters, collected.line, collected.rows);
@@ -74,12 +74,12 @@ export class BulkEntry {
   /** Lets the user collect codes and sends them at once. A batch that didn't get through comes back to be sent again. */
   async collectCodes(title: string, parameters: Row, line?: LineId, collected: Row[] = []): Promise<void> {
     const { record } = this;
-    const rows = new Cell(collected);
+    const rows = new Observable(collected);
     this.codes = { title, parameters, line, rows };
     rows.watch(record.saveDraft);
     record.saveDraft();
     for (;;) {
-      const answer = await navigation.open<{ kind: string; rows: Row[] }>('Scf2201TopluKalemEkle', {
+      const answer = await navigation.openScreen<{ kind: string; rows: Row[] }>('Scf2201TopluKalemEkle', {
         title,
         parameters,
         rows,
@@ -102,7 +102,7 @@ export class BulkEntry {
   /** Lets the user pick goods in a list. */
   async selectGoods(screen: string, listProps: Row, selected: Row[] = []): Promise<void> {
     const { record } = this;
-    const rows = new Cell(selected);
+    const rows = new Observable(selected);
     const picking: GoodsSelection = { screen, opening: listProps, rows };
     this.goods = picking;
     rows.watch(record.saveDraft);

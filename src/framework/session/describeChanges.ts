@@ -1,5 +1,5 @@
 import type { Row } from '@/core/keys';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { FormModel } from '@/framework/form/model';
 import { formatValue } from '@/framework/form/said';
@@ -21,7 +21,7 @@ export function describeChangesSince(
     for (const line of lines ?? []) {
       const name = lineName(line);
       const many = goods.get(name) ?? [new Big(0), new Big(0)];
-      many[at] = many[at]!.plus(amount(line.miktar));
+      many[at] = many[at]!.plus(toBigOrZero(line.miktar));
       goods.set(name, many);
     }
   const entered = editLog.steps
@@ -34,7 +34,7 @@ export function describeChangesSince(
   const news = [
     ...[...goods]
       .filter(([, [then, now]]) => !then.eq(now))
-      .map(([name, [then, now]]) => `${name}: ${showNumber(then)} → ${showNumber(now)}`),
+      .map(([name, [then, now]]) => `${name}: ${formatNumber(then)} → ${formatNumber(now)}`),
     ...fields.map(
       field =>
         `${translate._(field.title ?? '')}: ${formatValue(field, document[valueName(field.fieldname)]) || '-'}`,

@@ -1,4 +1,4 @@
-import { amount, over, showNumber } from '@/core/numbers';
+import { divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { isWeightInCode } from '@/framework/barcode/weight';
 import { callWithRetry, showRefusal } from './editContext';
@@ -37,14 +37,18 @@ export class DoubledCallGuard {
     const { session, context, scanQueue } = this.record;
     const { app } = context;
     const { sessionNumber } = session;
-    if (sentRows.every(({ no, miktar }) => isWeightInCode(String(no), over(addedQuantity, amount(miktar)))))
+    if (
+      sentRows.every(({ no, miktar }) =>
+        isWeightInCode(String(no), divideOrZero(addedQuantity, toBigOrZero(miktar))),
+      )
+    )
       return;
     const code = sentRows.map(row => row.no ?? row.key).join(', ');
     if (this.acceptedCodes.has(code)) return;
     const names = changedLines.map(({ line }) => stockOrServiceOf(line).aciklama ?? '');
     const text =
-      `${[...new Set(names)].join(', ')}: ${showNumber(sentQuantity)} ${translate._('gönderildi')}, ` +
-      `${showNumber(addedQuantity)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
+      `${[...new Set(names)].join(', ')}: ${formatNumber(sentQuantity)} ${translate._('gönderildi')}, ` +
+      `${formatNumber(addedQuantity)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
     const answer = await app.askUser('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
     if (answer === 'Doğru') this.acceptedCodes.add(code);
     // If the record was built up again meanwhile, the doubled lines are gone already.

@@ -1,6 +1,6 @@
 import type { AlertType } from '@/core/enums';
 import { hasKey } from '@/core/keys';
-import { checkConnection, type Outcome, textsOf } from '@/core/webservice';
+import { type CallOutcome, checkConnection, collectTexts } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import type { ChangeQueue } from './changeQueue';
 import type { EditingSession, LineId, Row } from './editingSession';
@@ -26,7 +26,7 @@ export interface OpenRecord {
 
 const MAX_RETRIES = 3;
 /** The outcome when the user doesn't go on. He has been told why. */
-const USER_STOPPED: Outcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
+const USER_STOPPED: CallOutcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
  * Makes a change, and makes it again if the session has ended under it. Only for changes that can be made twice
@@ -35,8 +35,8 @@ const USER_STOPPED: Outcome<any> = { state: 'refused', reply: { code: -1 }, reas
  */
 export async function callInLiveSession(
   { session, ensureSession }: EditContext,
-  call: () => Promise<Outcome<any>>,
-): Promise<Outcome<any>> {
+  call: () => Promise<CallOutcome<any>>,
+): Promise<CallOutcome<any>> {
   for (let tries = 0; ; tries++) {
     if (!(await ensureSession())) return USER_STOPPED;
     const { sessionNumber } = session;
@@ -56,7 +56,7 @@ export async function sendCodes(
   codeType: string,
   codes: Row[],
   line?: LineId,
-): Promise<{ outcome: Outcome<any>; before: Map<LineId, Row> } | undefined> {
+): Promise<{ outcome: CallOutcome<any>; before: Map<LineId, Row> } | undefined> {
   while (await ensureSession()) {
     const before = session.linesById();
     const { sessionNumber } = session;
@@ -78,9 +78,9 @@ const MAY_BE_UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemi
  */
 export async function callWithRetry(
   context: EditContext,
-  call: () => Promise<Outcome<any>>,
-  isAlreadyDone?: (outcome: Outcome) => boolean,
-): Promise<Outcome<any>> {
+  call: () => Promise<CallOutcome<any>>,
+  isAlreadyDone?: (outcome: CallOutcome) => boolean,
+): Promise<CallOutcome<any>> {
   const { session, app } = context;
   const waitForRetry = async (mayAskUser = true) => {
     const wantsRetry =
@@ -108,7 +108,7 @@ export async function callWithRetry(
 export async function removeLine(context: EditContext, id: LineId): Promise<boolean> {
   const { session, app } = context;
   // Of two lines with the same goods the one that is left can't be told from the one that is gone.
-  const isGone = (sent: Outcome) => session.indexOf(id) < 0 || session.wasCarriedOut(sent);
+  const isGone = (sent: CallOutcome) => session.indexOf(id) < 0 || session.wasCarriedOut(sent);
   const outcome = await callWithRetry(context, () => session.deleteLine(id), isGone);
   showRefusal(app, outcome);
   if (outcome.state === 'done') app.showMessage('Kalem silindi.', 'Warning');
@@ -162,16 +162,16 @@ export const confirm = async (
 ): Promise<boolean> => (await app.askUser(title, text, [yes, no], type)) === yes;
 
 /** Why the server refused a call. Failures of the connection have been said by `webservice` already. */
-export const refusalReasons = (outcome: Outcome<any>): readonly string[] | undefined =>
+export const refusalReasons = (outcome: CallOutcome<any>): readonly string[] | undefined =>
   outcome.state === 'refused' && [0, 202].includes(Number(outcome.reply.code)) ? outcome.reasons : undefined;
 
-export function showRefusal(app: AppServices, outcome: Outcome<any>): void {
+export function showRefusal(app: AppServices, outcome: CallOutcome<any>): void {
   const reasons = refusalReasons(outcome);
   if (reasons) app.showMessage(reasons, 'Error');
 }
 
 export function showWarnings(app: AppServices, reply: Row): void {
-  const warnings = textsOf(reply.warnings);
+  const warnings = collectTexts(reply.warnings);
   if (warnings.length) app.showMessage(warnings, 'Warning');
 }
 

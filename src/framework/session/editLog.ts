@@ -1,5 +1,5 @@
 import type { Row } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { detailName } from './lineInfo';
 import type { SessionProtocol } from './sessionProtocol';
 
@@ -111,7 +111,7 @@ export class EditLogWriter {
         ...last,
         fields: { ...last.fields, [CODES_FIELD]: joinedCodes },
         made,
-        brought: last.brought && amount(last.brought).plus(amount(step.brought)).toFixed(),
+        brought: last.brought && toBigOrZero(last.brought).plus(toBigOrZero(step.brought)).toFixed(),
       };
     } else {
       // To open a line for editing changes nothing yet.

@@ -1,7 +1,7 @@
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { deepCopy } from '@/core/json';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { callWithRetry } from './editContext';
 import { EditingSession, type Row } from './editingSession';
@@ -44,12 +44,12 @@ function server(cards: number[]) {
     doc: () => doc,
     /** Per call: "cut" does the work and loses the answer, "off" loses the call, "twice" does the work twice. */
     faults: [] as string[],
-    call: async (method: string, args: Row = {}): Promise<Outcome<any>> => {
+    call: async (method: string, args: Row = {}): Promise<CallOutcome<any>> => {
       const fault = state.faults.shift();
       await new Promise(done => setTimeout(done, Math.random() * 3));
       if (fault === 'off') return { state: 'unknown' };
       if (fault === 'relogin') {
-        data.sessionSerial++;
+        data.reloginNumber++;
         doc = { ...doc, _key: 77, m_kalemler: cards.map(line) };
         return { state: 'refused', reply: { code: 401 }, reasons: [] };
       }

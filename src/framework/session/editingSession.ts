@@ -1,9 +1,15 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
-import { amount, Big, showNumber, total } from '@/core/numbers';
-import { type Call, checkConnection, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
+import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import {
+  type CallOutcome,
+  checkConnection,
+  type ServerCall,
+  type WsReply,
+  withoutCompany,
+} from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import { sendsAgain } from '@/platform/network';
 import { unitAndCurrencyOf } from './dependentFields';
@@ -82,18 +88,23 @@ const MAX_TRIES = 3;
 const CARDS_FIELD = 'mlzm_hizmet_list';
 /** How long a small change is waited for; with many lines longer, as far as any other call. */
 const [SHORTEST_MS, LINE_MS, LONGEST_MS] = [30_000, 100, 90_000];
-const notSent = (text: string): Outcome<any> => ({
+const notSent = (text: string): CallOutcome<any> => ({
   state: 'refused',
   reply: { code: 0, msg: text } as WsReply<any>,
   reasons: [text],
 });
 
 /** Nothing was carried out, as with any call that meets a dropped login. */
-const LOGIN_LOST: Outcome<any> = { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true };
+const LOGIN_LOST: CallOutcome<any> = {
+  state: 'refused',
+  reply: { code: 401 },
+  reasons: [],
+  isLoginLost: true,
+};
 
 /** How much a call brings of its goods: of those in sizes or colours there is a quantity for each. */
 const quantityOf = ({ miktar, m_varyantlar: variants = [] }: Row): Big =>
-  variants.length ? total(variants as Row[], 'miktar') : amount(miktar);
+  variants.length ? sumField(variants as Row[], 'miktar') : toBigOrZero(miktar);
 
 const totalAdded = (changes: readonly LineChange[]): Big =>
   changes.reduce<Big>((sum, { addedQuantity }) => sum.plus(addedQuantity), new Big(0));
@@ -105,14 +116,14 @@ const totalAdded = (changes: readonly LineChange[]): Big =>
  */
 export class EditingSession {
   /** Whoever shows the record follows this. */
-  readonly stateCell = new Cell<SessionState>({ lineIds: [], saved: false, pendingCalls: 0 });
+  readonly stateCell = new Observable<SessionState>({ lineIds: [], saved: false, pendingCalls: 0 });
   private lastCall: Promise<unknown> = Promise.resolve();
-  private loginNumber = data.sessionSerial;
+  private loginNumber = data.reloginNumber;
   /**
    * Set when the local copy may differ from the server's: the last call got no answer, or one that doesn't show what
    * it did. The record is read again before the next call.
    */
-  private rereadReason?: { step?: EditStep; document?: SessionDocument; outcome?: Outcome };
+  private rereadReason?: { step?: EditStep; document?: SessionDocument; outcome?: CallOutcome };
   /** Calls that got no answer, and single codes, that the server has carried out, as the record shows. */
   private readonly carriedOut = new WeakSet<object>();
   /** What is on its way into the record, as long as nobody knows whether it is in. Codes have a queue of their own. */
@@ -142,7 +153,7 @@ export class EditingSession {
 
   constructor(
     readonly protocol: SessionProtocol,
-    private readonly call: Call,
+    private readonly call: ServerCall,
   ) {
     this.logWriter = new EditLogWriter(protocol);
   }
@@ -194,11 +205,11 @@ export class EditingSession {
    * neither lines that came in while it waited for its turn, nor those of an earlier call whose answer got lost, are
    * taken for its own.
    */
-  private sendAddition = (before: Map<LineId, Row> | undefined, step: EditStep): Promise<Outcome<any>> =>
+  private sendAddition = (before: Map<LineId, Row> | undefined, step: EditStep): Promise<CallOutcome<any>> =>
     this.inTurn(() => this.sendOnceInTurn(step, before));
 
   /** For calls that must not be carried out twice, and that nobody would think of making again. Waits for the earlier ones. */
-  private async sendOnceInTurn(step: EditStep, before?: Map<LineId, Row>): Promise<Outcome<any>> {
+  private async sendOnceInTurn(step: EditStep, before?: Map<LineId, Row>): Promise<CallOutcome<any>> {
     const pendingStep = step.method === this.protocol.scanMethod ? undefined : step;
     this.stepUnderWay = pendingStep;
     if (!(await this.ensureSynced())) return { state: 'unknown' };
@@ -225,7 +236,7 @@ export class EditingSession {
       const previous = before.get(id);
       // Saves computing with each of 500 lines when one has changed.
       if (previous && previous.miktar === line.miktar) return [];
-      const addedQuantity = amount(line.miktar).minus(amount(previous?.miktar));
+      const addedQuantity = toBigOrZero(line.miktar).minus(toBigOrZero(previous?.miktar));
       return previous && addedQuantity.eq(0) ? [] : [{ id, line, previous, addedQuantity }];
     });
   }
@@ -329,7 +340,7 @@ export class EditingSession {
   }
 
   /** Sends one call now; only for steps that already have their turn. */
-  private async sendInTurn(step: EditStep, silent = step.quiet): Promise<Outcome<any>> {
+  private async sendInTurn(step: EditStep, silent = step.quiet): Promise<CallOutcome<any>> {
     if (!(await this.ensureSynced())) return { state: 'unknown' };
     const { protocol } = this;
     const { method, line, takes } = step;
@@ -396,11 +407,11 @@ export class EditingSession {
   private readTimeout = (codes = 0): number =>
     Math.min(LONGEST_MS, SHORTEST_MS + LINE_MS * (this.lines.length + codes));
 
-  private callServer(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
+  private callServer(method: string, fields: Row, silent = false, ms?: number): Promise<CallOutcome<any>> {
     const args = this.protocol.methodsWithCompany.includes(method)
       ? fields
       : { ...withoutCompany, ...fields };
-    return this.call(method, args, { silent, inSession: true, tells: true, ms });
+    return this.call(method, args, { silent, onlyInThisLogin: true, callerShowsRefusal: true, ms });
   }
 
   private async callWithLoginCheck(
@@ -408,9 +419,9 @@ export class EditingSession {
     fields: Row,
     silent = false,
     ms?: number,
-  ): Promise<Outcome<any>> {
+  ): Promise<CallOutcome<any>> {
     const outcome = await this.callServer(method, fields, silent, ms);
-    if (this.loginNumber === data.sessionSerial) return outcome;
+    if (this.loginNumber === data.reloginNumber) return outcome;
     this.markEnded();
     return { state: 'unknown' };
   }
@@ -422,7 +433,7 @@ export class EditingSession {
 
   /** Whether the local copy can be trusted to show what the server holds. */
   private async ensureSynced(): Promise<boolean> {
-    if (this.state.document && this.loginNumber !== data.sessionSerial) this.markEnded();
+    if (this.state.document && this.loginNumber !== data.reloginNumber) this.markEnded();
     return !this.state.ended && (!this.rereadReason || (await this.rereadDocument()));
   }
 
@@ -474,13 +485,13 @@ export class EditingSession {
   }
 
   /** Starts a session: with the key "0" on a new record, else on the stored one. */
-  open(fields: Row): Promise<Outcome<any>> {
+  open(fields: Row): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
-      this.loginNumber = data.sessionSerial;
+      this.loginNumber = data.reloginNumber;
       const outcome = await this.callWithLoginCheck(this.protocol.openMethod, fields);
       // A new login during this very call took nothing from us: it only has to be made again.
-      const renewed = this.loginNumber !== data.sessionSerial;
-      this.loginNumber = data.sessionSerial;
+      const renewed = this.loginNumber !== data.reloginNumber;
+      this.loginNumber = data.reloginNumber;
       if (renewed)
         return this.takeOpenedDocument(
           await this.callWithLoginCheck(this.protocol.openMethod, fields),
@@ -489,7 +500,7 @@ export class EditingSession {
       return this.takeOpenedDocument(outcome, fields);
     });
   }
-  private takeOpenedDocument(outcome: Outcome<any>, fields: Row): Outcome<any> {
+  private takeOpenedDocument(outcome: CallOutcome<any>, fields: Row): CallOutcome<any> {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
     this.sessionNumber++;
     this.rereadReason = undefined;
@@ -542,7 +553,7 @@ export class EditingSession {
     for (const step of steps) {
       const isFooter =
         step.method === protocol.footerActionMethod || step.method === protocol.changeFooterMethod;
-      let outcome: Outcome<any> = notSent('');
+      let outcome: CallOutcome<any> = notSent('');
       const theirs = this.valueBeingChanged(step);
       const before = this.linesById();
       if (!isFooter || !footersMoved)
@@ -620,8 +631,8 @@ export class EditingSession {
     const isTyped =
       fields.veri_key === 'miktar' && isSameValue(was.slice(1), unitAndCurrencyOf(target, 'miktar'));
     if (!isTyped && takes !== 'deleted') return step;
-    const typedQuantity = amount(isTyped ? fields.deger : 0);
-    const deger = amount(target.miktar).plus(typedQuantity).minus(merged.quantity).toFixed();
+    const typedQuantity = toBigOrZero(isTyped ? fields.deger : 0);
+    const deger = toBigOrZero(target.miktar).plus(typedQuantity).minus(merged.quantity).toFixed();
     merged.quantity = typedQuantity;
     return {
       method: this.protocol.changeLineMethod,
@@ -640,13 +651,13 @@ export class EditingSession {
       const { lineIds } = this.state;
       return !(await this.rereadDocument()) || this.state.lineIds.length < lineIds.length;
     }
-    const once = amount(brought);
+    const once = toBigOrZero(brought);
     return once.gt(0) && this.quantityAddedSince(before).eq(once.times(2));
   }
 
   /** A step of a repetition; one without an answer is only sent again when the record shows nothing of it. */
-  private async sendReplayedStep(step: EditStep): Promise<Outcome<any>> {
-    let outcome: Outcome<any> = { state: 'unknown' };
+  private async sendReplayedStep(step: EditStep): Promise<CallOutcome<any>> {
+    let outcome: CallOutcome<any> = { state: 'unknown' };
     for (let tries = 0; tries < MAX_TRIES && outcome.state === 'unknown'; tries++) {
       const { loggedSteps } = this;
       outcome = await this.sendInTurn(step, true);
@@ -677,7 +688,7 @@ export class EditingSession {
    * A stored record of this kind as a new session would open it; if not given, what has become of this one.
    * @param donem_kodu the books that it stands in, where they aren't this one's
    */
-  async readStoredRecord(key?: unknown, donem_kodu?: number): Promise<Outcome<SessionDocument>> {
+  async readStoredRecord(key?: unknown, donem_kodu?: number): Promise<CallOutcome<SessionDocument>> {
     const other = new EditingSession(this.protocol, this.call);
     const { openArguments } = this.editLog;
     const fields = key
@@ -710,7 +721,7 @@ export class EditingSession {
   }
 
   /** Asks about the record beside all that waits its turn: it changes nothing. */
-  query = (method: string, fields: Row = {}, silent = true): Promise<Outcome<any>> =>
+  query = (method: string, fields: Row = {}, silent = true): Promise<CallOutcome<any>> =>
     this.callWithLoginCheck(
       method,
       { [this.protocol.sessionKeyField]: this.document?._key, ...fields },
@@ -758,7 +769,7 @@ export class EditingSession {
     fields: Row,
     answerContent: AnswerContent,
     before?: Map<LineId, Row>,
-  ): Promise<Outcome<any>> => this.sendAddition(before, { method, fields, takes: answerContent });
+  ): Promise<CallOutcome<any>> => this.sendAddition(before, { method, fields, takes: answerContent });
 
   /** The same for a call that names a line by its place: a line before it can be gone when it has its turn. */
   callMethodOnLine = (
@@ -766,7 +777,7 @@ export class EditingSession {
     method: string,
     argumentsAt: (index: number) => Row,
     answerContent: AnswerContent,
-  ): Promise<Outcome<any>> =>
+  ): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
       if (!(await this.ensureSynced())) return { state: 'unknown' };
       const index = this.indexOf(id);
@@ -789,7 +800,7 @@ export class EditingSession {
     line?: LineId,
     params: Row = {},
     before?: Map<LineId, Row>,
-  ): Promise<Outcome<any>> =>
+  ): Promise<CallOutcome<any>> =>
     this.sendAddition(before, {
       method: this.protocol.scanMethod,
       fields: { islem_tipi: codeType, [CODES_FIELD]: codes, kalem_index: null, params },
@@ -804,16 +815,16 @@ export class EditingSession {
     this.sendForLine(id, this.protocol.changeLineMethod, { veri_key: field, deger: value }, 'line');
 
   /** So much more of a line, or less. What comes into it before this has its turn stays. */
-  addQuantity = (id: LineId, difference: Big): Promise<Outcome<any>> =>
+  addQuantity = (id: LineId, difference: Big): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
       if (!(await this.ensureSynced())) return { state: 'unknown' };
-      const deger = amount(this.lineOf(id)?.miktar).plus(difference);
+      const deger = toBigOrZero(this.lineOf(id)?.miktar).plus(difference);
       if (deger.lte(0)) return this.deleteLineInTurn(id);
       const fields = { veri_key: 'miktar', deger: deger.toFixed() };
       return this.sendInTurn({ method: this.protocol.changeLineMethod, fields, takes: 'line', line: id });
     });
 
-  deleteLine = (id: LineId): Promise<Outcome<any>> => this.inTurn(() => this.deleteLineInTurn(id));
+  deleteLine = (id: LineId): Promise<CallOutcome<any>> => this.inTurn(() => this.deleteLineInTurn(id));
 
   /** Until that is done the line isn't shown: whatever somebody typed into it would go with it. */
   async hideWhileReplacing(id: LineId, replace: () => Promise<void>): Promise<void> {
@@ -824,7 +835,7 @@ export class EditingSession {
     );
   }
 
-  private async deleteLineInTurn(line: LineId): Promise<Outcome<any>> {
+  private async deleteLineInTurn(line: LineId): Promise<CallOutcome<any>> {
     const fields = { islem_tipi: 'delete_line' };
     const outcome = await this.sendOnceInTurn({
       method: this.protocol.lineActionMethod,
@@ -843,7 +854,7 @@ export class EditingSession {
   }
 
   /** `placeOf`: where the item stands, asked when it is its turn: one before it can be gone by then. */
-  deleteFooter = (findIndex: (footers: Row[]) => number): Promise<Outcome<any>> =>
+  deleteFooter = (findIndex: (footers: Row[]) => number): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
       if (!(await this.ensureSynced())) return { state: 'unknown' };
       const { footers } = this;
@@ -856,7 +867,7 @@ export class EditingSession {
       });
       // The network has sent it twice.
       const next = this.footers.length < footers.length - 1 && footers[alt_index + 1];
-      if (next) this.onLinesLost?.([lineName(next) || showNumber(next.oran)]);
+      if (next) this.onLinesLost?.([lineName(next) || formatNumber(next.oran)]);
       return outcome;
     });
 
@@ -884,7 +895,7 @@ export class EditingSession {
     let find = findIndex;
     const send = (method: string, fields: Row, takes: AnswerContent) =>
       this.sendInTurn({ method, fields: { alt_index: at, ...fields }, takes });
-    const verb = async (islem_tipi: EditAction): Promise<Outcome<any>> => {
+    const verb = async (islem_tipi: EditAction): Promise<CallOutcome<any>> => {
       if (find && islem_tipi === 'push_line') {
         if (!(await this.ensureSynced())) return { state: 'unknown' };
         at = find(this.footers);
@@ -915,7 +926,7 @@ export class EditingSession {
   /**
    * Saves the record, which ends the session. If the answer is lost, the caller has to find out whether it is stored.
    */
-  save(params: unknown = ''): Promise<Outcome<any>> {
+  save(params: unknown = ''): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
       if (!(await this.ensureSynced()))
         return this.state.ended ? LOGIN_LOST : { state: 'unknown', unsent: true };
@@ -935,7 +946,7 @@ export class EditingSession {
   }
 
   /** Ends the session without saving. Nothing is owed to a session that is saved or gone. */
-  async endWithoutSaving(): Promise<Outcome<any> | undefined> {
+  async endWithoutSaving(): Promise<CallOutcome<any> | undefined> {
     const key = this.state.document?._key;
     if (this.state.saved || this.state.ended || !keyText(key)) return undefined;
     return this.inTurn(async () => {

@@ -1,10 +1,10 @@
 import type { Row } from '@/core/keys';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import type { DetailChange } from './editLog';
 
 export type EditAction = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
 
-const ALREADY_UNDONE: Outcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
+const ALREADY_UNDONE: CallOutcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
  * One line or footer item while it is edited. The server keeps its old state from `push_line` on, so each edit has to
@@ -14,12 +14,12 @@ export class ItemEdit {
   constructor(
     /** Whether the server holds the item's old state. */
     private readonly isOpenOnServer: () => boolean,
-    private readonly inTurn: (step: () => Promise<Outcome<any>>) => Promise<Outcome<any>>,
-    private readonly sendAction: (verb: EditAction) => Promise<Outcome<any>>,
-    private readonly sendValue: (field: string, value: unknown, pairs?: Row[]) => Promise<Outcome<any>>,
+    private readonly inTurn: (step: () => Promise<CallOutcome<any>>) => Promise<CallOutcome<any>>,
+    private readonly sendAction: (verb: EditAction) => Promise<CallOutcome<any>>,
+    private readonly sendValue: (field: string, value: unknown, pairs?: Row[]) => Promise<CallOutcome<any>>,
     private readonly currentItem: () => Row | undefined,
     private readonly undoAction: 'pop_line' | 'delete_line',
-    private readonly sendDetail?: (detail: DetailChange) => Promise<Outcome<any>>,
+    private readonly sendDetail?: (detail: DetailChange) => Promise<CallOutcome<any>>,
   ) {}
 
   /** From then on nothing changes it any more: neither what still waits to be sent, nor a code that is found late. */
@@ -31,7 +31,7 @@ export class ItemEdit {
 
   begin = () => this.inTurn(() => this.sendAction('push_line'));
 
-  private sendWhileOpen(send: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
+  private sendWhileOpen(send: () => Promise<CallOutcome<any>>): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
       if (this.isUndone) return ALREADY_UNDONE;
       if (!this.isOpenOnServer()) {
@@ -47,7 +47,7 @@ export class ItemEdit {
 
   changeDetail = (detail: DetailChange) => this.sendWhileOpen(() => this.sendDetail!(detail));
 
-  private end(verb: EditAction): Promise<Outcome<any>> {
+  private end(verb: EditAction): Promise<CallOutcome<any>> {
     return this.inTurn(async () =>
       this.isOpenOnServer() ? this.sendAction(verb) : { state: 'done', reply: { code: 200 } },
     );

@@ -1,8 +1,8 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { keyOf, sameKey } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import {
   confirmLeave,
   findSaveBlocker,
@@ -53,9 +53,9 @@ const keysOf = (value: unknown) => (Array.isArray(value) ? value.map(keyOf) : ke
  */
 export class LineEditor {
   readonly form: FormModel;
-  readonly saving = new Cell(false);
-  readonly problem = new Cell('');
-  readonly page = new Cell<string | undefined>(undefined);
+  readonly saving = new Observable(false);
+  readonly problem = new Observable('');
+  readonly page = new Observable<string | undefined>(undefined);
   readonly edit: ItemEdit;
   readonly isNew: boolean;
   private readonly serverFields: ServerFields;
@@ -147,7 +147,7 @@ export class LineEditor {
   }
 
   /** What came of a change. */
-  private showOutcome(outcome: Outcome<any>): void {
+  private showOutcome(outcome: CallOutcome<any>): void {
     showRefusal(this.options.document.context.app, outcome);
     if (outcome.state === 'unknown') this.problem.set(UNANSWERED);
     // What has failed since "Kaydet" was pressed stands in its way, also when the next change went through.
@@ -185,7 +185,7 @@ export class LineEditor {
     });
   }
 
-  private closeIfDone(outcome: Outcome<any>): void {
+  private closeIfDone(outcome: CallOutcome<any>): void {
     showRefusal(this.options.document.context.app, outcome);
     if (outcome.state === 'done') {
       this.options.document.refreshHeader();

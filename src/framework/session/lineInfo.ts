@@ -1,5 +1,5 @@
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
-import { amount, Big, showNumber, total } from '@/core/numbers';
+import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { optionsIn, selectedKey } from '@/framework/form/offered';
 import type { DetailChange } from './editLog';
 
@@ -26,7 +26,7 @@ export function lineUnits(line: Row): { units: [key: any, name: string][]; unitK
 
 /** How many main units a unit of a card holds: a box of 12 is 12 pieces. */
 export const mainUnitsPerUnit = (unit: Row | undefined): Big => {
-  const factor = amount(unit?.miktar);
+  const factor = toBigOrZero(unit?.miktar);
   if (!unit || String(unit.anabirim) === '1' || factor.lte(0)) return new Big(1);
   return unit.oranlama === 'BL' ? new Big(1).div(factor) : factor;
 };
@@ -53,7 +53,7 @@ export const lineDetails = (line: Row = {}): LineDetail[] =>
     ((line[list] ?? []) as Row[]).map(part => ({
       list,
       name: detailName(part),
-      quantity: amount(part.miktar),
+      quantity: toBigOrZero(part.miktar),
     })),
   );
 
@@ -66,8 +66,9 @@ const serialsOrLots = (line: Row): Row[] | undefined => [line.m_seriler, line.se
 /** How much of a line has its serials or lots, and how much lacks them. */
 export function numberedQuantity(line: Row): { entered: Big; missing: Big } {
   const numbers = serialsOrLots(line) ?? [];
-  const entered = stockOrServiceOf(line).takip === 'S' ? amount(numbers.length) : total(numbers, 'miktar');
-  return { entered, missing: amount(line.anamiktar ?? line.miktar).minus(entered) };
+  const entered =
+    stockOrServiceOf(line).takip === 'S' ? toBigOrZero(numbers.length) : sumField(numbers, 'miktar');
+  return { entered, missing: toBigOrZero(line.anamiktar ?? line.miktar).minus(entered) };
 }
 
 /** Whether a line could have serials or lots that nobody has entered. */
@@ -95,5 +96,5 @@ export function trackingBadge(
   if (letter !== 'S' && letter !== 'L') return undefined;
   const { entered, missing } = numberedQuantity(line);
   const isPart = serialsOrLots(line) && missing.gt(0) && (letter === 'S' || !isOrder || entered.gt(0));
-  return isPart ? { letter, entered: showNumber(entered) } : { letter };
+  return isPart ? { letter, entered: formatNumber(entered) } : { letter };
 }

@@ -1,10 +1,10 @@
 import { connection } from '@/core/connection';
-import { type Call, webservice } from '@/core/webservice';
+import { type ServerCall, webservice } from '@/core/webservice';
 
 /** Somebody else holds the login: until the user has decided whether to take it back, nothing can be sent. */
 async function waitForLoginDecision(): Promise<void> {
-  if (!connection.get().takenOver) return;
-  while (connection.get().takenOver || connection.get().autoLogin)
+  if (!connection.get().isTakenOver) return;
+  while (connection.get().isTakenOver || connection.get().autoLogin)
     await new Promise<void>(resolve => {
       const stop = connection.watch(() => {
         stop();
@@ -18,7 +18,7 @@ async function waitForLoginDecision(): Promise<void> {
  * decided.
  */
 export const waitingForLoginDecision =
-  (call: Call): Call =>
+  (call: ServerCall): ServerCall =>
   async (method, args, options) => {
     const outcome = await call(method, args, options);
     if (outcome.state !== 'done') await waitForLoginDecision();

@@ -1,5 +1,5 @@
 import type { Row } from '@/core/keys';
-import { amount, Big, showNumber, total, whole } from '@/core/numbers';
+import { Big, formatNumber, integerPart, sumField, toBigOrZero } from '@/core/numbers';
 import {
   lookupFailure,
   type ScanFailure,
@@ -27,7 +27,7 @@ function changedDetail(line: Row, previous?: Row): { many: Big; name?: string } 
   const changed = lineDetails(line)
     .map(part => ({ ...part, many: part.quantity.minus(findDetail(previous, part.name)?.quantity ?? 0) }))
     .filter(({ many }) => !many.eq(0));
-  return changed.length > 1 ? { many: total(changed, 'many') } : changed[0];
+  return changed.length > 1 ? { many: sumField(changed, 'many') } : changed[0];
 }
 
 /** Serials and lots that have come to goods which stood there before: no quantity tells of them. */
@@ -50,7 +50,7 @@ export function describeAddition({ id, line, previous, addedQuantity }: LineChan
   const isOnlyDetails =
     !!detail &&
     !isGone &&
-    (addedQuantity.times(detail.many).lte(0) || !addedQuantity.eq(whole(addedQuantity)));
+    (addedQuantity.times(detail.many).lte(0) || !addedQuantity.eq(integerPart(addedQuantity)));
   const isOneDetail =
     stockOrServiceOf(line).takip !== 'S' &&
     !!detail?.name &&
@@ -73,11 +73,11 @@ export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: Line
   const line = session.lineOf(id);
   if (!newest || !line) return;
   scanQueue.log.set(entries.filter(one => one === newest || one.of !== id));
-  scanQueue.writeLog(describeAddition({ id, line, addedQuantity: amount(line.miktar) }), newest.id);
+  scanQueue.writeLog(describeAddition({ id, line, addedQuantity: toBigOrZero(line.miktar) }), newest.id);
 }
 
 /** Seven pieces of a box of twelve come back as 6,9999999996. */
-const mainUnitQuantity = (line: Row = {}): Big => amount(line.anamiktar ?? line.miktar).round(6);
+const mainUnitQuantity = (line: Row = {}): Big => toBigOrZero(line.anamiktar ?? line.miktar).round(6);
 
 /** Sizes and lots make the quantity of their line, which can't be changed by itself. */
 async function setDetailQuantity(
@@ -103,7 +103,7 @@ export async function correctScannedQuantity(
   const detail = findDetail(session.lineOf(id), logEntry.detail);
   if (!session.lineOf(id) || (logEntry.detail && !detail)) return { reason: 'Kalem silinmiş.' };
   const before = mainUnitQuantity(session.lineOf(id));
-  const difference = amount(quantity).minus(amount(logEntry.amount));
+  const difference = toBigOrZero(quantity).minus(toBigOrZero(logEntry.amount));
   const detailQuantity = detail?.quantity.plus(difference);
   if (detailQuantity?.lte(0)) return { reason: 'Miktarı değiştirilemez.' };
   const change = () =>
@@ -119,7 +119,7 @@ export async function correctScannedQuantity(
   // Six of a lot that was taken for all ten can leave six of the goods.
   if (detail && line && !now.eq(before))
     context.app.showMessage(
-      `${lineName(line)}: ${showNumber(before)} → ${showNumber(now)} ${mainUnitName(line)}`,
+      `${lineName(line)}: ${formatNumber(before)} → ${formatNumber(now)} ${mainUnitName(line)}`,
       now.lt(before) ? 'Warning' : undefined,
     );
   record.refreshHeader();

@@ -1,13 +1,13 @@
-import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
+import { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
-import { followDay, isDayOver } from '@/core/newDay';
+import { checkForNewDay, hasDayChanged } from '@/core/newDay';
 import { translate } from '@/core/translate';
-import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
+import { type CallOutcome, failureReason, resultOf, type ServerCall, type WsReply } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import { findSentRecord } from '@/framework/sending/findSentRecord';
 import {
@@ -142,14 +142,14 @@ export abstract class SessionRecord<
   Kind extends string = string,
 > implements OpenRecord
 {
-  readonly stage = new Cell<Stage>({ at: 'loading' });
-  readonly saving = new Cell(false);
-  readonly problem = new Cell('');
+  readonly stage = new Observable<Stage>({ at: 'loading' });
+  readonly saving = new Observable(false);
+  readonly problem = new Observable('');
   /** What was sent to be saved, as long as we don't know whether it is stored. Until then its copy stays. */
-  readonly unconfirmedSave = new Cell<SentRecord | undefined>(undefined);
-  readonly page = new Cell<string | undefined>(undefined);
+  readonly unconfirmedSave = new Observable<SentRecord | undefined>(undefined);
+  readonly page = new Observable<string | undefined>(undefined);
   /** The line that a scan or a choice touched last. */
-  readonly highlightedLine = new Cell<LineId | undefined>(undefined);
+  readonly highlightedLine = new Observable<LineId | undefined>(undefined);
   /** The outside, in the record's own period. */
   readonly app: AppServices;
   readonly session: EditingSession;
@@ -200,7 +200,7 @@ export abstract class SessionRecord<
     protocol: SessionProtocol,
     public props: P,
     app: AppServices,
-    callServer: Call,
+    callServer: ServerCall,
   ) {
     this.app = servicesForPeriod(app, props.donem_kodu);
     this.session = new EditingSession(
@@ -263,7 +263,7 @@ export abstract class SessionRecord<
    * has been told.
    */
   protected abstract prepareSave(form: FormModel): Promise<Row | undefined>;
-  protected abstract sendSave(prepared: Row): Promise<Outcome<any>>;
+  protected abstract sendSave(prepared: Row): Promise<CallOutcome<any>>;
   /** Name of the method that lists such records. `trace`: the values by which a new one is recognised there. */
   protected abstract readonly listMethod: string;
   protected abstract searchValues(): Row;
@@ -331,10 +331,10 @@ export abstract class SessionRecord<
     return showWhenLoaded(this.stage, this.loadRecord(draftOfLaterChanges), () => this.draft?.release());
   }
 
-  protected async openSession(fields: Row): Promise<Outcome<any>> {
+  protected async openSession(fields: Row): Promise<CallOutcome<any>> {
     const opened = await this.session.open(fields);
     // Somebody may have deleted it: the list below reads its rows again.
-    if (opened.state === 'refused') changes.reloadLists();
+    if (opened.state === 'refused') savedChanges.reloadLists();
     return opened;
   }
 
@@ -371,7 +371,7 @@ export abstract class SessionRecord<
       return this.leaveWithoutAsking();
     }
     if (!draft && !(await this.setInitialValues())) {
-      changes.reloadLists();
+      savedChanges.reloadLists();
       return this.leaveWithoutAsking();
     }
     if (this.isClosed) return;
@@ -567,7 +567,7 @@ export abstract class SessionRecord<
     await runSave(app, this, async () => {
       const refused = findInvalidField(form);
       if (refused) return showSaveBlocker(app, this, refused);
-      if (isDayOver()) await followDay();
+      if (hasDayChanged()) await checkForNewDay();
       await this.onNewDay();
       if (await confirmMissingCodes(this)) await this.sendAndFinish(form);
     });
@@ -617,7 +617,7 @@ export abstract class SessionRecord<
     }
     this.problem.set(failureText(result));
     // It may be stored, or was refused for what a colleague has done: lists read their rows again.
-    if (result.state !== 'unsent') changes.reloadLists();
+    if (result.state !== 'unsent') savedChanges.reloadLists();
     if (result.state !== 'refused') return;
     // Of several reasons the others would go with the first one that is mended.
     if (result.reasons.length === 1) clearMessageWhenFilled(form, this.problem);
@@ -701,10 +701,10 @@ export abstract class SessionRecord<
       if (!this.storedKey) return this.confirmSourceUnchanged();
       const stored = await session.readStoredRecord();
       const now = resultOf(stored);
-      const problem = now ? this.lockReason(now) : reasonOf(stored, CURRENT_STATE_UNREADABLE);
+      const problem = now ? this.lockReason(now) : failureReason(stored, CURRENT_STATE_UNREADABLE);
       if (!now || problem) {
         // A colleague may have deleted, cancelled or booked it.
-        if (stored.state !== 'unknown') changes.reloadLists();
+        if (stored.state !== 'unknown') savedChanges.reloadLists();
         this.problem.set(translate._(problem!));
         return false;
       }
@@ -747,9 +747,9 @@ export abstract class SessionRecord<
 
   private async finishSave(form: FormModel, reply: WsReply<any>, recoveredRecord?: Row): Promise<void> {
     const key = reply.key ?? keyOf(reply.result) ?? this.storedKey;
-    changes.reloadLists();
+    savedChanges.reloadLists();
     if (hasKey(key) && this.props.parameters?.isCallbackActive)
-      navigation.answer(this.props.componentId, { key }, true);
+      navigation.closeWithAnswer(this.props.componentId, { key }, true);
     // The record is stored: from here on no copy is written, as it would be offered again and stored a second time.
     this.savesDrafts = false;
     this.isClosed = true;

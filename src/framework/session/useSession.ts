@@ -1,4 +1,4 @@
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import type { EditingSession, LineId, Row, SessionState } from './editingSession';
 
 interface SessionView extends SessionState {
@@ -9,7 +9,7 @@ interface SessionView extends SessionState {
 
 /** What the server's answers have made of the record. What a screen draws comes from here, not from the session. */
 export function useSession(session: EditingSession): SessionView {
-  const state = useCell(session.stateCell);
+  const state = useObservable(session.stateCell);
   const { protocol } = session;
   const lines: Row[] = state.document?.[protocol.linesField] ?? [];
   const footers: Row[] = (protocol.footersField && state.document?.[protocol.footersField]) || [];

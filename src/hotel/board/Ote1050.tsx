@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { navigation, useAppeared } from '@/core/navigation';
-import { useNewDay } from '@/core/newDay';
-import { useNewest } from '@/core/newest';
+import { navigation, useOnReappear } from '@/core/navigation';
+import { useOnNewDay } from '@/core/newDay';
+import { useTakeLatest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
@@ -37,7 +37,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
   const [applied, setApplied] = useState<Selection>([]);
   const [refreshing, setRefreshing] = useState(false);
   const [panel, setPanel] = useState(true);
-  const newest = useNewest();
+  const newest = useTakeLatest();
 
   /** The rooms in view stay until the new ones are there. What is then still missing doesn't look chosen. */
   function load(wanted = selection) {
@@ -54,11 +54,11 @@ export function Ote1050({ componentId }: { componentId: string }) {
     setChoices(await readChoices());
   });
   useEffect(() => void onOpen(), []);
-  useAppeared(componentId, () => void load());
-  useNewDay(() => void load());
+  useOnReappear(componentId, () => void load());
+  useOnNewDay(() => void load());
   // A room that was left at once is stored when the board is back already.
   const onChange = useEffectEvent(() => void load());
-  useEffect(() => changes.watch(() => onChange()), []);
+  useEffect(() => savedChanges.watch(() => onChange()), []);
 
   function select(wanted: Selection) {
     setSelection(wanted);

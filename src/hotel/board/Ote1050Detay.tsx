@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { navigation, useAppeared } from '@/core/navigation';
+import { navigation, useOnReappear } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -37,7 +37,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
   }
   const onOpen = useEffectEvent(look);
   useEffect(() => void onOpen(), []);
-  useAppeared(componentId, () => void look());
+  useOnReappear(componentId, () => void look());
 
   /** What a colleague has just said of the room isn't taken back unseen. */
   async function mayChange(odadurum: RoomState): Promise<boolean> {
@@ -66,7 +66,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
     sending.current = false;
     setBusy(false);
     // Without an answer the board tells whether it was done.
-    if (answer.state !== 'refused') changes.reloadLists();
+    if (answer.state !== 'refused') savedChanges.reloadLists();
     if (answer.state === 'done') {
       setRoom(now => ({ ...now, odadurum }));
       setChanged(true);

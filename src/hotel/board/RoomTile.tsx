@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
@@ -87,7 +87,7 @@ function Guests({ room }: { room: Room }) {
         </View>
       </View>
       <Text numberOfLines={2} style={styles.text}>
-        {showDay(room.gelistarihi?.slice(0, 10))} – {showDay(room.ayrilistarihi?.slice(0, 10))}
+        {formatDay(room.gelistarihi?.slice(0, 10))} – {formatDay(room.ayrilistarihi?.slice(0, 10))}
       </Text>
     </>
   );

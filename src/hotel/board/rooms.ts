@@ -1,6 +1,6 @@
 import { type Key, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { listArgs, rowsOf, webservice } from '@/core/webservice';
+import { listArguments, rowsOf, webservice } from '@/core/webservice';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import { pickers, type Selection } from './selection';
 import { stateOf } from './states';
@@ -27,13 +27,13 @@ const whole = { sorts: [], params: {}, limit: 500, offset: 0 };
 
 export async function readRooms(selection: Selection): Promise<Room[] | undefined> {
   const filters = selection.map(([field, value]) => ({ field, operator: '=' as const, value }));
-  return rowsOf(await webservice.call<Room[]>('ote_hk_oda_listele', listArgs({ ...whole, filters })));
+  return rowsOf(await webservice.call<Room[]>('ote_hk_oda_listele', listArguments({ ...whole, filters })));
 }
 
 /** One room as it stands now, if that is known soon. */
 export async function readRoom({ _key, odano }: Room): Promise<Room | undefined> {
   const filters = [{ field: 'odano', operator: '=' as const, value: odano }];
-  const args = listArgs({ ...whole, filters });
+  const args = listArguments({ ...whole, filters });
   const answer = await webservice.call<Room[]>('ote_hk_oda_listele', args, { silent: true, ms: 5000 });
   return rowsOf(answer)?.find(room => sameKey(room._key, _key));
 }
@@ -53,7 +53,7 @@ export async function readChoices(): Promise<Record<string, string[]>> {
       if (!from) return [field, []];
       const answer = await webservice.call<Record<string, string>[]>(
         from[0],
-        listArgs({ ...whole, filters: [] }),
+        listArguments({ ...whole, filters: [] }),
         { silent: true },
       );
       const rows = rowsOf(answer) ?? [];

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { MONTHS } from '@/core/days';
 import { fonts } from '@/core/fonts';
-import { navigation, useBack } from '@/core/navigation';
+import { navigation, useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -81,9 +81,9 @@ export function choose(filters: Filters, key: string, value: string, programDay:
 
 export function FilterMenu({ componentId, selectedFilters, programTarihi }: Props) {
   const [filters, set] = useState(selectedFilters);
-  const answer = (narrowed: Narrowed) => navigation.answer(componentId, narrowed);
+  const answer = (narrowed: Narrowed) => navigation.closeWithAnswer(componentId, narrowed);
   const leave = () => answer({ filters, applies: false });
-  useBack(() => {
+  useBackHandler(() => {
     leave();
     return true;
   });

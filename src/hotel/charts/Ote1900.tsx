@@ -3,14 +3,14 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Line, Rect, Text as SvgText } from 'react-native-svg';
 import { colors } from '@/core/colors';
 import { data as session } from '@/core/data';
-import { addDays, type Day, showDay, today } from '@/core/days';
-import { hotelDay } from '@/core/hotelDay';
+import { addDays, type Day, formatDay, today } from '@/core/days';
+import { fetchHotelDay } from '@/core/hotelDay';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
-import { showNumber } from '@/core/numbers';
+import { useTakeLatest } from '@/core/newest';
+import { formatNumber } from '@/core/numbers';
 import { preferences } from '@/core/preferences';
 import { translate } from '@/core/translate';
 import { resultOf, rowsOf, webservice } from '@/core/webservice';
@@ -50,7 +50,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
   const stored = useRef<Key>(0);
   /** The first day as it was last chosen: until another one is, the days stay that the user went to. */
   const begun = useRef<unknown>(undefined);
-  const newest = useNewest();
+  const newest = useTakeLatest();
 
   function load(wanted = { kind, window, filters }) {
     setData(undefined);
@@ -66,8 +66,8 @@ export function Ote1900({ componentId }: { componentId: string }) {
   const onOpen = useEffectEvent(async () => {
     const [list, day, chosen] = await Promise.all([
       webservice.call<Currency[]>(methods.dovizListele),
-      hotelDay(webservice.call),
-      preferences.read(preference()),
+      fetchHotelDay(webservice.call),
+      preferences.fetch(preference()),
     ]);
     const known = rowsOf(list) ?? [];
     const start = day || program;
@@ -106,7 +106,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
 
   async function narrow() {
     const props = { selectedFilters: filters, programTarihi: program };
-    const narrowed = await navigation.open<Narrowed>('FilterMenu', props);
+    const narrowed = await navigation.openScreen<Narrowed>('FilterMenu', props);
     if (!narrowed) return;
     const { filters: chosen, applies } = narrowed;
     if (!applies) return setFilters(chosen);
@@ -128,7 +128,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
     });
     if (!other && !hasKey(stored.current)) return;
     const answer = other
-      ? await preferences.write(preference(), { karsilastirmadovizi: other._key }, stored.current)
+      ? await preferences.save(preference(), { karsilastirmadovizi: other._key }, stored.current)
       : await webservice.call('sis_kullanici_tercihi_sil', { key: keyText(stored.current), params: '' });
     if (answer.state !== 'done') return;
     stored.current = other ? (answer.reply.key ?? answer.reply.result ?? stored.current) : 0;
@@ -211,7 +211,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
         )}
         <View style={styles.pair}>
           <NuvButton icon="arrow-back" label="Önceki" onPress={() => void move(-1)} />
-          <Text style={styles.window}>{window.map(showDay).join(' – ')}</Text>
+          <Text style={styles.window}>{window.map(formatDay).join(' – ')}</Text>
           <NuvButton icon="arrow-forward" label="Sonraki" onPress={() => void move(1)} />
         </View>
       </ScrollView>
@@ -305,7 +305,7 @@ function Income({
       fontWeight="bold"
       fill={colors.TEXTDARK}
     >
-      {showNumber(sum(row, kind), 0)}
+      {formatNumber(sum(row, kind), 0)}
     </SvgText>
   );
 }

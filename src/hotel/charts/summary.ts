@@ -1,4 +1,4 @@
-import { amount, over } from '@/core/numbers';
+import { divideOrZero, toBigOrZero } from '@/core/numbers';
 import type { Kind } from './kinds';
 
 export interface ChartData {
@@ -8,10 +8,10 @@ export interface ChartData {
   otelKisiKapasitesi: unknown;
 }
 
-const of = (a: unknown, b: unknown): string => over(amount(a), amount(b)).toFixed(2);
+const of = (a: unknown, b: unknown): string => divideOrZero(toBigOrZero(a), toBigOrZero(b)).toFixed(2);
 const percent = (a: unknown, b: unknown, none = '0.00'): string =>
-  amount(b).eq(0) ? none : amount(a).times(100).div(amount(b)).toFixed(2);
-const times = (a: unknown, days: number) => amount(a).times(days).toFixed();
+  toBigOrZero(b).eq(0) ? none : toBigOrZero(a).times(100).div(toBigOrZero(b)).toFixed(2);
+const times = (a: unknown, days: number) => toBigOrZero(a).times(days).toFixed();
 const text = (value: unknown) => String(value ?? 0);
 
 type Summary = (data: ChartData, days: number) => string;
@@ -23,7 +23,7 @@ const rooms: Summary = ({ ozet, otelOdaSayisi }, days) => {
 
 const people: Summary = ({ ozet, otelKisiKapasitesi }, days) => {
   const capacity = times(otelKisiKapasitesi, days);
-  const children = amount(ozet.toplamc1sayisi).plus(amount(ozet.toplamc2sayisi)).toFixed();
+  const children = toBigOrZero(ozet.toplamc1sayisi).plus(toBigOrZero(ozet.toplamc2sayisi)).toFixed();
   return `Doluluk Kişi Grafiği ( ${days} Gün):  Kişi: ${of(ozet.toplamkisisayisi, days)} Ç1: ${of(ozet.toplamc1sayisi, days)} Ç2: ${of(ozet.toplamc2sayisi, days)} Çck: ${of(children, days)} Bbk: ${of(ozet.toplambebeksayisi, days)}  Kişi Doluluk: ${text(ozet.toplamkisisayisi)}/${capacity} ( %${percent(ozet.toplamkisisayisi, capacity)} )`;
 };
 
@@ -60,5 +60,5 @@ export function summaryOf(kind: Kind, data: ChartData, other?: string): string {
   const days = Number(data.ozet.gunsayisi ?? 0) + 1;
   const own = lines[kind.code]!(data, days);
   if (kind.code !== '2' || !other) return own;
-  return `${own}\nGelir Grafiği [KD] ${other} ${income(data.ozet, days, compared, value => amount(value).toFixed(2))}`;
+  return `${own}\nGelir Grafiği [KD] ${other} ${income(data.ozet, days, compared, value => toBigOrZero(value).toFixed(2))}`;
 }

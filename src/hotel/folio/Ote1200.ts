@@ -1,5 +1,5 @@
 import { folioKinds, methods } from '@/core/methods';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
@@ -39,7 +39,7 @@ export const Ote1200 = defineList({
     method: methods.folyoIslemSil,
     entity: title,
     async holds({ yerelborc, yerelalacak, _key_ote_rezervasyonkarti: stay }) {
-      const sum = amount(yerelborc).plus(amount(yerelalacak));
+      const sum = toBigOrZero(yerelborc).plus(toBigOrZero(yerelalacak));
       return [
         !sum.eq(0) && zxcommon.zxNumericEdit(sum, 'yerelpara'),
         await closedAccount(stay, appServices.callServer),

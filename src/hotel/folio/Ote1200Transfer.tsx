@@ -1,13 +1,20 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount, type Big } from '@/core/numbers';
+import { type Big, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Call, listArgs, resultOf, rowsOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import {
+  listArguments,
+  resultOf,
+  rowsOf,
+  type ServerCall,
+  SHORT_TIMEOUT_MS,
+  webservice,
+} from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { confirmWithLines } from '@/framework/question/consent';
@@ -37,7 +44,7 @@ const kinds = [
 ] as const;
 
 /** Why nothing goes from one folio to another: either guest may have paid and left since the screen was opened. */
-export async function closedFolio(call: Call, from: unknown, to: unknown): Promise<string | undefined> {
+export async function closedFolio(call: ServerCall, from: unknown, to: unknown): Promise<string | undefined> {
   const [isClosed, target] = await Promise.all([
     hasLeft(from, call),
     call('ote_rezervasyonkarti_getir', { key: to }),
@@ -53,19 +60,19 @@ export async function closedFolio(call: Call, from: unknown, to: unknown): Promi
  * say.
  */
 export async function movedCharges(
-  call: Call,
+  call: ServerCall,
   _key: unknown,
   { odemeturu, baslangic, bitis }: Record<'odemeturu' | 'baslangic' | 'bitis', string>,
 ): Promise<string[] | undefined> {
-  const args = listArgs({ params: { _key } });
-  const read = await call('ote_folyoislem_hareketleri_listele', args, { silent: true, ms: SHORT_LIMIT });
+  const args = listArguments({ params: { _key } });
+  const read = await call('ote_folyoislem_hareketleri_listele', args, { silent: true, ms: SHORT_TIMEOUT_MS });
   const rows = rowsOf<Row>(read);
   if (!rows) return undefined;
   const sums = new Map<string, Big>();
   for (const { tarih, departmanadi: name, yerelborc, yerelalacak, ...row } of rows) {
     const day = String(tarih).slice(0, 10);
     if (row.odemeturu !== odemeturu || day < baslangic || day > bitis) continue;
-    sums.set(name, amount(sums.get(name)).plus(amount(yerelborc)).minus(amount(yerelalacak)));
+    sums.set(name, toBigOrZero(sums.get(name)).plus(toBigOrZero(yerelborc)).minus(toBigOrZero(yerelalacak)));
   }
   return [...sums].map(([name, sum]) =>
     [name, zxcommon.zxNumericEdit(sum, 'yerelpara')].filter(Boolean).join(': '),
@@ -114,7 +121,7 @@ export function Ote1200Transfer(props: Props) {
         'Sunucudan cevap gelmedi. Transfer yapılmış olabilir; tekrar göndermeden önce folyoya bakın.',
       ));
     infoPanel.updatePanel('Başarılı', 'Success');
-    changes.reloadLists();
+    savedChanges.reloadLists();
     navigation.pop(componentId);
   }
 

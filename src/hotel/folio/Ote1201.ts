@@ -1,7 +1,7 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
-import { amount, Big, toBig } from '@/core/numbers';
+import { Big, toBig, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
@@ -32,9 +32,9 @@ const sideOf = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge
 
 /** The tax within an amount that includes it. */
 export function taxWithin(local: unknown, percent: unknown): string {
-  const whole = amount(local);
+  const whole = toBigOrZero(local);
   return whole
-    .minus(whole.times(100).div(new Big(100).plus(amount(percent))))
+    .minus(whole.times(100).div(new Big(100).plus(toBigOrZero(percent))))
     .round(2, Big.roundHalfUp)
     .toFixed(2);
 }
@@ -100,7 +100,7 @@ const dayOf = (form: Form): string => String(form.values.tarih ?? '').slice(0, 1
 async function notAhead(form: Form, app: AppServices): Promise<SaveBlocker> {
   const program = await workingDay(form, app);
   const isAhead = program && dayOf(form) > program;
-  return isAhead && !isSet(form.parameter('ote.folyoislem.ileritarihliislemgirisi'), true)
+  return isAhead && !isYes(form.parameter('ote.folyoislem.ileritarihliislemgirisi'), true)
     ? 'İleri tarihli folyo işlemi giremezsiniz !'
     : undefined;
 }

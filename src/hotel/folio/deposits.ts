@@ -1,5 +1,5 @@
 import { hasKey } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
@@ -27,8 +27,8 @@ const STATES: Choice[] = [
 /** Two towels for 250 together, or for 250 each: whoever takes the money or gives it back reads which. */
 const sumFor = ({ adet, ...row }: Row): string =>
   [
-    amount(adet).gt(1) && translate._('toplam'),
-    showNumber(row.tutar, 2),
+    toBigOrZero(adet).gt(1) && translate._('toplam'),
+    formatNumber(row.tutar, 2),
     currencyOf('ote_depozito_fisi.tutar', row),
   ]
     .filter(Boolean)
@@ -36,7 +36,9 @@ const sumFor = ({ adet, ...row }: Row): string =>
 
 /** For what, and how much the guest has paid: the list doesn't show that. */
 export const paidFor = (row: Row): string =>
-  [`${row.depozitoadi ?? ''} ${showNumber(row.adet)}`, row.tutar && sumFor(row)].filter(Boolean).join(' · ');
+  [`${row.depozitoadi ?? ''} ${formatNumber(row.adet)}`, row.tutar && sumFor(row)]
+    .filter(Boolean)
+    .join(' · ');
 
 const giveBack = changeAction<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
   right: true,
@@ -87,8 +89,8 @@ export const Ote1071 = defineForm({
   leadingFields: ['_key_ote_rezervasyonkarti', '_key_ote_depozito', 'tutar'],
   confirmationRules: [
     ({ values }) =>
-      amount(values.adet).gt(1) &&
-      warning(`${showNumber(values.adet)} ${translate._('Adet')}, ${sumFor(values)}`),
+      toBigOrZero(values.adet).gt(1) &&
+      warning(`${formatNumber(values.adet)} ${translate._('Adet')}, ${sumFor(values)}`),
   ],
   title,
   template: ['ote1071', 'SHS'],

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { workingDay } from '@/framework/form/hotelDay';
 import { atRate, inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, type Page, pagesWith } from '@/framework/form/template';
@@ -36,7 +36,7 @@ export const total = (table: string) => (pages: Page[]) => {
 
 /** The hotel's day gives a rate below 2: nobody agrees on another one at the desk. */
 export const isFixed = (form: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean => {
-  const fetched = amount(form.values[`$${rate}`]);
+  const fetched = toBigOrZero(form.values[`$${rate}`]);
   return isMain(form, currency) || (fetched.gt(0) && fetched.lt(2));
 };
 
@@ -53,7 +53,7 @@ export const inLira = (
 } => ({
   convertRecord: ({ toplamtutar, ...slip }) => ({
     ...slip,
-    toplamtutar: toplamtutar || inMain(amount(slip[name]), slip.dovizkuru),
+    toplamtutar: toplamtutar || inMain(toBigOrZero(slip[name]), slip.dovizkuru),
   }),
   linkedFields: [atRate(name, 'toplamtutar')],
   mergeTogether: [SLIP_RATE],

@@ -1,4 +1,4 @@
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
@@ -36,8 +36,8 @@ const { rate, linkedFields, ...lira } = inLira('gunluktutar');
 function allDays({ values }: Form) {
   const days = Number(values.geceleme);
   const [one, all] = [1, days].map(count => {
-    const sum = amount(values.gunluktutar).times(count).toFixed();
-    return `${showNumber(sum, 2)} ${currencyOf('ote_sanalodafisi.gunluktutar', values)}`;
+    const sum = toBigOrZero(values.gunluktutar).times(count).toFixed();
+    return `${formatNumber(sum, 2)} ${currencyOf('ote_sanalodafisi.gunluktutar', values)}`;
   });
   return days > 1 && `${days} ${translate._('gün')} × ${one} = ${all}`;
 }

@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
@@ -41,7 +41,7 @@ const findAlike: FieldRule = {
   on: 'soyadi',
   runsFor: 'form',
   async run(form, app) {
-    const asked = isSet(form.parameter('ote.misafirkarti.eklemedebenzermisafirkontrolu'));
+    const asked = isYes(form.parameter('ote.misafirkarti.eklemedebenzermisafirkontrolu'));
     if (form.mode !== 'New' || !asked || !form.values.adi || !form.values.soyadi) return;
     const filters = ['adi', 'soyadi'].map(field => ({ field, operator: '', value: form.values[field] }));
     const args = { filters, sorts: [], params: '', limit: 1, offset: 0 };
@@ -71,11 +71,11 @@ export const Ote1101 = defineForm({
   fieldStates(form) {
     const country = keyOf(form.values._key_sis_ulkeler);
     const [invoice, banned] = [
-      !isSet(form.values.faturaadresikullan, true),
-      !isSet(form.values.karaliste, true),
+      !isYes(form.values.faturaadresikullan, true),
+      !isYes(form.values.karaliste, true),
     ];
     return {
-      kodu: { locked: !isSet(form.parameter('ote.misafirkartikodu.enabled'), true) || undefined },
+      kodu: { locked: !isYes(form.parameter('ote.misafirkartikodu.enabled'), true) || undefined },
       ...closed('faturaadres1 faturaadres2 faturaunvani _key_sis_vergidairesi verginumarasi', invoice),
       ...closed('karalistetarihi karalistenedeni', banned),
       ...each('begendigiodalar gazetekeys', { widgetType: 'mlookup' }),

@@ -1,11 +1,11 @@
-import { data, isOwn } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { data, isStoredByUser } from '@/core/data';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, type Big, ownMoney, showNumber } from '@/core/numbers';
+import { type Big, formatInMainCurrency, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Outcome } from '@/core/webservice';
-import { type Call, resultOf } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
+import { resultOf, type ServerCall } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
@@ -45,19 +45,19 @@ import { Open, Statement } from './Statement';
 import { whose } from './states';
 import { depositsOf, oddities, unpaid } from './unusual';
 
-const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
+const refused = (text: string): CallOutcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
 const UNBOOKED = 'Burada girilen tutarlar kasaya işlenmemiş olabilir, kontrol edin.';
 const UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
 const UNSURE = 'Odanın toplam borcu seçilmedi. Bu ekranı yeniden açın.';
 const NEWS = 'Bu odanın hesabı az önce değişti. Yeni bakiyeyi kontrol edip tekrar deneyin.';
 
-const summary = (send: Call, _key: unknown, odemeturu: string) =>
+const summary = (send: ServerCall, _key: unknown, odemeturu: string) =>
   send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
 
-const missingOf = (answers: readonly Outcome[]) => answers.find(answer => answer.state !== 'done');
+const missingOf = (answers: readonly CallOutcome[]) => answers.find(answer => answer.state !== 'done');
 
-async function readBalances(key: unknown, send: Call): Promise<Outcome> {
+async function readBalances(key: unknown, send: ServerCall): Promise<CallOutcome> {
   const answers = await Promise.all([
     summary(send, key, 'E'),
     send('ote_rezervasyonkarti_bakiye_ozet', {
@@ -74,21 +74,21 @@ async function readBalances(key: unknown, send: Call): Promise<Outcome> {
 }
 
 /** What was charged to the room; undefined where the user may not see that. */
-async function chargesOf(_key: unknown, send: Call): Promise<Values[] | undefined> {
+async function chargesOf(_key: unknown, send: ServerCall): Promise<Values[] | undefined> {
   const args = { filters: '', sorts: '', params: { _key }, limit: 500, offset: 0 };
   const rows: unknown = resultOf(await send('ote_folyoislem_hareketleri_listele', args, { silent: true }));
-  return Array.isArray(rows) ? rows.filter(row => amount(row.yerelborc).gt(0)) : undefined;
+  return Array.isArray(rows) ? rows.filter(row => toBigOrZero(row.yerelborc).gt(0)) : undefined;
 }
 
 /** Who isn't given one of the company's lists lets guests go all the same. */
-async function readList(method: string, send: Call): Promise<Outcome> {
+async function readList(method: string, send: ServerCall): Promise<CallOutcome> {
   const args = { filters: '', sorts: '', params: '', limit: 500, offset: 0 };
   const rows = await send(method, args, { silent: true });
-  return rows.state === 'refused' && !rows.dropped ? done([]) : rows;
+  return rows.state === 'refused' && !rows.isLoginLost ? done([]) : rows;
 }
 
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
-async function readStay({ key }: Pick<FormTarget, 'key'>, send: Call): Promise<Outcome> {
+async function readStay({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Promise<CallOutcome> {
   const [charges, deposits, box, ...answers] = await Promise.all([
     chargesOf(key, send),
     depositsOf(key, send),
@@ -129,10 +129,10 @@ function keptOf(form: Form): Values[] {
       ({ _key_sis_doviz, _key_scf_odeme_plani, tutar }) =>
         sameKey(keyOf(_key_sis_doviz), data.anadovizkey) &&
         isCash(form, _key_scf_odeme_plani) &&
-        amount(tutar).gt(change),
+        toBigOrZero(tutar).gt(change),
     );
     if (!notes || change.eq(0)) continue;
-    const kept = amount(notes.tutar).minus(change).toFixed(2);
+    const kept = toBigOrZero(notes.tutar).minus(change).toFixed(2);
     payments[payments.indexOf(notes)] = { ...notes, tutar: kept, yereltutar: kept };
   }
   return payments;
@@ -171,7 +171,7 @@ const findLeft: FormApi['findSent'] = async ({ key }, send) => {
 
 function mayLeave(form: Form): SaveBlocker {
   if (form.record.isUnsure) return UNSURE;
-  if (isSet(form.parameter('ote.cout.alacakbakiyeuyari')) && remaining(form).gt(0))
+  if (isYes(form.parameter('ote.cout.alacakbakiyeuyari')) && remaining(form).gt(0))
     return form.values.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
 }
 
@@ -189,13 +189,13 @@ function boxOf(form: Form, { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: Val
 /** As it is counted or charged at the desk, and in the main currency. */
 function sumOf(form: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
   const name = textOf(currenciesOf(form), _key_sis_doviz);
-  const worth = ownMoney(yereltutar);
-  return !name || name === data.anadovizadi ? worth : `${showNumber(tutar, 2)} ${name} (${worth})`;
+  const worth = formatInMainCurrency(yereltutar);
+  return !name || name === data.anadovizadi ? worth : `${formatNumber(tutar, 2)} ${name} (${worth})`;
 }
 
 const sumsOf = (form: Form): RuleAnswer[] =>
   movesOf(form)
-    .filter(move => !amount(move.yereltutar).eq(0))
+    .filter(move => !toBigOrZero(move.yereltutar).eq(0))
     .map(move => {
       const isAgencys = move.fisturu === PAID && move.odemeturu === 'A';
       const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(form, 'A')})`].filter(Boolean);
@@ -211,19 +211,22 @@ const isUnpaid = (form: Form): boolean =>
   !hasKey(keyOf(form.record.agency)) &&
   openOf('A', form.lines(PAYMENTS), balances(form)).gt(0);
 
-const named = (name: string, sum: Big) => sum.gt(0) && `${translate._(name)}: ${ownMoney(sum.toFixed())}`;
+const named = (name: string, sum: Big) =>
+  sum.gt(0) && `${translate._(name)}: ${formatInMainCurrency(sum.toFixed())}`;
 
 /** The last look at what is going to be booked. */
 const confirmationRules: readonly ConfirmationRule<Form>[] = [
   ({ record }) => large(whose({ ...record, misafiradisoyadi: record.misafir })),
   sumsOf,
-  form => large(changeOf(form).gt(0) && ownMoney(changeOf(form).toFixed()), 'Para üstü'),
+  form => large(changeOf(form).gt(0) && formatInMainCurrency(changeOf(form).toFixed()), 'Para üstü'),
   form => warning(named('Kalan bakiye', remaining(form))),
   // Who has paid in advance and leaves early gets the rest back.
-  form => warning(named('Misafirin alacağı', amount(balances(form).extra).times(-1))),
+  form => warning(named('Misafirin alacağı', toBigOrZero(balances(form).extra).times(-1))),
   // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
   form =>
-    warning(named('Acentenin alacağı', amount(balances(form).extra).minus(amount(balances(form).total)))),
+    warning(
+      named('Acentenin alacağı', toBigOrZero(balances(form).extra).minus(toBigOrZero(balances(form).total))),
+    ),
   form => isUnpaid(form) && warning(UNPAID),
   ...oddities,
 ];
@@ -236,9 +239,9 @@ async function tellLate({ record }: Form, app: AppServices): Promise<void> {
   const known: unknown[] | undefined = record.charges?.map((row: Values) => row.fisno);
   const charges = known && (await chargesOf(record._key, app.callServer));
   // What the check-out itself has posted is this user's.
-  const late = charges?.filter(row => !known!.includes(row.fisno) && !isOwn(row));
+  const late = charges?.filter(row => !known!.includes(row.fisno) && !isStoredByUser(row));
   if (!late?.length) return;
-  const sums = late.map(row => `${row.fisno}: ${ownMoney(row.yerelborc)}`);
+  const sums = late.map(row => `${row.fisno}: ${formatInMainCurrency(row.yerelborc)}`);
   const who = whose({ ...record, misafiradisoyadi: record.misafir });
   await app.askUser('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
 }
@@ -311,13 +314,13 @@ export const Ote1000Cout = defineForm({
       on: 'press:kapat',
       async run(form, app) {
         const [payments, owed] = [form.lines(PAYMENTS), balances(form)];
-        const agency = `${showNumber(agencyOpen(payments, owed).toFixed(), 2)} ${owed.agency.name}`;
+        const agency = `${formatNumber(agencyOpen(payments, owed).toFixed(), 2)} ${owed.agency.name}`;
         const $closes = form.values.hesap;
         const isAgreed = await confirmWithLines(
           app,
           ['Bakiyeleri Kapat', 'Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'],
           [
-            large(ownMoney(openOf('E', payments, owed).toFixed()), 'Ekstra Bakiye'),
+            large(formatInMainCurrency(openOf('E', payments, owed).toFixed()), 'Ekstra Bakiye'),
             large(agency, 'Acente Bakiye'),
             unpaid(form),
           ],

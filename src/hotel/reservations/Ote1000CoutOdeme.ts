@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, type Big, ownMoney, toBig } from '@/core/numbers';
+import { type Big, formatInMainCurrency, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { defineLineForm } from '@/framework/form/define';
 import { workingDay } from '@/framework/form/hotelDay';
@@ -60,7 +60,7 @@ const TAKEN = ['TL', 'TRY', 'USD', 'EUR'];
 /** Also what somebody owes, or what the chosen box holds. */
 function currencyChoices(form: Form): Choice[] {
   const { extras, agency } = balances(form.parentForm!);
-  const owed = [...extras, agency].filter(one => !amount(one.amount).eq(0)).map(({ name }) => name);
+  const owed = [...extras, agency].filter(one => !toBigOrZero(one.amount).eq(0)).map(({ name }) => name);
   return currenciesOf(form).filter(
     ([key, name], at) =>
       at === 0 || [...TAKEN, ...owed].includes(name) || sameKey(key, form.values._key_sis_doviz),
@@ -79,7 +79,7 @@ function moneyOf(form: Form, given: readonly string[]) {
   const paid = paidBy(payer, others(form)).map(({ doviz, tutar, yereltutar }) => ({
     dovizadi: doviz,
     alt_alacak: tutar,
-    alt_yerelbakiye: amount(yereltutar).times(-1),
+    alt_yerelbakiye: toBigOrZero(yereltutar).times(-1),
   }));
   const account = [...(accounts?.[payer] ?? []), ...paid];
   return paidWith(form, given, account, textOf(currenciesOf(form), form.values._key_sis_doviz));
@@ -97,9 +97,9 @@ const worth: LinkedFields = {
     const yereltutar = last ? values.yereltutar : proposed(form, values.odemeturu);
     const [from, other] = last === 'tutar' ? [values.tutar, 'yereltutar'] : [yereltutar, 'tutar'];
     const own = last ? {} : { yereltutar };
-    if (!toBig(from) || !amount(values.dovizkuru).gt(0)) return { ...own, [other]: null };
+    if (!toBig(from) || !toBigOrZero(values.dovizkuru).gt(0)) return { ...own, [other]: null };
     const money = moneyOf(form, given);
-    const sum = amount(from);
+    const sum = toBigOrZero(from);
     return last === 'tutar'
       ? { yereltutar: inMain(sum, money.rateOf(sum)) }
       : { ...own, tutar: money.sumOf(sum).toFixed(2) };
@@ -132,15 +132,16 @@ const payer: LinkedFields = {
   fields: ['odemeturu'],
   dependsOn: ['yereltutar', '_key_scf_odeme_plani'],
   compute: (form, [said]) =>
-    said ? undefined : { odemeturu: evidentPayer(form, amount(form.values.yereltutar)) },
+    said ? undefined : { odemeturu: evidentPayer(form, toBigOrZero(form.values.yereltutar)) },
 };
 
 /** What one has paid too much is neither the other's, nor does a card give it back. */
 function noChange(form: Form): SaveBlocker {
   const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = form.values;
   const open = openBy(form, odemeturu);
-  if (isCash(form, _key_scf_odeme_plani) || !isMore(amount(yereltutar), open, dovizkuru)) return undefined;
-  const most = ownMoney(open.gt(0) ? open.toFixed() : 0);
+  if (isCash(form, _key_scf_odeme_plani) || !isMore(toBigOrZero(yereltutar), open, dovizkuru))
+    return undefined;
+  const most = formatInMainCurrency(open.gt(0) ? open.toFixed() : 0);
   return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(form, odemeturu)})`;
 }
 
@@ -163,7 +164,7 @@ export const Ote1000CoutOdeme = defineLineForm({
   },
   fieldStates: form => ({
     _key_sis_doviz: { choices: currencyChoices(form) },
-    dovizkuru: { required: true, locked: isMain(form) || amount(form.values.$dovizkuru).eq(1) },
+    dovizkuru: { required: true, locked: isMain(form) || toBigOrZero(form.values.$dovizkuru).eq(1) },
     yereltutar: { title: `${translate._('Toplam')} ${data.anadovizadi}` },
     // Where the agency owes nothing there is nothing to say.
     odemeturu: {
@@ -188,8 +189,8 @@ export const Ote1000CoutOdeme = defineLineForm({
   // What is paid is what is shown; for the card, the choices are the company's, not the template's.
   prepareBody: (body, form) => ({
     ...body,
-    tutar: amount(body.tutar).toFixed(2),
-    yereltutar: amount(body.yereltutar).toFixed(2),
+    tutar: toBigOrZero(body.tutar).toFixed(2),
+    yereltutar: toBigOrZero(body.yereltutar).toFixed(2),
     doviz: textOf(currenciesOf(form), body._key_sis_doviz),
     kasadovizi: form.values.$kasadovizi ?? form.record.kasadovizi,
     odemeplani: [
@@ -199,7 +200,7 @@ export const Ote1000CoutOdeme = defineLineForm({
   }),
   saveChecks: [
     'must',
-    ({ values }) => (amount(values.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.'),
+    ({ values }) => (toBigOrZero(values.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.'),
     noChange,
   ],
 });

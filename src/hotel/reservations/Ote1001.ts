@@ -1,7 +1,7 @@
-import { showDay } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { formatDay } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -199,14 +199,14 @@ export const Ote1001 = defineForm({
   fieldStates(form) {
     const byContract = hasKey(contractKey(form.values));
     return {
-      rezno: { locked: isSet(form.parameter('ote.rezkart.reznodegistirilemesin')) || undefined },
+      rezno: { locked: isYes(form.parameter('ote.rezkart.reznodegistirilemesin')) || undefined },
       durum: { locked: true },
       ...each('_key_sis_doviz odafiyati', { locked: byContract }),
       ...(form.screenParams.pageName !== 'İptal Listesi' &&
         each('iptaltarihi iptalnedeni iptaleden', { shown: false })),
       _key_ote_acenta_kontrat: { widgetType: 'combo', choices: contractChoices(form) },
       ...currencyLooks(form),
-      aksiyonfiyattipi: { shown: isSet(form.values.aksiyonlaridahilet, true) },
+      aksiyonfiyattipi: { shown: isYes(form.values.aksiyonlaridahilet, true) },
       odakat_te: { widgetType: 'combo', choices: floors },
       gazetekeys: { widgetType: 'mlookup' },
     };
@@ -245,15 +245,15 @@ export const Ote1001 = defineForm({
     // A new one begins without a night: whoever forgets that gives the room away for nothing.
     ({ values }) => {
       const nights = Number(values.geceleme) || 0;
-      const days = `${showDay(values.gelistarihi)} - ${showDay(values.ayrilistarihi)} (${nights} ${translate._('gece')})`;
+      const days = `${formatDay(values.gelistarihi)} - ${formatDay(values.ayrilistarihi)} (${nights} ${translate._('gece')})`;
       return nights ? days : warning(days);
     },
     form =>
       !isPriced(form) &&
-      amount(form.values.toplamodafiyatiyerel).gt(0) &&
+      toBigOrZero(form.values.toplamodafiyatiyerel).gt(0) &&
       warning('Fiyat hesaplanamadı, tutar önceki bilgilere ait'),
     ({ values: { toplamodafiyatidvz: total } }) =>
-      amount(total).gt(0) && large(zxcommon.zxNumericEdit(total, 'yerelpara'), 'Toplam'),
+      toBigOrZero(total).gt(0) && large(zxcommon.zxNumericEdit(total, 'yerelpara'), 'Toplam'),
   ],
   prepareBody(body, form) {
     const counts = 'ucretsizgun ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi'.split(' ');

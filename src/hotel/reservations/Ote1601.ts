@@ -1,4 +1,4 @@
-import { clock, timeOf } from '@/core/days';
+import { currentTime, formatTime } from '@/core/days';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 
@@ -13,7 +13,7 @@ export const Ote1601 = defineForm({
   leave: 'asks',
   initialValues: ({ screenParams, values, defaults }) => ({
     tarih: values.tarih || defaults.today,
-    saat: values.saat || timeOf(clock()),
+    saat: values.saat || formatTime(currentTime()),
     _key_ote_rezervasyonkarti: screenParams.misafirAdiSoyadi,
     _key_ote_oda_eski: screenParams.eskiOdaNo,
     _key_ote_oda_yeni: screenParams.yeniOdaNo,

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { LiveForm } from '@/framework/form/types';
@@ -13,7 +13,7 @@ export function PriceBar({ form }: { form: LiveForm }) {
   const [nights, total, known] = useForm(form, f => [
     Number(f.values.geceleme) || 0,
     f.values.toplamodafiyatidvz,
-    amount(f.values.toplamodafiyatidvz).gt(0) && isPriced(f),
+    toBigOrZero(f.values.toplamodafiyatidvz).gt(0) && isPriced(f),
   ]);
   return (
     <View style={styles.bar}>

@@ -2,7 +2,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
@@ -11,7 +11,7 @@ import { balances, changeOf, paidIn, remaining } from './checkOut';
 /** A sum is never broken. */
 const TOGETHER = '\u00a0';
 const money = (value: unknown, currency = data.anadovizadi) =>
-  `${showNumber(value, 2)}${TOGETHER}${currency}`;
+  `${formatNumber(value, 2)}${TOGETHER}${currency}`;
 
 /** What is still open and what was paid, on every page: nobody who owes leaves unseen. */
 export function Open({ form }: { form: LiveForm }) {
@@ -59,7 +59,9 @@ export function Statement({ form }: { form: LiveForm }) {
           <Text style={[styles.text, text.includes(TOGETHER) && styles.whole]}>{text}</Text>
         </View>
       ))}
-      {amount(extra).lt(0) ? <Text style={styles.small}>{translate._('Misafirin alacağı var.')}</Text> : null}
+      {toBigOrZero(extra).lt(0) ? (
+        <Text style={styles.small}>{translate._('Misafirin alacağı var.')}</Text>
+      ) : null}
     </ScrollView>
   );
 }

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, Big, over, total } from '@/core/numbers';
+import { Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
 import type { Form, Values } from '@/framework/form/types';
 import type { Payer } from '@/framework/records/stay';
 
@@ -20,12 +20,12 @@ export const balances = (form: Form): Balances => form.record.balances;
 
 /** What there is to settle, in words: it is another one when somebody has posted to the room, or has taken money for it. */
 export const accountOf = ({ extra, agency }: Balances): string =>
-  [extra, agency.amount, amount(agency.amount).eq(0) ? '' : agency.name].join(' ').trim();
+  [extra, agency.amount, toBigOrZero(agency.amount).eq(0) ? '' : agency.name].join(' ').trim();
 
 /** Both balances go with the check-out: those that somebody has seen when he agreed to that. */
 export const isClosed = (form: Form): boolean =>
   (form.values.$closes ?? form.record.closes) === form.values.hesap;
-export const paidIn = (form: Form): Big => total(form.lines(PAYMENTS), 'yereltutar');
+export const paidIn = (form: Form): Big => sumField(form.lines(PAYMENTS), 'yereltutar');
 
 export const PAYERS = ['E', 'A'] as const;
 /** The payments of one of them; a guest's own don't say so in older copies. */
@@ -34,16 +34,16 @@ export const paidBy = (payer: Payer, payments: Values[]): Values[] =>
 
 const positive = (sum: Big): Big => (sum.gt(0) ? sum : new Big(0));
 const owedBy = (payer: Payer, { extra, total }: Balances): Big =>
-  payer === 'E' ? amount(extra) : amount(total).minus(amount(extra));
+  payer === 'E' ? toBigOrZero(extra) : toBigOrZero(total).minus(toBigOrZero(extra));
 
 /** What the payments leave open of the guest's balance, or of his agency's. Nobody pays for the other. */
 export function openOf(payer: Payer, payments: Values[], all: Balances): Big {
   const owed = owedBy(payer, all);
-  return owed.gt(0) ? positive(owed.minus(total(paidBy(payer, payments), 'yereltutar'))) : owed;
+  return owed.gt(0) ? positive(owed.minus(sumField(paidBy(payer, payments), 'yereltutar'))) : owed;
 }
 /** The same of the agency's, in its own currency: what it owes in euros is worth what they were charged at. */
 export const agencyOpen = (payments: Values[], all: Balances): Big =>
-  over(amount(all.agency.amount).times(openOf('A', payments, all)), owedBy('A', all)).round(3);
+  divideOrZero(toBigOrZero(all.agency.amount).times(openOf('A', payments, all)), owedBy('A', all)).round(3);
 export function remaining(form: Form): Big {
   if (isClosed(form)) return new Big(0);
   const open = PAYERS.map(payer => openOf(payer, form.lines(PAYMENTS), balances(form)));
@@ -54,11 +54,11 @@ export function remaining(form: Form): Big {
 /** What is given back of the payments. Credit that was there before isn't change. */
 export const changeOf = (form: Form, payers: readonly Payer[] = PAYERS): Big =>
   payers.reduce((all, payer) => {
-    const paid = total(paidBy(payer, form.lines(PAYMENTS)), 'yereltutar');
+    const paid = sumField(paidBy(payer, form.lines(PAYMENTS)), 'yereltutar');
     return all.plus(positive(paid.minus(positive(owedBy(payer, balances(form))))));
   }, new Big(0));
 
-const open = (row: Values | undefined): Big => amount(row?.alt_borc).minus(amount(row?.alt_alacak));
+const open = (row: Values | undefined): Big => toBigOrZero(row?.alt_borc).minus(toBigOrZero(row?.alt_alacak));
 
 /** Nothing while a summary says nothing: an unread balance is not a balance of 0. */
 export function balancesOf(extras: unknown, totals: unknown, agency: unknown): Balances | undefined {
@@ -69,29 +69,34 @@ export function balancesOf(extras: unknown, totals: unknown, agency: unknown): B
   const [owed = agency[0], ...more] = agency.filter(row => !open(row).eq(0));
   return {
     extras: extras.map(row => ({ name: String(row.dovizadi ?? ''), amount: open(row).toFixed() })),
-    extra: amount(sum.ekstrabakiyesi).toFixed(),
+    extra: toBigOrZero(sum.ekstrabakiyesi).toFixed(),
     agency: more.length
-      ? { name: data.anadovizadi, amount: amount(sum.acentabakiyesi).toFixed() }
+      ? { name: data.anadovizadi, amount: toBigOrZero(sum.acentabakiyesi).toFixed() }
       : { name: owed?.dovizadi || data.anadovizadi, amount: open(owed).toFixed() },
-    total: amount(sum.ekstrabakiyesi).plus(amount(sum.acentabakiyesi)).toFixed(),
+    total: toBigOrZero(sum.ekstrabakiyesi).plus(toBigOrZero(sum.acentabakiyesi)).toFixed(),
   };
 }
 
 /** What is left when the guest's balance ("E") or the agency's ("A") was closed. */
 export const without = (all: Balances, kind: 'E' | 'A'): Balances =>
   kind === 'E'
-    ? { ...all, extras: [], extra: '0', total: amount(all.total).minus(amount(all.extra)).toFixed() }
+    ? {
+        ...all,
+        extras: [],
+        extra: '0',
+        total: toBigOrZero(all.total).minus(toBigOrZero(all.extra)).toFixed(),
+      }
     : { ...all, agency: { ...all.agency, amount: '0' }, total: all.extra };
 
 const grow = (all: unknown, before: unknown, now: unknown): string =>
-  amount(all).plus(amount(now)).minus(amount(before)).toFixed();
+  toBigOrZero(all).plus(toBigOrZero(now)).minus(toBigOrZero(before)).toFixed();
 
 /** All that was owed, with what has come since the server told `before` of it. */
 export function grown(all: Balances, before: Balances, now: Balances): Balances {
   const of = ({ extras }: Balances, name: string) => extras.find(extra => extra.name === name)?.amount;
   const extra = grow(all.extra, before.extra, now.extra);
   const total = grow(all.total, before.total, now.total);
-  const owing = [all, before, now].map(({ agency }) => agency).filter(one => !amount(one.amount).eq(0));
+  const owing = [all, before, now].map(({ agency }) => agency).filter(one => !toBigOrZero(one.amount).eq(0));
   const [first = now.agency] = owing;
   return {
     extras: [...new Set([...all.extras, ...now.extras].map(({ name }) => name))].map(name => ({
@@ -103,7 +108,7 @@ export function grown(all: Balances, before: Balances, now: Balances): Balances 
     // Only one balance can be closed: what is open in several currencies is closed in the main one.
     agency: owing.every(({ name }) => name === first.name)
       ? { name: first.name, amount: grow(all.agency.amount, before.agency.amount, now.agency.amount) }
-      : { name: data.anadovizadi, amount: amount(total).minus(amount(extra)).toFixed() },
+      : { name: data.anadovizadi, amount: toBigOrZero(total).minus(toBigOrZero(extra)).toFixed() },
   };
 }
 

@@ -1,8 +1,8 @@
-import { hotelDay } from '@/core/hotelDay';
-import { infoPanel, whileWaiting } from '@/core/info';
+import { fetchHotelDay } from '@/core/hotelDay';
+import { infoPanel, showWhileWaiting } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
-import { firstDay } from '@/core/period';
+import { firstDayOfPeriod } from '@/core/period';
 import { appServices } from '@/framework/io';
 import { launch, openRecord } from '@/framework/list/open';
 import { readRows } from '@/framework/list/service';
@@ -97,10 +97,10 @@ async function transfer(row: Row, list: ListContext): Promise<void> {
     .sort((a, b) => String(a.odano).localeCompare(String(b.odano), 'tr', { numeric: true }))
     .map(other => [keyText(other._key), whose({ ...other, rezno: '' })]);
   if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
-  const programtarihi = await whileWaiting(hotelDay(appServices.callServer));
+  const programtarihi = await showWhileWaiting(fetchHotelDay(appServices.callServer));
   if (!programtarihi) return infoPanel.updatePanel('Program tarihi okunamadı.', 'Warning');
   // Over New Year a stay has charges from before the books that are open.
-  const baslangic = [row.gelistarihi, firstDay()].filter(Boolean).sort()[0];
+  const baslangic = [row.gelistarihi, firstDayOfPeriod()].filter(Boolean).sort()[0];
   const { _key, odano } = row;
   launch('Ote1200Transfer', { _key, odano, hedefFolyo, programtarihi, baslangic }, list);
 }

@@ -1,7 +1,7 @@
 import { keyText } from '@/core/keys';
-import { amount, ownMoney } from '@/core/numbers';
+import { formatInMainCurrency, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Call, type Outcome, resultOf } from '@/core/webservice';
+import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { Marks } from '@/framework/sending/pendingRequests';
@@ -44,7 +44,7 @@ export async function owedNow(
   const { owed, open } = leaving;
   const [same] = open.filter(one => accountOf(one) === accountOf(now));
   const either = same ? [same] : open;
-  const sums = either.map(one => ownMoney(grown(owed, one, now).total));
+  const sums = either.map(one => formatInMainCurrency(grown(owed, one, now).total));
   const answer =
     new Set(sums).size > 1 ? await app.askUser('Toplam Bakiye', WHICH, sums, 'Warning') : sums[0];
   const one = either[sums.indexOf(answer ?? '')];
@@ -62,7 +62,7 @@ export async function tellUnbooked(io: Pick<AppServices, 'askUser' | 'callServer
       await io.callServer('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
     );
     if (stay?.durum !== 'A') continue;
-    const text = `${stay.rezno}: ${translate._(UNBOOKED)} ${ownMoney(amount(owed.total).minus(open.at(-1)!.total).toFixed())}`;
+    const text = `${stay.rezno}: ${translate._(UNBOOKED)} ${formatInMainCurrency(toBigOrZero(owed.total).minus(open.at(-1)!.total).toFixed())}`;
     if (!closes || isOut || (await io.askUser('Check Out', text, ['Tamam'], 'Warning'))) await all.set(_key);
   }
 }
@@ -70,19 +70,20 @@ export async function tellUnbooked(io: Pick<AppServices, 'askUser' | 'callServer
 const KINDS = ['E', 'A'] as const;
 
 /** True when nothing is left to close: where the answer is lost, or the server refuses, the balance itself tells. */
-async function close(_key: unknown, odemeturu: 'E' | 'A', send: Call): Promise<Outcome | true> {
+async function close(_key: unknown, odemeturu: 'E' | 'A', send: ServerCall): Promise<CallOutcome | true> {
   const closed = await send('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
   if (closed.state === 'done') return true;
   const params = { tableWhere: [], _key, odemeturu };
   const rows: Values[] | undefined = resultOf(await send('ote_rezervasyonkarti_bakiye_ozet', { params }));
-  const isClosed = Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
+  const isClosed =
+    Array.isArray(rows) && rows.every(row => toBigOrZero(row.alt_borc).eq(toBigOrZero(row.alt_alacak)));
   return isClosed || closed;
 }
 
 const NO_ROOM = 'Cihazda yer kalmadığı için tutarlar saklanamıyor. Check-out başlatılmadı.';
 const KEPT = 'Kapatılan bakiyeler check-out yapılana kadar kasaya işlenmez; tutarlar bu cihazda duruyor.';
 
-const withReason = (outcome: Outcome, text: string): Outcome =>
+const withReason = (outcome: CallOutcome, text: string): CallOutcome =>
   outcome.state === 'refused' ? { ...outcome, reasons: [...outcome.reasons, translate._(text)] } : outcome;
 
 /** Keeps what is booked, closes both balances where that was agreed to, and sends the check-out. */
@@ -90,10 +91,10 @@ export async function leave(
   _key: unknown,
   { shown, ...agreed }: Omit<Leaving, 'at' | 'open'> & { shown: Balances },
   __hareketler: readonly Values[],
-  send: Call,
-): Promise<Outcome> {
+  send: ServerCall,
+): Promise<CallOutcome> {
   const leaving: Leaving = { ...agreed, at: Date.now(), open: [shown] };
-  const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: [translate._(NO_ROOM)] };
+  const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: [translate._(NO_ROOM)] };
   for (const kind of agreed.closes ? KINDS : []) {
     const [open] = leaving.open as [Balances];
     const left = without(open, kind);

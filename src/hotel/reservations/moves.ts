@@ -1,7 +1,7 @@
-import { showDay, today } from '@/core/days';
-import { isSet } from '@/core/flags';
-import { hotelDay } from '@/core/hotelDay';
-import { amount, ownMoney } from '@/core/numbers';
+import { formatDay, today } from '@/core/days';
+import { isYes } from '@/core/flags';
+import { fetchHotelDay } from '@/core/hotelDay';
+import { formatInMainCurrency, toBigOrZero } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -59,9 +59,9 @@ const ACCOUNTS = [
  */
 export async function openAccount({ _key }: Row): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
-    const owed = amount(await balanceOf(_key, appServices.callServer, { silent: true }, kind));
+    const owed = toBigOrZero(await balanceOf(_key, appServices.callServer, { silent: true }, kind));
     const name = owed.gt(0) ? debt : credit;
-    return owed.eq(0) ? '' : `${translate._(name)}: ${ownMoney(owed.abs().toFixed())}`;
+    return owed.eq(0) ? '' : `${translate._(name)}: ${formatInMainCurrency(owed.abs().toFixed())}`;
   });
   return (await Promise.all(accounts)).filter(Boolean).join('\n');
 }
@@ -74,8 +74,9 @@ const facts: readonly ConfirmationRule<{ row: Row; to: string }>[] = [
   async ({ row, to }) => {
     const day = String(row.gelistarihi ?? '').slice(0, 10);
     if (to !== LIVING || !day) return undefined;
-    const now = (await hotelDay(appServices.callServer, undefined, { silent: true, ms: 6000 })) || today();
-    return day !== now && warning(`${translate._('Geliş tarihi')}: ${showDay(day)}`);
+    const now =
+      (await fetchHotelDay(appServices.callServer, undefined, { silent: true, ms: 6000 })) || today();
+    return day !== now && warning(`${translate._('Geliş tarihi')}: ${formatDay(day)}`);
   },
   async ({ row, to }) =>
     [CANCELLED, NO_SHOW].includes(to) &&
@@ -121,7 +122,7 @@ async function run(row: Row, list: ListContext, from: string, to: string, done: 
   const told = `${whose(row)}: ${translate._(done)}`;
   const isDone = await list.sendRowChange(row, 'ote_rezervasyonkarti_guncelle', { kart }, undefined, told);
   if (isDone && to === LIVING) await tellOtherRoom(row);
-  const asked = from === 'R' && isSet(parameter('ote.cin.cinnotuuyarisi'));
+  const asked = from === 'R' && isYes(parameter('ote.cin.cinnotuuyarisi'));
   if (asked && row.cinnotu && isDone)
     await ask({
       type: 'Warning',

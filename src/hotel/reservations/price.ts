@@ -1,6 +1,6 @@
 import { dateOf } from '@/core/days';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, Big, total as sumOf } from '@/core/numbers';
+import { Big, sumField as sumOf, toBigOrZero } from '@/core/numbers';
 import { isSame } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { contractKey } from './contracts';
@@ -33,7 +33,7 @@ export const priceRequest = ({ values, lines }: Pick<Form, 'values' | 'lines'>):
   ...pick(COUNTS, name => whole(values[name])),
   _key_ote_acenta_kontrat: contractKey(values),
   _key_ote_oda: hasKey(keyOf(values._key_ote_oda)) ? keyOf(values._key_ote_oda) : null,
-  odafiyati: amount(values.odafiyati).toNumber(),
+  odafiyati: toBigOrZero(values.odafiyati).toNumber(),
   misafiryaslari: lines(GUESTS)
     .map(guest => guest.yasi ?? ageOn(guest.dogumtarihi, values.gelistarihi))
     .filter(age => age !== undefined && age !== '')
@@ -70,8 +70,8 @@ export function ageOn(birth: unknown, day: unknown): number | undefined {
   return now.getFullYear() - born.getFullYear() - (ahead < 0 ? 1 : 0);
 }
 
-const less = (total: Big, percent: unknown) => total.minus(total.times(amount(percent)).div(100));
-const more = (total: Big, percent: unknown) => total.plus(total.times(amount(percent)).div(100));
+const less = (total: Big, percent: unknown) => total.minus(total.times(toBigOrZero(percent)).div(100));
+const more = (total: Big, percent: unknown) => total.plus(total.times(toBigOrZero(percent)).div(100));
 
 const cents = (value: Big) => value.round(2, Big.roundHalfUp).toFixed();
 
@@ -80,9 +80,9 @@ export function totalsOf(nights: Values[], v: Values): Values {
   const total = sumOf(nights, 'netodafiyati');
   const net = [v.altindirim1, v.altindirim3, v.altindirim4].reduce<Big>(
     less,
-    total.minus(amount(v.altindirim2doviztutar)),
+    total.minus(toBigOrZero(v.altindirim2doviztutar)),
   );
-  const rate = amount(v.dovizkuru);
+  const rate = toBigOrZero(v.dovizkuru);
   return {
     hesaplananToplam: cents(total),
     hesaplananToplamDoviz: cents(total.times(rate)),
@@ -95,10 +95,10 @@ export function totalsOf(nights: Values[], v: Values): Values {
 export function storedTotals(record: Values): Values {
   const total = [record.altindirim1, record.altindirim3, record.altindirim4].reduce<Big>(
     more,
-    amount(record.toplamodafiyatiyerel).plus(amount(record.altindirim2doviztutar)),
+    toBigOrZero(record.toplamodafiyatiyerel).plus(toBigOrZero(record.altindirim2doviztutar)),
   );
   return {
     hesaplananToplam: total.toFixed(),
-    hesaplananToplamDoviz: total.times(amount(record.dovizkuru)).toFixed(),
+    hesaplananToplamDoviz: total.times(toBigOrZero(record.dovizkuru)).toFixed(),
   };
 }

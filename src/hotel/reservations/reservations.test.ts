@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
-import { showDay } from '@/core/days';
-import { total } from '@/core/numbers';
-import { type Call, type Outcome, webservice } from '@/core/webservice';
+import { formatDay } from '@/core/days';
+import { sumField } from '@/core/numbers';
+import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import { editLine, type LineOpening } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { answering, lineScreen, openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
@@ -55,7 +55,7 @@ test.each([
   await list!.options.choose({ gosterim: title });
   const before = list!.state.rows;
   const day = before[0]![field];
-  list!.search(showDay(day).slice(0, 5));
+  list!.search(formatDay(day).slice(0, 5));
   await new Promise(setImmediate);
   expect(list!.state.rows.length).toBeGreaterThan(0);
   expect(list!.state.rows.map(row => row.rezno).sort()).toEqual(
@@ -317,13 +317,13 @@ test.each([
   expect(moves.at(-1)).toMatchObject({ aciklama: 'Ekstra Bakiye Kapatma', tutar: rest, yereltutar: rest });
 });
 
-const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
-const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['zaten yapılmış'] };
+const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
+const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['zaten yapılmış'] };
 
-const lost: Outcome = { state: 'unknown' };
+const lost: CallOutcome = { state: 'unknown' };
 
 /** A stay on a bad day: what each reading of it says, and what the server answers to the check-out. */
-async function leave(readings: (string | Outcome)[], answer: Outcome) {
+async function leave(readings: (string | CallOutcome)[], answer: CallOutcome) {
   const replies = {
     ote_rezervasyonkarti_getir: () => {
       const next = readings.length > 1 ? readings.shift() : readings[0];
@@ -340,7 +340,7 @@ async function leave(readings: (string | Outcome)[], answer: Outcome) {
   return { open, io: app, sent, left: () => app.said.join().includes('başarılı') };
 }
 
-test.each<[string, (string | Outcome)[], Outcome, boolean, number]>([
+test.each<[string, (string | CallOutcome)[], CallOutcome, boolean, number]>([
   ['the answer is lost, the guest has left', ['K', 'K', 'A'], lost, true, 1],
   ['a browser sent the lost call again, and that was refused', ['K', 'K', 'A'], refused, true, 1],
   ['the answer is lost, the guest is still here', ['K'], lost, false, 1],
@@ -500,7 +500,7 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
     await open.save();
     const [{ __hareketler }] = sent('ote_cout_yap') as [Values];
     const sumOf = (payer: string) =>
-      total<Values>(
+      sumField<Values>(
         __hareketler.filter((move: Values) => move.odemeturu === payer),
         'yereltutar',
       );
@@ -672,7 +672,7 @@ test('a room to which others have posted since a closing without an answer: the 
 test('an agency’s pounds are named, and worth what they were when they were closed', async () => {
   data.dovizKurList = [{ _key: 77, adi: 'GBP' }];
   let isClosed = false;
-  const replies = (answer: Outcome) => ({
+  const replies = (answer: CallOutcome) => ({
     ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
     scf_odeme_plani_listele: [],
     ote_programtarihi_getir: '2026-03-01',
@@ -763,7 +763,7 @@ test.each([
     { ...charge, yerelalacak: '20', tarih: '2026-12-21' },
     { ...charge, yerelborc: '75', tarih: '2026-12-24' },
   ];
-  const call: Call = async () => ({ state: 'done', reply: { code: 200, result } }) as never;
+  const call: ServerCall = async () => ({ state: 'done', reply: { code: 200, result } }) as never;
   const period = { baslangic: '2026-12-20', bitis: '2026-12-21' };
   const charges = await movedCharges(call, 1, { odemeturu, ...period });
   expect(charges!.map(text => text.trim())).toEqual(expected);
@@ -771,7 +771,7 @@ test.each([
 
 test('nothing is moved to or from the folio of a guest who has left meanwhile', async () => {
   const [here, gone] = ['10002', '10003'].map(no => there.find('ote_rezervasyonkarti', 'rezno', no)._key);
-  const call: Call = async (method, args) => there.send(method, args);
+  const call: ServerCall = async (method, args) => there.send(method, args);
   expect(await closedFolio(call, here, gone)).toBeUndefined();
   const kart = { _key: gone, __hareketler: [] };
   expect(there.colleague('ote_cout_yap', { kart }, 'onburo').state).toBe('done');

@@ -1,4 +1,4 @@
-import { hotelDay } from '@/core/hotelDay';
+import { fetchHotelDay } from '@/core/hotelDay';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -51,7 +51,7 @@ function isNews(card: Row, room: Row, begun: number): boolean {
 
 async function chooseGuest(list: ListContext): Promise<Row | undefined> {
   infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');
-  return navigation.open<Row>('Ote1000', {
+  return navigation.openScreen<Row>('Ote1000', {
     screenName: 'Ote1000',
     title: openedAs(list).title,
     isLookup: true,
@@ -66,9 +66,9 @@ async function changeRoom(list: ListContext, guest?: Row): Promise<void> {
   if (!MOVABLE.includes(card.durum))
     return infoPanel.updatePanel('Bu rezervasyonun odası değiştirilemez.', 'Warning');
   const living = card.durum === 'K';
-  const room = await navigation.open<Row>('Ote9000', { screenName: 'Ote9000', ...roomsFor(card) });
+  const room = await navigation.openScreen<Row>('Ote9000', { screenName: 'Ote9000', ...roomsFor(card) });
   if (!room || !(await agreesTo(room))) return;
-  const programtarihi = (await hotelDay(appServices.callServer)) || undefined;
+  const programtarihi = (await fetchHotelDay(appServices.callServer)) || undefined;
   const kart = {
     _key: card._key,
     _key_ote_oda_eski: card._key_ote_oda,

@@ -1,7 +1,7 @@
 import { keyOf, sameKey } from '@/core/keys';
-import { ownMoney } from '@/core/numbers';
+import { formatInMainCurrency } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Call, listArgs } from '@/core/webservice';
+import { listArguments, type ServerCall } from '@/core/webservice';
 import type { Form, Values } from '@/framework/form/types';
 import { type ConfirmationRule, type RuleAnswer, warning } from '@/framework/question/rules';
 import { inOtherBox } from '@/framework/records/cashBox';
@@ -10,12 +10,12 @@ import { balances, isClosed, openOf, PAYMENTS } from './checkOut';
 import { isCash } from './Ote1000CoutOdeme';
 
 /** What a guest has left for towels or keys and hasn't got back; undefined when nobody can say. */
-export async function depositsOf(key: unknown, send: Call): Promise<Values[] | undefined> {
+export async function depositsOf(key: unknown, send: ServerCall): Promise<Values[] | undefined> {
   const filters = [
     { field: '_key_ote_rezervasyonkarti', operator: '=', value: key },
     { field: 'durum', operator: '=', value: 'B' },
   ];
-  const query = listArgs({ filters, sorts: [], params: {}, limit: 25, offset: 0 });
+  const query = listArguments({ filters, sorts: [], params: {}, limit: 25, offset: 0 });
   const answer = await send<Values[]>('ote_depozito_fisi_listele', query, { silent: true });
   // Who may not see any doesn't give them back either.
   if (answer.state !== 'done') return answer.state === 'refused' ? [] : undefined;
@@ -27,7 +27,7 @@ export async function depositsOf(key: unknown, send: Call): Promise<Values[] | u
 export function unpaid(form: Form): RuleAnswer {
   const open = openOf('E', form.lines(PAYMENTS), balances(form));
   const text = 'Misafir %s ödemedi: kasaya girmiş sayılacak';
-  return open.gt(0) && warning(translate._(text, { r: [ownMoney(open.toFixed())] }));
+  return open.gt(0) && warning(translate._(text, { r: [formatInMainCurrency(open.toFixed())] }));
 }
 
 /** What the last question before a check-out says beside what is booked. */

@@ -1,4 +1,4 @@
-import { clock, timeOf } from '@/core/days';
+import { currentTime, formatTime } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import type { FieldRule, Form, Values } from '@/framework/form/types';
 
@@ -11,12 +11,14 @@ export const openedRoom = ({ screenParams }: Form): Values =>
 /** Whoever reports something does it now, unless the server's form says otherwise. */
 export const reportedNow = ({ values, defaults }: Form, day: string, time: string): Values => ({
   [day]: values[day] || defaults.today,
-  [time]: values[time] || timeOf(clock()),
+  [time]: values[time] || formatTime(currentTime()),
 });
 
 /** A copy is another report, made now: its source may have been dealt with long ago. */
 export const reportedAnew = (day: string, time: string, more: (form: Form) => Values): FieldRule => ({
   on: 'open',
   run: form =>
-    form.isCopy ? { set: { [day]: form.defaults.today, [time]: timeOf(clock()), ...more(form) } } : undefined,
+    form.isCopy
+      ? { set: { [day]: form.defaults.today, [time]: formatTime(currentTime()), ...more(form) } }
+      : undefined,
 });

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { type Key, keyText } from '@/core/keys';
@@ -17,7 +17,7 @@ export interface StoredFile {
 }
 
 /** Small pictures by login and file. The server has none, so each is made once from the whole photo. */
-const made = new Cell<Readonly<Record<string, string>>>({});
+const made = new Observable<Readonly<Record<string, string>>>({});
 /** Files of the rows that are in view. */
 const wanted = new Set<string>();
 
@@ -44,8 +44,8 @@ async function make(id: string, key: Key): Promise<void> {
 
 /** What a file looks like, at the start of its row. */
 export function Thumb({ row: { _key, datatipi, dosyaboyutu } }: { row: StoredFile }) {
-  const id = `${data.loginSerial} ${keyText(_key)}`;
-  const picture = useCell(made, all => all[id]);
+  const id = `${data.loginNumber} ${keyText(_key)}`;
+  const picture = useObservable(made, all => all[id]);
   const viewer = viewerOf(String(datatipi ?? ''));
   const isWanted = viewer === 'image' && !(Number(dosyaboyutu) > LARGEST_KB);
   useEffect(() => {

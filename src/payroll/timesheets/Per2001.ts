@@ -1,6 +1,6 @@
-import { data, ownBranch } from '@/core/data';
+import { data, defaultBranch } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type {
@@ -42,7 +42,7 @@ let entered: { login: number; month: string } | undefined;
 function firstMonth(form: Form): string | undefined {
   const { ay = '' } = form.screenParams;
   if (/^[\d-]{10}$/.test(ay)) return ay;
-  if (entered?.login === data.loginSerial) return entered.month;
+  if (entered?.login === data.loginNumber) return entered.month;
   const last = monthOf(form.defaults.bookingDay);
   return form.values.duzenlemetarihi > last ? last : undefined;
 }
@@ -54,8 +54,8 @@ const insured: LinkedFields = {
   fields: ['toplamsigortagun', 'toplamsigortasaat'],
   compute: ({ values }, [last]) =>
     last === 'toplamsigortasaat'
-      ? { toplamsigortagun: roundNumber(amount(values.toplamsigortasaat).div(DAY)).toFixed(2) }
-      : { toplamsigortasaat: amount(values.toplamsigortagun).times(DAY).toFixed(2) },
+      ? { toplamsigortagun: roundNumber(toBigOrZero(values.toplamsigortasaat).div(DAY)).toFixed(2) }
+      : { toplamsigortasaat: toBigOrZero(values.toplamsigortagun).times(DAY).toFixed(2) },
 };
 
 function fieldStates(form: Form): FieldStates {
@@ -129,7 +129,7 @@ export const Per2001 = defineForm({
   },
   initialValues: form => ({
     duzenlemetarihi: firstMonth(form),
-    _key_sis_sube: ownBranch(),
+    _key_sis_sube: defaultBranch(),
     ucretturu: form.hasRight(CARDS) ? 'B' : undefined,
   }),
   fieldStates,
@@ -146,7 +146,7 @@ export const Per2001 = defineForm({
   async afterSave(_, form) {
     // Who corrects an older one goes on where he was.
     if (form.mode === 'New' || form.isCopy)
-      entered = { login: data.loginSerial, month: form.values.duzenlemetarihi };
+      entered = { login: data.loginNumber, month: form.values.duzenlemetarihi };
     form.screenParams.onSaved?.(form.values.duzenlemetarihi);
     return undefined;
   },
@@ -180,8 +180,8 @@ const paidByTime: FieldRule = {
   on: TIME,
   run(form, app) {
     if (!('tutar' in secret(form))) return undefined;
-    const isAsRead = TIME.every(name => amount(form.values[name]).eq(amount(form.record[name])));
-    if (!isAsRead && !amount(form.record.tutar).eq(0))
+    const isAsRead = TIME.every(name => toBigOrZero(form.values[name]).eq(toBigOrZero(form.record[name])));
+    if (!isAsRead && !toBigOrZero(form.record.tutar).eq(0))
       app.showMessage('Tutar boşaltıldı: ücretleri gören biri yeniden girmeli.', 'Warning');
     return { set: { tutar: isAsRead ? form.record.tutar : null } };
   },

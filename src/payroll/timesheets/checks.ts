@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, Big, toBig, whole } from '@/core/numbers';
+import { Big, integerPart, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Form, SaveBlocker, SaveCheck, Values } from '@/framework/form/types';
@@ -22,14 +22,14 @@ const against =
   };
 
 const insuredDays = against((form, _, { aygunsayisi }) =>
-  whole(form.values.toplamsigortagun).gt(whole(aygunsayisi))
-    ? translate._('per00052').replace('<b>%d</b>', plain(amount(aygunsayisi)))
+  integerPart(form.values.toplamsigortagun).gt(integerPart(aygunsayisi))
+    ? translate._('per00052').replace('<b>%d</b>', plain(toBigOrZero(aygunsayisi)))
     : undefined,
 );
 
 /** Said, but the timesheet is saved: only a form that doesn't ask for the reason has none at all. */
 function missingDays(form: Form, app: AppServices): SaveBlocker {
-  if (isSet(form.parameter('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in form.values)
+  if (isYes(form.parameter('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in form.values)
     return;
   const text = 'Eksik gün bilgisi girilmesi gerekebilir,kontrol ediniz.';
   app.showMessage(text);
@@ -39,18 +39,18 @@ function missingDays(form: Form, app: AppServices): SaveBlocker {
 const atMost =
   (name: string, limit: number, text: string): SaveCheck =>
   form =>
-    amount(totalOf(form, name)).gt(limit) ? text : undefined;
+    toBigOrZero(totalOf(form, name)).gt(limit) ? text : undefined;
 
 /** Whoever earns less than the minimum is insured for the minimum: said, where the wage may be seen. */
 export function insuredFor(v: Values, set: Values, day?: string): string | undefined {
   const [wage, minimum] = [toBig(v.maas), toBig(set.asgariucretnormal)];
   if (!wage || !minimum || !['1', '2', '3'].includes(String(v.sigortagrubu))) return undefined;
   const month = Number(day?.slice(5, 7));
-  const base = month >= 1 && month <= 7 ? minimum : amount(set.asgariucretnormal2);
-  const least = base.times(amount(v.toplamsigortagun)).div(30);
+  const base = month >= 1 && month <= 7 ? minimum : toBigOrZero(set.asgariucretnormal2);
+  const least = base.times(toBigOrZero(v.toplamsigortagun)).div(30);
   // Wages are for a month, for each day or for each hour.
   const isMonthly = !v.odemeturu || v.odemeturu === 'A';
-  const times = amount(v.odemeturu === 'G' ? v.toplamsigortagun : v.toplamsigortasaat);
+  const times = toBigOrZero(v.odemeturu === 'G' ? v.toplamsigortagun : v.toplamsigortasaat);
   const own = isMonthly ? wage : wage.times(times);
   if (own.gte(isMonthly ? minimum : least)) return undefined;
   return `Personel puantajında sigorta matrahı SGK Tabanından hesaplanacaktır. (Taban: ${plain(least)}, Hesaplanan: ${isMonthly ? v.maas : plain(own)})`;
@@ -72,9 +72,9 @@ const overtime = against(async (form, app, { maxfazlamesai }) => {
   const hours = rows
     .slice(1)
     .filter(row => sameKey(row._key_per_personel, person) && yearOf(row) === yearOf(form.values))
-    .reduce<Big>((all, row) => all.plus(whole(row.toplamfazlamesaisaat)), new Big(0));
-  if (hours.lte(whole(maxfazlamesai))) return;
-  return translate._('per00054').replace('<b>%.2f</b>', plain(amount(maxfazlamesai)));
+    .reduce<Big>((all, row) => all.plus(integerPart(row.toplamfazlamesaisaat)), new Big(0));
+  if (hours.lte(integerPart(maxfazlamesai))) return;
+  return translate._('per00054').replace('<b>%.2f</b>', plain(toBigOrZero(maxfazlamesai)));
 });
 
 export const checks: SaveCheck[] = [

@@ -1,4 +1,4 @@
-import { amount, Big } from '@/core/numbers';
+import { Big, toBigOrZero } from '@/core/numbers';
 
 const DAY = 86_400_000;
 const timeOf = (day: unknown): number => Date.parse(String(day ?? '').slice(0, 10));
@@ -14,7 +14,7 @@ export function insuredDays(month: string, hired: unknown, left: unknown, full: 
   const from = Math.max(first, came || first);
   // Whoever came back has the day on which he left before on his card.
   const to = went < came ? last : Math.min(last, went || last);
-  const all = Number(amount(full)) || 30;
+  const all = Number(toBigOrZero(full)) || 30;
   return from === first && to === last ? all : Math.min(all, Math.max(0, (to - from) / DAY + 1));
 }
 

@@ -1,18 +1,18 @@
-import { type Day, nextMonth, showDay } from '@/core/days';
-import { showNumber } from '@/core/numbers';
-import { type Call, listArgs, resultOf } from '@/core/webservice';
+import { type Day, firstOfNextMonth, formatDay } from '@/core/days';
+import { formatNumber } from '@/core/numbers';
+import { listArguments, resultOf, type ServerCall } from '@/core/webservice';
 import type { Form, Values } from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import { isUnpaid } from '@/framework/records/leaves';
 
 /** Somebody's unpaid leaves in a month; null where no answer came. Who may not see leaves is told of none. */
-export async function unpaidLeaves(person: unknown, month: Day, call: Call): Promise<Values[] | null> {
+export async function unpaidLeaves(person: unknown, month: Day, call: ServerCall): Promise<Values[] | null> {
   const filters = [
     { field: '_key_per_personel', operator: '=', value: person },
-    { field: 'baslangictarihi', operator: '<', value: nextMonth(month) },
+    { field: 'baslangictarihi', operator: '<', value: firstOfNextMonth(month) },
     { field: 'bitistarihi', operator: '>', value: `${month.slice(0, 7)}-01` },
   ];
-  const list = await call<Values[]>('per_izinler_listele', listArgs({ filters }), { silent: true });
+  const list = await call<Values[]>('per_izinler_listele', listArguments({ filters }), { silent: true });
   const read = await Promise.all(
     (resultOf(list) ?? []).map(({ _key }) =>
       call<Values>('per_izinler_getir', { key: _key }, { silent: true }),
@@ -26,7 +26,7 @@ export async function unpaidLeaves(person: unknown, month: Day, call: Call): Pro
 export const unpaidDays = ({ values: { $izinler: leaves = [] } }: Form): RuleAnswer =>
   leaves
     ? leaves.map(({ baslangictarihi, bitistarihi, izinligunsayisi }: Values) => {
-        const days = [baslangictarihi, bitistarihi].map(showDay).join(' - ');
-        return warning(`Ücretsiz izin: ${days}, ${showNumber(izinligunsayisi)} gün`);
+        const days = [baslangictarihi, bitistarihi].map(formatDay).join(' - ');
+        return warning(`Ücretsiz izin: ${days}, ${formatNumber(izinligunsayisi)} gün`);
       })
     : warning('Ücretsiz izinleri okunamadı, kontrol edin');

@@ -1,10 +1,10 @@
 import { colors } from '@/core/colors';
-import { MONTHS, showDay, two } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { formatDay, MONTHS, twoDigits } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { parameter } from '@/core/parameters';
-import { type Books, booksOf } from '@/core/period';
+import { type FiscalPeriod, fiscalPeriodOf } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
@@ -20,7 +20,7 @@ const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: 
 export const settled: Lock = row => {
   const accounted = row.muhasebelesme === 'M';
   const later = row.sonrakiaylardapuantajvarmi === 'VAR';
-  const laterCounts = !isSet(parameter('per.bordro.puantajdegistirme'));
+  const laterCounts = !isYes(parameter('per.bordro.puantajdegistirme'));
   const spent = hasKey(row._key_scf_malzeme_fisi);
   const reasons = [
     ...(accounted ? ['per00119'] : []),
@@ -35,16 +35,16 @@ export const settled: Lock = row => {
 const countOf = (day: string): number => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1;
 
 /** All months of the books, and the one before: its timesheets are made when they have ended, in the new books. */
-export function monthChoices({ baslangictarihi, bitistarihi }: Books): Choice[] {
+export function monthChoices({ baslangictarihi, bitistarihi }: FiscalPeriod): Choice[] {
   const months: Choice[] = [];
   for (let at = countOf(baslangictarihi) - 1; at <= countOf(bitistarihi); at++) {
     const [year, month] = [Math.floor(at / 12), at % 12];
-    months.push([monthOf(`${year}-${two(month + 1)}`), `${MONTHS[month]} - ${year}`]);
+    months.push([monthOf(`${year}-${twoDigits(month + 1)}`), `${MONTHS[month]} - ${year}`]);
   }
   return [[`${months.map(([key]) => key).join(',')},0`, 'Tüm Aylar'], ...months];
 }
 
-const ofPeriod = () => monthChoices(booksOf());
+const ofPeriod = () => monthChoices(fiscalPeriodOf());
 const month: ListOption = {
   key: 'duzenlemetarihi',
   title: 'Aylar',
@@ -108,7 +108,7 @@ export const Per2000 = defineList({
     remove: {
       method: 'per_personel_puantaj_sil',
       entity: 'Puantaj',
-      holds: ({ duzenlemetarihi: day }) => ofPeriod().find(([key]) => key === day)?.[1] ?? showDay(day),
+      holds: ({ duzenlemetarihi: day }) => ofPeriod().find(([key]) => key === day)?.[1] ?? formatDay(day),
     },
   },
 });

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { FieldChange, FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
@@ -47,7 +47,7 @@ function ofMonth(line: Values, tag: Tag): Values {
 
 /** Of an earning: what is paid for it follows from these. */
 export const TIME = ['gun', 'saat'];
-const isPaidByTime = (line: Values) => TIME.some(name => !amount(line[name]).eq(0));
+const isPaidByTime = (line: Values) => TIME.some(name => !toBigOrZero(line[name]).eq(0));
 /** Days and hours that were worked in the month of a copy's source aren't worked in another one. */
 const isOfThen = (form: Form, tag: Tag, line: Values): boolean =>
   form.isCopy &&
@@ -56,7 +56,7 @@ const isOfThen = (form: Form, tag: Tag, line: Values): boolean =>
   isPaidByTime(line) &&
   (form.record[tag] ?? []).some(
     (one: Values) =>
-      sameKey(one._key, line._key) && TIME.every(name => amount(one[name]).eq(amount(line[name]))),
+      sameKey(one._key, line._key) && TIME.every(name => toBigOrZero(one[name]).eq(toBigOrZero(line[name]))),
   );
 
 /**
@@ -75,7 +75,7 @@ function linesFor(form: Form, isWanted: boolean, present: Values = {}, had: Valu
     const now: Values[] = present[own] ?? [];
     const then: Values[] = had[own] ?? [];
     const isSame = (a: Values, b: Values) =>
-      sameKey(keyOf(a[card]), keyOf(b[card])) && amount(a.tutar).eq(amount(b.tutar));
+      sameKey(keyOf(a[card]), keyOf(b[card])) && toBigOrZero(a.tutar).eq(toBigOrZero(b.tutar));
     const stays = (line: Values) => {
       if (isOfThen(form, tag, line)) return false;
       const of = hasKey(line._key) ? then.find(one => isSame(one, line))?._key : line.$of;
@@ -97,7 +97,7 @@ export function copied(form: Form): RuleAnswer {
   const names = TAGS.flatMap(tag =>
     form.lines(tag).flatMap(line => {
       const name = hasKey(line._key) && line[KINDS[tag].card]?.aciklama;
-      const hours = tag === EARNINGS && amount(line.saat).gt(0) && ` ${showNumber(line.saat)} saat`;
+      const hours = tag === EARNINGS && toBigOrZero(line.saat).gt(0) && ` ${formatNumber(line.saat)} saat`;
       return name ? `${name}${hours || ''}` : [];
     }),
   );

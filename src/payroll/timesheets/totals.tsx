@@ -1,4 +1,4 @@
-import { amount, type Big, total } from '@/core/numbers';
+import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import { type ControlProps, controlOf } from '@/framework/form/controls';
 import type { Form, Values } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
@@ -7,8 +7,8 @@ export const EARNINGS = 'm_ekkazanckalemleri';
 
 /** What each total counts: insured days and the lines' days are paid, the lines' hours are overtime. */
 const COUNTED: Record<string, (sheet: Values) => Big> = {
-  toplambordrogun: sheet => amount(sheet.toplamsigortagun).plus(total(sheet[EARNINGS] ?? [], 'gun')),
-  toplamfazlamesaisaat: sheet => total(sheet[EARNINGS] ?? [], 'saat'),
+  toplambordrogun: sheet => toBigOrZero(sheet.toplamsigortagun).plus(sumField(sheet[EARNINGS] ?? [], 'gun')),
+  toplamfazlamesaisaat: sheet => sumField(sheet[EARNINGS] ?? [], 'saat'),
 };
 
 /** The stored total, and what has changed here: whatever others have added meanwhile stands in it too. */
@@ -16,7 +16,7 @@ export function totalOf(form: Form, name: string): string {
   const { [name]: stored = 'NaN' } = form.record;
   const counted = COUNTED[name]!;
   const moved = counted({ ...form.values, [EARNINGS]: form.lines(EARNINGS) }).minus(counted(form.record));
-  return moved.eq(0) && stored !== 'NaN' ? stored : amount(stored).plus(moved).toFixed(2);
+  return moved.eq(0) && stored !== 'NaN' ? stored : toBigOrZero(stored).plus(moved).toFixed(2);
 }
 
 export const totals = (form: Form): Values =>

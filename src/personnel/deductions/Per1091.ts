@@ -1,4 +1,4 @@
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { hasPerson, numberFollows } from '@/framework/records/person';
@@ -24,7 +24,7 @@ export const Per1091 = defineForm({
   saveChecks: [
     hasPerson,
     form =>
-      isGarnishment(form) && amount(form.values.toplamtutar).eq(0)
+      isGarnishment(form) && toBigOrZero(form.values.toplamtutar).eq(0)
         ? { text: 'İcra tutarı girilmelidir.', field: 'toplamtutar' }
         : undefined,
     'must',

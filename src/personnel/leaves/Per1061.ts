@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
@@ -59,11 +59,11 @@ export const Per1061 = defineForm({
         const days = daysAway(values.baslangictarihi, values.bitistarihi);
         if (days === undefined) return undefined;
         const stored = daysAway(record.baslangictarihi, record.bitistarihi);
-        const approved = amount(record.izinligunsayisi);
+        const approved = toBigOrZero(record.izinligunsayisi);
         // Weekends and holidays were taken out by hand, and are in again: a shorter leave can count for more days.
         if (stored !== undefined && !approved.eq(stored))
           app.showMessage(
-            `Takvimden yeniden sayıldı: ${showNumber(approved)} yerine ${days} gün. Hafta sonu ve tatilleri çıkarın.`,
+            `Takvimden yeniden sayıldı: ${formatNumber(approved)} yerine ${days} gün. Hafta sonu ve tatilleri çıkarın.`,
             'Warning',
           );
         else if (stored === undefined && days > 1)
@@ -80,7 +80,7 @@ export const Per1061 = defineForm({
       String(form.values.bitistarihi).slice(0, 10) < String(form.values.baslangictarihi ?? '').slice(0, 10)
         ? 'Bitiş tarihi başlangıç tarihinden önce olamaz.'
         : undefined,
-    form => (amount(form.values.izinligunsayisi).eq(0) ? NO_DAYS : undefined),
+    form => (toBigOrZero(form.values.izinligunsayisi).eq(0) ? NO_DAYS : undefined),
     'must',
   ],
   prepareBody: namedPerson,

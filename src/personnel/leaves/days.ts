@@ -1,4 +1,4 @@
-import { nextMonth } from '@/core/days';
+import { firstOfNextMonth } from '@/core/days';
 import type { Values } from '@/framework/form/types';
 import { isUnpaid } from '@/framework/records/leaves';
 
@@ -22,6 +22,6 @@ export function unpaidIn(leave: Values): Values[] {
   if (!isUnpaid(leave)) return [];
   const [from, back] = [leave.baslangictarihi, leave.bitistarihi].map(day => String(day).slice(0, 10));
   const months = [from!];
-  while (nextMonth(months.at(-1)!) < back!) months.push(nextMonth(months.at(-1)!));
+  while (firstOfNextMonth(months.at(-1)!) < back!) months.push(firstOfNextMonth(months.at(-1)!));
   return months.map(tarih => ({ ...leave, tarih }));
 }

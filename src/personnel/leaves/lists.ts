@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
-import { showDay } from '@/core/days';
-import { leaveDays } from '@/core/methods';
+import { formatDay } from '@/core/days';
+import { leaveDayFields } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
@@ -90,7 +90,7 @@ export const Per1060 = defineList({
         { key: _key },
         { silent: true, ms: 5000 },
       );
-      const days = [baslangictarihi, bitistarihi].map(showDay).join(' - ');
+      const days = [baslangictarihi, bitistarihi].map(formatDay).join(' - ');
       return [days, await timesheetsOf(unpaidIn(resultOf(read) ?? {}), appServices.callServer)]
         .filter(Boolean)
         .join('\n');
@@ -119,8 +119,8 @@ export const Per1070 = defineList({
       ],
       ...leaveLines('personelsicilno'),
       [
-        `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 gün`,
-        `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold left 4 gün`,
+        `"Hak:"+${leaveDayFields.earned} ${DARK} 14 left 2 gün`,
+        `"Kalan:"+${leaveDayFields.left} ${GREEN} 14 bold left 4 gün`,
       ],
     ),
   },
@@ -146,9 +146,9 @@ export const Per1070Hakedisler = defineList({
     nameField: 'yil',
     design: design([
       `yil ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 14 bold left 1`,
-      `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 gün`,
-      `"Kullanılan:"+${leaveDays.taken} ${DARK} 14 left 3 gün`,
-      `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold right 2 gün`,
+      `"Hak:"+${leaveDayFields.earned} ${DARK} 14 left 2 gün`,
+      `"Kullanılan:"+${leaveDayFields.taken} ${DARK} 14 left 3 gün`,
+      `"Kalan:"+${leaveDayFields.left} ${GREEN} 14 bold right 2 gün`,
     ]),
   },
   tapAction: null,

@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { keyText } from '@/core/keys';
-import { listArgs } from '@/core/webservice';
+import { listArguments } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import {
   copyAction,
@@ -28,7 +28,7 @@ interface Departments {
 
 /** All of them, and who belongs to none. */
 async function readDepartments(): Promise<Departments> {
-  const rows = await readBeside<Row[]>('sis_departman_listele', listArgs());
+  const rows = await readBeside<Row[]>('sis_departman_listele', listArguments());
   if (!rows) return {};
   const keys = rows.map(row => keyText(row._key));
   return {

@@ -1,5 +1,5 @@
-import { data, ownBranch } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { data, defaultBranch } from '@/core/data';
+import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { FieldStates, Form } from '@/framework/form/types';
@@ -33,7 +33,7 @@ function fieldStates(form: Form): FieldStates {
   return {
     _key_sis_sube: { choices: branchChoices() },
     ...closed(LEAVING.join(' '), works),
-    ...closed('maas', isSet(form.values.asgariucretli)),
+    ...closed('maas', isYes(form.values.asgariucretli)),
     gvmatrahmuafiyetibaslangic: { clearable: false },
     ...each('_key_sis_resim _key_prj_proje', { shown: false }),
     ...(form.mode === 'New' && { _key_sis_proje: { shown: false } }),
@@ -51,7 +51,7 @@ export const Per1001 = defineForm({
   emptiedInCopy: ['sicilno', 'tckimlikno', 'isebaslamatarihi', 'kidemtarihi', ...LEAVING],
   adaptPages: cardTitles,
   initialValues: () => ({
-    _key_sis_sube: keyText(ownBranch()),
+    _key_sis_sube: keyText(defaultBranch()),
     sozlesmebitistarihi: OPEN_END,
     gvmatrahmuafiyetibaslangic: null,
     kidemtarihi: null,

@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { defineForm } from '@/framework/form/define';
 import { closed } from '@/framework/form/vouchers';
 import { hasPerson, numberFollows } from '@/framework/records/person';
@@ -19,7 +19,7 @@ export const Per1101 = defineForm({
     const isChild = String(form.values.yakinlikderecesi) === CHILD;
     return {
       ...closed('cocukdurumu agiuygulansin', !isChild),
-      ...closed('agibaslangictarihi agibitistarihi', !isSet(form.values.agiuygulansin)),
+      ...closed('agibaslangictarihi agibitistarihi', !isYes(form.values.agiuygulansin)),
     };
   },
   rules: [

@@ -1,7 +1,7 @@
-import { showDay } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { formatDay } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { FieldRule, FieldStates, Form, Values } from '@/framework/form/types';
@@ -43,7 +43,7 @@ const PAY = {
 };
 const amounts = (form: Form): [name: string, isPaid: boolean][] =>
   Object.entries(PAY).flatMap(([by, names]) =>
-    names.split(' ').map((name): [string, boolean] => [name, isSet(form.values[by])]),
+    names.split(' ').map((name): [string, boolean] => [name, isYes(form.values[by])]),
   );
 
 /** Pay that wasn't wanted is stored empty, or as nothing: once it is, it has to be computed. */
@@ -52,7 +52,7 @@ const paidAfterAll = Object.entries(PAY).map(
     on,
     async run({ values }, app, { value }) {
       const [key, all] = [keyOf(values._key_per_personel), names.split(' ')];
-      if (!isSet(value) || !hasKey(key) || !amount(values[all[0]!]).eq(0)) return;
+      if (!isYes(value) || !hasKey(key) || !toBigOrZero(values[all[0]!]).eq(0)) return;
       const computed = resultOf(await app.callServer(COMPUTE, { key }));
       // Chosen once more, it is asked for once more.
       if (!computed) return { set: { [on]: 'H' } };
@@ -63,13 +63,13 @@ const paidAfterAll = Object.entries(PAY).map(
 );
 
 const BASIS: [name: string, title: string, show: (value: string) => string][] = [
-  ['isebaslamatarihi', 'İşe Başlama Tarihi', showDay],
-  ['istenayrilmatarihi', 'İşten Ayrılma Tarihi', showDay],
-  ['maas', 'Maaş', value => showNumber(value, 2)],
-  ['ucretsizizingun', 'Ücretsiz İzin Günü', value => showNumber(value)],
+  ['isebaslamatarihi', 'İşe Başlama Tarihi', formatDay],
+  ['istenayrilmatarihi', 'İşten Ayrılma Tarihi', formatDay],
+  ['maas', 'Maaş', value => formatNumber(value, 2)],
+  ['ucretsizizingun', 'Ücretsiz İzin Günü', value => formatNumber(value)],
   // Taxes and net amounts were computed from these.
-  ['kidemtazminatitutari', 'Kıdem Tazminatı Tutarı', value => showNumber(value, 2)],
-  ['ihbartazminattutari', 'İhbar Tazminatı Tutarı', value => showNumber(value, 2)],
+  ['kidemtazminatitutari', 'Kıdem Tazminatı Tutarı', value => formatNumber(value, 2)],
+  ['ihbartazminattutari', 'İhbar Tazminatı Tutarı', value => formatNumber(value, 2)],
 ];
 
 /**

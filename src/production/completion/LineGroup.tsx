@@ -1,10 +1,10 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { entryOf } from '@/framework/form/offered';
@@ -26,7 +26,7 @@ const unitName = (units: unknown) => String(entryOf(units)?.[1] ?? '');
 
 /** The materials of one kind, each with what was made or used of it. */
 export function LineGroup({ open, group }: { open: OpenCompletion; group: Group }) {
-  const lines = useCell(open.lines).filter(({ values }) =>
+  const lines = useObservable(open.lines).filter(({ values }) =>
     (group.kinds as readonly string[]).includes(lineKind(values)),
   );
 
@@ -133,7 +133,7 @@ function Row({ line: { id, values }, open, onPress, onRemove, onMenu }: RowProps
         </View>
       ))}
       <Text style={styles.plan}>
-        {`${translate._('Planlanan Miktar')}: ${showNumber(values.miktar_plan)} ${planned}`}
+        {`${translate._('Planlanan Miktar')}: ${formatNumber(values.miktar_plan)} ${planned}`}
       </Text>
       {quantity('miktar_gercek', translate._('Gerçekleşen Miktar'))}
     </View>

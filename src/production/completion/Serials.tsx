@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
-import { ScreenId, useFrontScreen } from '@/core/navigation';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
+import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { EntryHandle } from '@/framework/barcode/CodeEntry';
@@ -34,8 +34,8 @@ const MODE: Mode = {
 const readOf = (lines: readonly Values[], serials: readonly SerialEntry[]) =>
   trackedMaterials(lines).map(line => {
     const own = serials.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
-    const read = own.reduce<Big>((sum, one) => sum.plus(amount(one.miktar)), new Big(0));
-    return { line, read, left: amount(line.anamiktar_gercek).minus(read) };
+    const read = own.reduce<Big>((sum, one) => sum.plus(toBigOrZero(one.miktar)), new Big(0));
+    return { line, read, left: toBigOrZero(line.anamiktar_gercek).minus(read) };
   });
 
 /** Finds what a number stands for and puts it to the others; or says why not. */
@@ -97,12 +97,12 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
     queue.resume();
     return () => queue.pause();
   }, [queue]);
-  const front = useFrontScreen();
+  const front = useFrontScreenId();
   const entry = useRef<EntryHandle>(null);
-  const scans = useCell(queue.codes);
+  const scans = useObservable(queue.codes);
   const [wantsToEnd, setWantsToEnd] = useState(false);
-  const entries = useCell(open.serials);
-  const order = useCell(open.order);
+  const entries = useObservable(open.serials);
+  const order = useObservable(open.order);
 
   async function finish() {
     entry.current?.finish();
@@ -126,14 +126,14 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
         <View key={String(line._key)} style={styles.row}>
           <Text style={styles.text}>{line.stokaciklama}</Text>
           <Text style={[styles.count, left.eq(0) && styles.full]}>
-            {`${showNumber(read)} / ${showNumber(line.anamiktar_gercek)}`}
+            {`${formatNumber(read)} / ${formatNumber(line.anamiktar_gercek)}`}
           </Text>
         </View>
       ))}
       {/* A hand scanner types here at once, as it does on a screen. */}
-      <ScreenId value={front}>
+      <ScreenIdContext value={front}>
         <BarcodeBar queue={queue} modes={[MODE]} definitions={false} entry={entry} />
-      </ScreenId>
+      </ScreenIdContext>
       {wantsToEnd && scans.some(scan => scan.state === 'failed') ? (
         <Text role="alert" style={styles.problem}>
           {translate._('Önce eklenemeyen numarayı tekrar gönderin ya da kaldırın.')}
@@ -142,7 +142,7 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
       {entries.map((one, at) => (
         <View key={`${one.numarasi} ${at}`} style={styles.row}>
           <Text style={styles.text}>{one.numarasi}</Text>
-          <Text style={styles.text}>{showNumber(one.miktar, 3)}</Text>
+          <Text style={styles.text}>{formatNumber(one.miktar, 3)}</Text>
           <NuvButton
             icon="close"
             label={`${one.numarasi}: ${translate._('Kaldır')}`}

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
-import { navigation, useOpened, useUnsaved } from '@/core/navigation';
+import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
 import { shownDay } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
@@ -42,16 +42,18 @@ interface Props {
 
 /** What an order has really made and used, beside what was planned; then it is completed. */
 export function Ure3201({ componentId, title, turu, _key }: Props) {
-  const open = useOpened(
+  const open = useScreenModel(
     componentId,
     () =>
-      new OpenCompletion(turu, _key, appServices, askSerials, done => navigation.answer(componentId, done)),
+      new OpenCompletion(turu, _key, appServices, askSerials, done =>
+        navigation.closeWithAnswer(componentId, done),
+      ),
     order => void order.load(),
   );
-  const stage = useCell(open.stage);
-  const busy = useCell(open.busy);
-  const sending = useCell(open.sending);
-  const problem = useCell(open.problem);
+  const stage = useObservable(open.stage);
+  const busy = useObservable(open.busy);
+  const sending = useObservable(open.sending);
+  const problem = useObservable(open.problem);
   const [tab, setTab] = useState<string>(GENERAL);
   const { width, height } = useWindowDimensions();
   // A keyboard leaves too little for all panes: then the one that is typed into has it alone.
@@ -65,7 +67,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
     navigation.pop(componentId);
   });
   useEffect(() => () => open.vanish(componentId), [open, componentId]);
-  useUnsaved(() => open.isTouched);
+  useUnsavedCheck(() => open.isTouched);
 
   async function copy() {
     const entry = await chooseEntry('Miktarları Kopyala', [
@@ -152,9 +154,9 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
 
 function General({ open }: { open: OpenCompletion }) {
   const isWork = open.turu === 'ISEMRI';
-  const order = useCell(open.order);
-  const usage = useCell(open.usage);
-  useCell(shownDay);
+  const order = useObservable(open.order);
+  const usage = useObservable(open.usage);
+  useObservable(shownDay);
   const { usedAt } = open;
   const set = (part: Partial<typeof usage>) => open.usage.set({ ...usage, ...part });
   const fixed = (label: string, value: unknown) => (

@@ -1,5 +1,5 @@
 import { createElement } from 'react';
-import { data, fullName, ownWarehouse } from '@/core/data';
+import { data, defaultWarehouse, warehouseNameWithBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
 import { optionsIn, optionsOf, sameNamed, selectedKey, withChosen } from '@/framework/form/offered';
@@ -32,7 +32,7 @@ const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
   ...Object.fromEntries([...NONE.split(/\s+/), ...LOT, ...DIMENSIONS].map(name => [name, 0])),
   [PLANNED]: [],
   [MADE]: [],
-  _key_sis_depo: ownWarehouse()?._key ?? 0,
+  _key_sis_depo: defaultWarehouse()?._key ?? 0,
   _key_ure_is_emri: comingIsEmriKey || 0,
   kalemturu: turu === 'URETIMEMRI' ? [...KINDS, kalemturu] : kalemturu,
   stokaciklama: '',
@@ -91,7 +91,7 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
     const fixed = { readonly: true };
     const yesNo = { widgetinit: YES_NO('E', 'H') as any };
     const two = (what: string, which: string) => (own ? `${what}(${which})` : `${what} ${which}`);
-    const depots = data.depoListIslem.map(row => [row._key, fullName(row)]);
+    const depots = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
     return [
       page('Genel', [
         lookup('_key_scf_stokkart', 'Stok Kodu', 'scf2300', 'stokkartkodu'),

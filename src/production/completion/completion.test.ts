@@ -1,6 +1,6 @@
-import { followClock } from '@/core/days';
+import { correctClock } from '@/core/days';
 import { methods } from '@/core/methods';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
@@ -140,7 +140,7 @@ describe('an order is completed with what was saved', () => {
   /** Answers of the demo company, but for calls that the test spoils. */
   function setup(
     code: string,
-    spoil: (method: string, answer: () => Outcome) => Outcome | undefined,
+    spoil: (method: string, answer: () => CallOutcome) => CallOutcome | undefined,
     read = async () => true,
   ) {
     const { send, work } = company();
@@ -155,7 +155,7 @@ describe('an order is completed with what was saved', () => {
   /** This call does its work, and then the connection is gone: neither its answer comes nor can the order be read. */
   const inTheDark = (spoiled: string) => {
     const answers: ('lost' | 'unread')[] = ['lost', 'unread'];
-    return (method: string, answer: () => Outcome): Outcome | undefined => {
+    return (method: string, answer: () => CallOutcome): CallOutcome | undefined => {
       const isNext = method === (answers[0] === 'lost' ? spoiled : methods.tamamlamaGetir);
       if (!answers.length || !isNext) return undefined;
       if (answers.shift() === 'lost') answer();
@@ -375,19 +375,19 @@ describe('an order is completed with what was saved', () => {
   ])(
     'what was entered in the evening and is completed in the morning is booked on %s',
     async (_, day, booked) => {
-      followClock('2031-03-05 21:50:00');
+      correctClock('2031-03-05 21:50:00');
       const { open, io: app, find } = setup('IE-003', () => undefined);
       await open.load();
       open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
       if (day) open.usage.set({ ...open.usage.get(), at: { ...open.usedAt, tarih: day } });
       await (open as any).draft.waitUntilWritten();
       open.vanish('');
-      followClock('2031-03-06 06:10:00');
+      correctClock('2031-03-06 06:10:00');
       const again = new OpenCompletion('ISEMRI', find()._key, app, async () => true, jest.fn());
       expect(open.usedAt.tarih).toBe(booked);
       await again.load();
       await again.complete();
-      followClock(undefined);
+      correctClock(undefined);
       const { args } = (app as any).calls.find(({ method }: any) => method === 'ure_is_emri_durum_degistir');
       expect(args.kart.tarih_sarf).toBe(booked);
     },

@@ -1,5 +1,5 @@
 import { methods } from '@/core/methods';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
@@ -59,7 +59,7 @@ async function walk(seed: number, where: number): Promise<void> {
 
   /** He was told that it isn't as he has typed it, or nobody could know. */
   let isTold = false;
-  function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
+  function work(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
     if (how === 'lost') there.fault({ kind: 'lost', method });
     if (method === SAVE) {
       const [sent, now]: [Values[], Values[]] = [args.kart.__kalemler, stored().__kalemler];

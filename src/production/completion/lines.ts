@@ -1,6 +1,6 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { amount, Big, over, total } from '@/core/numbers';
+import { Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
 import { selectedKey, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
@@ -55,9 +55,9 @@ export function changed(line: Values, field: string, value: unknown): Values {
 
 /** What was planned, taken as made: in the unit that what was made is counted in. */
 function asPlanned(line: Values, ratio = new Big(1)): Values {
-  const anamiktar = amount(line.anamiktar_plan).times(ratio);
+  const anamiktar = toBigOrZero(line.anamiktar_plan).times(ratio);
   const [plan, made] = [line[unitOf('plan')], line[unitOf('gercek')]];
-  const miktar = inOtherUnit(amount(line.miktar_plan).times(ratio), anamiktar, plan, made);
+  const miktar = inOtherUnit(toBigOrZero(line.miktar_plan).times(ratio), anamiktar, plan, made);
   // Two thirds of 120 are 80, whatever a ratio loses; the server keeps ten decimals.
   const text = (quantity: Big) => quantity.round(10).toFixed();
   return { ...line, miktar_gercek: text(miktar), anamiktar_gercek: text(anamiktar) };
@@ -65,10 +65,10 @@ function asPlanned(line: Values, ratio = new Big(1)): Values {
 
 /** Some servers keep fewer decimals. */
 const ROUNDED = 0.001;
-const isNone = (value: unknown) => amount(value).eq(0);
+const isNone = (value: unknown) => toBigOrZero(value).eq(0);
 
 const hasSameQuantity = (a: Values, b: Values): boolean =>
-  amount(a.anamiktar_gercek).eq(amount(b.anamiktar_gercek));
+  toBigOrZero(a.anamiktar_gercek).eq(toBigOrZero(b.anamiktar_gercek));
 
 /** Whatever nobody has entered is as it was planned. */
 export function fillFromPlan(line: Values): Values {
@@ -83,7 +83,7 @@ export function fillFromPlan(line: Values): Values {
 }
 
 const shareMade = (product: Values): Big =>
-  over(amount(product.anamiktar_gercek), amount(product.anamiktar_plan));
+  divideOrZero(toBigOrZero(product.anamiktar_gercek), toBigOrZero(product.anamiktar_plan));
 
 /**
  * Half of the products took half of the materials. A line counts by the product above it. What somebody has counted stays, and what
@@ -113,10 +113,10 @@ export function unused(
   return lines
     .map(({ values }, at) => [values, scaled[at]!.values] as const)
     .filter(([now, planned]) => {
-      const lacks = amount(planned.anamiktar_gercek).minus(amount(now.anamiktar_gercek));
+      const lacks = toBigOrZero(planned.anamiktar_gercek).minus(toBigOrZero(now.anamiktar_gercek));
       return (
         lineKind(now) === MATERIAL &&
-        lacks.gt(amount(now.anamiktar_plan).times(ROUNDED)) &&
+        lacks.gt(toBigOrZero(now.anamiktar_plan).times(ROUNDED)) &&
         (!open || open.some(one => sameKey(one._key, now._key)))
       );
     });
@@ -131,18 +131,18 @@ export function counted(lines: readonly Values[], moves: readonly Values[]): Set
   let shares = [new Big(1)];
   return new Set(
     lines.filter(line => {
-      const planned = amount(line.anamiktar_plan);
+      const planned = toBigOrZero(line.anamiktar_plan);
       if (lineKind(line) === PRODUCT) {
         let made = new Big(0);
         const own = [...(recorded.get(line) ?? [])].sort((a, b) => byTime(a as Moment, b as Moment));
         const before = own.map(({ miktar }) => {
-          made = made.plus(amount(miktar));
-          return over(made, amount(line.miktar_plan));
+          made = made.plus(toBigOrZero(miktar));
+          return divideOrZero(made, toBigOrZero(line.miktar_plan));
         });
         shares = [shareMade(line), ...before];
       }
       const isShare = (share: Big) =>
-        amount(line.anamiktar_gercek).minus(planned.times(share)).abs().lte(planned.times(ROUNDED));
+        toBigOrZero(line.anamiktar_gercek).minus(planned.times(share)).abs().lte(planned.times(ROUNDED));
       return recorded.has(line) || !(isNone(line.miktar_gercek) || shares.some(isShare));
     }),
   );
@@ -205,7 +205,7 @@ export const knownLots = (lines: readonly Values[], width?: string): SerialEntry
       _key_scf_stokkart: line._key_scf_stokkart,
       _key: line._key_scf_serilot,
       numarasi: line.lotno,
-      miktar: amount(line.miktar_gercek).toNumber(),
+      miktar: toBigOrZero(line.miktar_gercek).toNumber(),
       lotturu: line.lotturu,
       ...(width && { [width]: line.loten }),
     }));
@@ -221,7 +221,7 @@ export function trackedMaterials(lines: readonly Values[]): Values[] {
   return [...Map.groupBy(lines.filter(isTracked), goodsOf).values()].map(own => ({
     ...own[0]!,
     anamiktar_gercek: own
-      .reduce((sum, line) => sum.plus(amount(line.anamiktar_gercek)), new Big(0))
+      .reduce((sum, line) => sum.plus(toBigOrZero(line.anamiktar_gercek)), new Big(0))
       .toFixed(),
   }));
 }
@@ -229,13 +229,13 @@ export function trackedMaterials(lines: readonly Values[]): Values[] {
 /** Sales orders that take over the lot of what was made for them, by the line's key. */
 export const lotUpdates = (lines: readonly Values[]): Values =>
   Object.fromEntries(
-    lines.flatMap(line => (isSet(line.siparis_kalem_lot_guncelle) ? [[keyText(line._key), line]] : [])),
+    lines.flatMap(line => (isYes(line.siparis_kalem_lot_guncelle) ? [[keyText(line._key), line]] : [])),
   );
 
 /** Whether the work order is completed with other quantities than its operators have recorded. */
 export const overrules = (lines: readonly Values[], moves: readonly Values[]): boolean =>
   [...Map.groupBy(moves, move => lineOf(move, lines))].some(
-    ([line, own]) => !line || !total(own, 'miktar').eq(amount(line.miktar_gercek)),
+    ([line, own]) => !line || !sumField(own, 'miktar').eq(toBigOrZero(line.miktar_gercek)),
   );
 
 /**
@@ -264,7 +264,7 @@ export function timesStored(
   known: readonly unknown[],
 ): number {
   const isMade = (line: OrderLine, one?: Values) =>
-    !!one && amount(one.miktar_gercek).eq(amount(line.values.miktar_gercek));
+    !!one && toBigOrZero(one.miktar_gercek).eq(toBigOrZero(line.values.miktar_gercek));
   const [fresh, old] = [false, true].map(is => lines.filter(line => hasKey(line.values._key) === is));
   if (
     !old!.every(line =>

@@ -1,13 +1,13 @@
-import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
-import { isSet } from '@/core/flags';
+import { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
+import { isYes } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { bookingDay } from '@/core/period';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf } from '@/core/webservice';
+import { type CallOutcome, failureReason } from '@/core/webservice';
 import { entryOf, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
@@ -69,7 +69,7 @@ const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
 const quantityOf = (line: Values): string =>
-  `${showNumber(line.miktar_gercek)} ${entryOf(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
+  `${formatNumber(line.miktar_gercek)} ${entryOf(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
 const quantityText = (line: Values): string => `${line.stokaciklama}: ${quantityOf(line)}`;
 
 /** When the materials were used. */
@@ -98,17 +98,17 @@ type AskSerials = (order: OpenCompletion) => Promise<boolean | undefined>;
 
 /** An order on its way to being completed: what was made and used is saved first, and only that is completed. */
 export class OpenCompletion {
-  readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
-  readonly order = new Cell<Values>({});
-  readonly lines = new Cell<readonly OrderLine[]>([]);
-  readonly usage = new Cell<Usage>({ uretimfisiolustur: false });
+  readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
+  readonly order = new Observable<Values>({});
+  readonly lines = new Observable<readonly OrderLine[]>([]);
+  readonly usage = new Observable<Usage>({ uretimfisiolustur: false });
   private opened = moment();
   /** What has been read of the materials' serials and lots; it outlives its dialog. */
-  readonly serials = new Cell<readonly SerialEntry[]>([]);
-  readonly busy = new Cell(false);
+  readonly serials = new Observable<readonly SerialEntry[]>([]);
+  readonly busy = new Observable(false);
   /** A call is under way: what would be typed now would be lost with its answer. */
-  readonly sending = new Cell(false);
-  readonly problem = new Cell('');
+  readonly sending = new Observable(false);
+  readonly problem = new Observable('');
   private readonly gone: unknown[] = [];
   private lastId = 0;
   /** Lines differ from what the server has. */
@@ -175,7 +175,7 @@ export class OpenCompletion {
     if (this.draft) settleDraftOnClose(this.draft, componentId, this.unsure);
   }
 
-  private async call(method: string, args: Values): Promise<Outcome> {
+  private async call(method: string, args: Values): Promise<CallOutcome> {
     this.sending.set(true);
     try {
       return await this.app.callServer(method, args);
@@ -193,9 +193,9 @@ export class OpenCompletion {
 
   /** Custom dimensions that the company uses: their number and name. */
   get dimensions(): [n: number, label: string][] {
-    if (!isSet(this.par('ure.ure.uretimemri.ozelalan.kullan'))) return [];
+    if (!isYes(this.par('ure.ure.uretimemri.ozelalan.kullan'))) return [];
     return [1, 2, 3, 4, 5]
-      .filter(n => isSet(this.par(`scf.sif.özelalan.${n}.kullan`)))
+      .filter(n => isYes(this.par(`scf.sif.özelalan.${n}.kullan`)))
       .map(n => [n, String(this.par(`scf.sif.özelalan.${n}.aciklama`) || `Özel Alan ${n}`)]);
   }
 
@@ -251,7 +251,7 @@ export class OpenCompletion {
     if (!(await this.show(read, mine))) return;
     const isBack = await this.bringBack();
     this.stage.set('ready');
-    if (isBack || !isSet(this.par('ure.ure.uretimemri.gerceklesen.soru'))) return;
+    if (isBack || !isYes(this.par('ure.ure.uretimemri.gerceklesen.soru'))) return;
     const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
     if ((await this.app.askUser('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
   }
@@ -318,7 +318,7 @@ export class OpenCompletion {
       askWhichRecord: async () => undefined,
     });
     this.unsure ||= fate.state === 'unknown';
-    if (fate.state === 'stored') changes.reloadLists();
+    if (fate.state === 'stored') savedChanges.reloadLists();
     else this.problem.set(fate.state === 'unknown' ? translate._(NO_ANSWER) : failureText(fate));
     return fate.state === 'stored';
   }
@@ -402,7 +402,7 @@ export class OpenCompletion {
       lines.map(({ values }) =>
         lineKind(values) === PRODUCT
           ? large(quantityOf(values), values.stokaciklama)
-          : amount(values.miktar_gercek).gt(0) && quantityText(values),
+          : toBigOrZero(values.miktar_gercek).gt(0) && quantityText(values),
       ),
     lines =>
       unused(lines, this.order.get().__kalemlerIsEmri).map(([now, planned]) =>
@@ -465,7 +465,7 @@ export class OpenCompletion {
         (await this.app.askUser('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam' &&
         (await this.call('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: this.order.get()._key } }));
       if (priced && priced.state !== 'done')
-        this.app.showMessage([`${this.code}: ${translate._(UNPRICED)}`, reasonOf(priced)], 'Error');
+        this.app.showMessage([`${this.code}: ${translate._(UNPRICED)}`, failureReason(priced)], 'Error');
     }
     await this.draft?.delete();
     this.close(true);

@@ -50,7 +50,8 @@ export const Ure3111Dynamic = defineForm({
   async convertRecord(record, app) {
     const key = keyOf(record._key_ure_is_emri);
     const order =
-      hasKey(key) && (await app.callServer('ure_is_emri_getir', { key }, { silent: true, tells: true }));
+      hasKey(key) &&
+      (await app.callServer('ure_is_emri_getir', { key }, { silent: true, callerShowsRefusal: true }));
     return recorded(record, (order && resultOf(order)?.m_kalemler) || []);
   },
 });

@@ -1,7 +1,7 @@
-import { addDays, clock, showDay, two } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { addDays, currentTime, formatDay, twoDigits } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { Form, LiveForm, Values } from '@/framework/form/types';
@@ -32,17 +32,17 @@ const FAR = 1.5;
 /** In minutes: it takes so long to give a code and note something down. */
 const SHORTEST = 3;
 
-const isOn = (form: Form, parameter: string) => isSet(form.parameter(parameter));
+const isOn = (form: Form, parameter: string) => isYes(form.parameter(parameter));
 const netOf = (form: Form) =>
   netWeight(form.values.miktar_terazi, form.values._key_scf_stokkart_dara, materialsOf(form));
 
 function materialChosen(form: Form) {
   const line = chosenLine(form);
-  const shown = (value: unknown) => [showNumber(value), line?.birim].filter(Boolean).join(' ');
+  const shown = (value: unknown) => [formatNumber(value), line?.birim].filter(Boolean).join(' ');
   return { $planlanan: shown(line?.planlananMiktar), $onceki: shown(line?.gerceklesenMiktar) };
 }
 
-const now = () => momentOf(clock());
+const now = () => momentOf(currentTime());
 
 /** When the work ended: now, unless somebody says otherwise. */
 const endOf = (form: Form): Moment =>
@@ -93,22 +93,24 @@ const workedIn = (form: Form): number | undefined =>
 function spoken(worked: number): string {
   const minutes = Math.max(0, worked);
   const hours = Math.floor(minutes / 60);
-  return [hours && `${hours} sa`, `${hours ? two(minutes % 60) : minutes} dk`].filter(Boolean).join(' ');
+  return [hours && `${hours} sa`, `${hours ? twoDigits(minutes % 60) : minutes} dk`]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** What is recorded: as typed, else as weighed. */
 const quantityOf = (form: Form) => form.values.miktar || netOf(form)?.toFixed() || 0;
 const counted = (form: Form, quantity: unknown) =>
-  [showNumber(quantity), chosenLine(form)?.birim].filter(Boolean).join(' ');
+  [formatNumber(quantity), chosenLine(form)?.birim].filter(Boolean).join(' ');
 
 /** Fifty typed for five. What is lost or comes out beside the rest isn't planned as exactly. */
 function abovePlan(form: Form): RuleAnswer {
   const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenLine(form) ?? {};
-  const all = amount(before).plus(amount(quantityOf(form)));
-  const isFar = [PRODUCT, MATERIAL].includes(goodsKind(form)) && all.gt(amount(planned).times(FAR));
+  const all = toBigOrZero(before).plus(toBigOrZero(quantityOf(form)));
+  const isFar = [PRODUCT, MATERIAL].includes(goodsKind(form)) && all.gt(toBigOrZero(planned).times(FAR));
   return (
     isFar &&
-    !amount(planned).eq(0) &&
+    !toBigOrZero(planned).eq(0) &&
     warning(`Toplam ${counted(form, all)} olacak, planlanan ${counted(form, planned)}`)
   );
 }
@@ -120,7 +122,7 @@ function hours(form: LiveForm): RuleAnswer {
   const { from, or } = begun(form);
   const other = from.saat === baslangicsaati ? or : undefined;
   if (minutes === undefined || (!other && minutes >= SHORTEST && minutes <= LONGEST)) return undefined;
-  const since = [baslangictarihi !== tarih && showDay(baslangictarihi), baslangicsaati].filter(Boolean);
+  const since = [baslangictarihi !== tarih && formatDay(baslangictarihi), baslangicsaati].filter(Boolean);
   return warning(
     `Süre: ${spoken(minutes)} (${since.join(' ')} - ${saat})`,
     other && {
@@ -181,9 +183,9 @@ export const Ure3111 = defineForm({
     return {
       ...each('baslangictarihi baslangicsaati tarih saat', { clearable: false }),
       // An empty quantity becomes the net weight: whoever weighs sees it before it is saved.
-      miktar_terazi: { shown: weighs, title: net && `Terazi (Net: ${showNumber(net)})` },
+      miktar_terazi: { shown: weighs, title: net && `Terazi (Net: ${formatNumber(net)})` },
       _key_scf_stokkart_dara: { shown: weighs },
-      hareketkodu: { locked: !isSet(form.parameter('mob.uretim.hareketkodu'), true) || undefined },
+      hareketkodu: { locked: !isYes(form.parameter('mob.uretim.hareketkodu'), true) || undefined },
     };
   },
   rules: [
@@ -203,7 +205,7 @@ export const Ure3111 = defineForm({
         : undefined,
     form => {
       const chosen = stepBefore(form);
-      if (!chosen || isSet(form.parameter('ure.ure.operator.hareket.bagli.miktar.kontrol'), true))
+      if (!chosen || isYes(form.parameter('ure.ure.operator.hareket.bagli.miktar.kontrol'), true))
         return undefined;
       const line = chosenLine(form);
       return tooMuch({

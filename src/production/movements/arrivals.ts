@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
-import { addDays, clock, today } from '@/core/days';
-import { readStored, toJson } from '@/core/json';
+import { addDays, currentTime, today } from '@/core/days';
+import { parseStored, toJson } from '@/core/json';
 import { storage } from '@/platform/storage';
 import { type Moment, momentOf } from './beginning';
 
@@ -9,7 +9,7 @@ interface Arrival extends Moment {
 }
 
 const place = () => `production/arrivals/${data.uye_kodu}/${data.firma_kodu}`;
-const read = async (): Promise<Arrival[]> => readStored(await storage.get(place())) ?? [];
+const read = async (): Promise<Arrival[]> => parseStored(await storage.get(place())) ?? [];
 
 /** When operators have given their codes at this device: whoever comes to his shift has recorded nothing yet. */
 export const arrivals = {
@@ -17,7 +17,7 @@ export const arrivals = {
   async note(operatorKodu: string): Promise<void> {
     const yesterday = addDays(today(), -1);
     const recent = (await read()).filter(({ tarih }) => tarih >= yesterday);
-    const all = [...recent, { operatorKodu, ...momentOf(clock()) }];
+    const all = [...recent, { operatorKodu, ...momentOf(currentTime()) }];
     await storage.set(place(), toJson(all)).catch(() => {});
   },
 };

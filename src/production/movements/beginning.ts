@@ -1,4 +1,4 @@
-import { type Day, dayOf, timeOf } from '@/core/days';
+import { type Day, dayOf, formatTime } from '@/core/days';
 
 export interface Moment {
   tarih: Day;
@@ -13,7 +13,7 @@ const HOME = 7.5 * 60;
 
 const at = ({ tarih, saat }: Moment): number =>
   new Date(`${String(tarih).slice(0, 10)}T${String(saat).slice(0, 5)}`).getTime();
-export const momentOf = (date: Date): Moment => ({ tarih: dayOf(date), saat: timeOf(date) });
+export const momentOf = (date: Date): Moment => ({ tarih: dayOf(date), saat: formatTime(date) });
 const plain = (one: Moment): Moment => momentOf(new Date(at(one)));
 export const byTime = (a: Moment, b: Moment): number => at(a) - at(b);
 

@@ -1,8 +1,8 @@
 import { Platform } from 'react-native';
-import { addDays, showDay, today } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { addDays, formatDay, today } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { showNumber, whole } from '@/core/numbers';
+import { formatNumber, integerPart } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
@@ -78,9 +78,9 @@ async function signsOf(app: AppServices, operator: Values): Promise<Signs | unde
 const before = (move: Values): string =>
   [
     move.hareketkodu,
-    `${showNumber(whole(move.miktar))} (bağlı ${showNumber(whole(move.miktar_bagimli))})`,
+    `${formatNumber(integerPart(move.miktar))} (bağlı ${formatNumber(integerPart(move.miktar_bagimli))})`,
     STATES.find(([state]) => state === String(move.durum))?.[1],
-    showDay(move.tarih),
+    formatDay(move.tarih),
     move.operatoradi,
     move.aciklama,
   ]
@@ -127,7 +127,7 @@ export async function pages({ screenParams }: { screenParams: Values }, app: App
     app.callServer('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }).then(resultOf),
   ]);
   const containers = materialsOf(of).filter(
-    (one, at, all) => isSet(one.dara) && all.findIndex(other => sameKey(other.stokKey, one.stokKey)) === at,
+    (one, at, all) => isYes(one.dara) && all.findIndex(other => sameKey(other.stokKey, one.stokKey)) === at,
   );
 
   return [

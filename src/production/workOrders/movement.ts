@@ -1,4 +1,4 @@
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { entryOf } from '@/framework/form/offered';
@@ -62,7 +62,7 @@ async function enter(
     isEmriKey: predecessors ?? '',
     operatorKodu: form.screenParams.operatorKodu ?? '',
   };
-  const before = changes.count();
+  const before = savedChanges.count();
   await app.openScreen('Ure3111', {
     mod: 'New',
     title: text,
@@ -71,7 +71,7 @@ async function enter(
     parameters,
   });
   // A movement whose answer was lost counts as well.
-  if (changes.count() === before) return undefined;
+  if (savedChanges.count() === before) return undefined;
   if (!form.hasUnsavedChanges) return { recordToLoad: row };
   const record: Values | undefined = resultOf(await app.callServer(READ, { key: row._key }));
   return record && { storedRecord: readOrder(record) };

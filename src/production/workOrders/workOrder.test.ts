@@ -1,6 +1,6 @@
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
-import { followClock } from '@/core/days';
+import { correctClock } from '@/core/days';
 import { keyText, sameKey } from '@/core/keys';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
@@ -127,7 +127,7 @@ test('two record on one work order while it stands changed on the screen: both c
   const record = (miktar: string) => {
     const kart = { _key_ure_is_emri: _key, turu: '1', miktar, hareketkodu: `OHT${++serial}` };
     expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
-    changes.reloadLists();
+    savedChanges.reloadLists();
   };
   const before = made();
   const app = testIo({ server: send, screens: { Ure3111: () => record('2') } });
@@ -367,7 +367,7 @@ describe('what an operator records', () => {
 
   describe('of work that was done from then to then', () => {
     afterEach(async () => {
-      followClock(new Date().toISOString());
+      correctClock(new Date().toISOString());
       for (const name of await storage.keys()) await storage.remove(name);
     });
     interface Shift {
@@ -480,10 +480,10 @@ describe('what an operator records', () => {
       'a movement begins %s',
       async (_, { came = [], own = [], opened, saved, edits = {}, urunTur = '1', workedOn }, from) => {
         for (const moment of came) {
-          followClock(`${dated(moment)}:20`);
+          correctClock(`${dated(moment)}:20`);
           await arrivals.note('102');
         }
-        followClock(`${dated(opened ?? saved)}:20`);
+        correctClock(`${dated(opened ?? saved)}:20`);
         const recorded = ({ filters }: Values) =>
           filters[0].field === '_key_ure_operator'
             ? own.map(dated).map(at)
@@ -507,7 +507,7 @@ describe('what an operator records', () => {
         const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, app, jest.fn());
         await open.load();
         for (const [name, value] of Object.entries(edits)) open.form!.setAsUser(name, value);
-        followClock(`${dated(saved)}:50`);
+        correctClock(`${dated(saved)}:50`);
         if (workedOn) jest.spyOn(app, 'askUser').mockResolvedValueOnce(`Başlangıç ${from.slice(2)}`);
         await open.save();
         const { kart } = app.calls.find(({ method }) => method === 'ure_is_emri_operator_hareket_ekle')!.args;

@@ -1,8 +1,8 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { keyText } from '@/core/keys';
-import { navigation, useOpened, useUnsaved } from '@/core/navigation';
+import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -29,29 +29,29 @@ const ADDRESS_BOOK = {
 
 /** Sends a report by mail, through the server. */
 export function Rpr1303({ componentId, _params: p }: { componentId: string; _params: ReportMailParams }) {
-  const open = useOpened(
+  const open = useScreenModel(
     componentId,
     () => new OpenMail(p),
     mail => void mail.load(),
   );
-  const mail = useCell(open.mail);
-  const file = useCell(open.file);
-  const senders = useCell(open.senders);
-  const problem = useCell(open.problem);
-  const templates = useCell(open.templates);
-  const { key: template, html, isFilling } = useCell(open.template);
-  const isSending = useCell(open.isSending);
-  const wrong = useCell(open.wrong);
+  const mail = useObservable(open.mail);
+  const file = useObservable(open.file);
+  const senders = useObservable(open.senders);
+  const problem = useObservable(open.problem);
+  const templates = useObservable(open.templates);
+  const { key: template, html, isFilling } = useObservable(open.template);
+  const isSending = useObservable(open.isSending);
+  const wrong = useObservable(open.wrong);
 
-  useUnsaved(() => open.isWritten);
+  useUnsavedCheck(() => open.isWritten);
   const leave = useWayOut(async () => {
     if (await open.mayLeave()) navigation.pop(componentId);
   });
   async function send() {
-    if (await open.send()) navigation.answer(componentId, true);
+    if (await open.send()) navigation.closeWithAnswer(componentId, true);
   }
   async function fromAddressBook(field: 'to' | 'bcc') {
-    const cards = await navigation.open<{ eposta?: string }[]>('Sis4800', ADDRESS_BOOK);
+    const cards = await navigation.openScreen<{ eposta?: string }[]>('Sis4800', ADDRESS_BOOK);
     open.add(field, cards?.flatMap(({ eposta }) => eposta || []) ?? []);
   }
 

@@ -1,7 +1,7 @@
 import type { ListFilterEntry } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
-import { escaped, replaceTurkishCharactersUtf8 } from '@/core/text';
+import { escapeMarkup, replaceTurkishCharactersUtf8 } from '@/core/text';
 
 /** Mail templates belong to a kind of document. "0" are those for all of them. */
 const KINDS: Record<string, number> = {
@@ -40,7 +40,7 @@ export function templateFilters(kind: string): ListFilterEntry[] {
 
 /** The default template of this kind of document, else the last default of any kind. */
 export function defaultTemplate(templates: readonly Template[], kind: string): Template | undefined {
-  const defaults = templates.filter(one => isSet(one.ontanimli));
+  const defaults = templates.filter(one => isYes(one.ontanimli));
   return defaults.find(one => String(one.turu) === kind) ?? defaults.at(-1);
 }
 
@@ -61,7 +61,7 @@ export function htmlOf(message: string): string {
   const paragraphs = message
     .split('\n')
     .filter(Boolean)
-    .map(line => `<p>${escaped(line)}</p>`)
+    .map(line => `<p>${escapeMarkup(line)}</p>`)
     .join('');
   return (
     '<html lang="tr"><head><meta http-equiv="Content-Type" content="text/html charset=ISO-8859-9"/></head>' +

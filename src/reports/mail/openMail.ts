@@ -1,11 +1,11 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { infoPanel, whileSending } from '@/core/info';
+import { infoPanel, showWhileSending } from '@/core/info';
 import { toJson } from '@/core/json';
 import { type Key, keyText } from '@/core/keys';
 import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
-import { mayBeDone, reasonOf, resultOf, webservice } from '@/core/webservice';
+import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { letters } from '@/framework/sending/messageDrafts';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -50,16 +50,16 @@ const isWantedAgain = async (addresses: string) =>
 
 /** A report on its way to somebody, with what is written to him. */
 export class OpenMail {
-  readonly mail: Cell<{ from: string; to: string; subject: string; bcc: string; message: string }>;
-  readonly file: Cell<{ name: string; isAttached: boolean }>;
-  readonly senders = new Cell<[string, string][] | undefined>(undefined);
+  readonly mail: Observable<{ from: string; to: string; subject: string; bcc: string; message: string }>;
+  readonly file: Observable<{ name: string; isAttached: boolean }>;
+  readonly senders = new Observable<[string, string][] | undefined>(undefined);
   /** Why there are no senders to choose from. */
-  readonly problem = new Cell('');
-  readonly templates = new Cell<Template[]>([]);
+  readonly problem = new Observable('');
+  readonly templates = new Observable<Template[]>([]);
   /** The chosen one; its text is filled in by the server, and as long as that is still to come nobody can write. */
-  readonly template = new Cell<{ key: string; html?: string; isFilling?: boolean }>({ key: '' });
-  readonly isSending = new Cell(false);
-  readonly wrong = new Cell<'to' | 'bcc' | undefined>(undefined);
+  readonly template = new Observable<{ key: string; html?: string; isFilling?: boolean }>({ key: '' });
+  readonly isSending = new Observable(false);
+  readonly wrong = new Observable<'to' | 'bcc' | undefined>(undefined);
   /** All whom a mail may have reached whose answer got lost. */
   private reached = '';
   /** What was written to one customer is never offered to another. */
@@ -67,8 +67,14 @@ export class OpenMail {
 
   constructor(readonly p: ReportMailParams) {
     const { mailToEmail = '', mailBaslik, name, pdfName, raporparam } = p;
-    this.mail = new Cell({ from: '', to: mailToEmail, subject: mailBaslik || name, bcc: '', message: '' });
-    this.file = new Cell({ name: pdfName || name, isAttached: attaches });
+    this.mail = new Observable({
+      from: '',
+      to: mailToEmail,
+      subject: mailBaslik || name,
+      bcc: '',
+      message: '',
+    });
+    this.file = new Observable({ name: pdfName || name, isAttached: attaches });
     this.draft = toJson(['mail', name, p.mailToEmail, raporparam]);
   }
 
@@ -84,7 +90,7 @@ export class OpenMail {
     // Answers of another try come too late: somebody writes already.
     if (this.senders.get()) return;
     if (addresses.state !== 'done')
-      return this.problem.set(reasonOf(addresses, 'Gönderen adresleri okunamadı.'));
+      return this.problem.set(failureReason(addresses, 'Gönderen adresleri okunamadı.'));
     const all = zxcommon.getAuth('gen.sis.sis4400.03');
     const own = sendersOf(addresses.reply.result ?? [], {
       company: data.firma_adi,
@@ -154,7 +160,7 @@ export class OpenMail {
     const { report, mime } = this.p;
     const { name, isAttached } = this.file.get();
     const type = mime === 'pdf' ? 'application/pdf' : 'text/plain';
-    const outcome = await whileSending(
+    const outcome = await showWhileSending(
       webservice.call(
         'sis_eposta_gonder',
         {
@@ -165,7 +171,7 @@ export class OpenMail {
           body: html === undefined ? htmlOf(message) : replaceTurkishCharactersUtf8(html),
           attachments: isAttached ? [{ base64data: report, mime: type, name }] : [],
         },
-        { tells: true },
+        { callerShowsRefusal: true },
       ),
     );
     this.isSending.set(false);
@@ -174,11 +180,11 @@ export class OpenMail {
       infoPanel.updatePanel('Mail gönderildi.', 'Success');
       return true;
     }
-    if (mayBeDone(outcome)) this.reached = reached;
+    if (mayBeCarriedOut(outcome)) this.reached = reached;
     void letters.keep(this.draft, message, this.reached);
     const text =
       outcome.state === 'refused'
-        ? reasonOf(outcome)
+        ? failureReason(outcome)
         : outcome.unsent
           ? 'Bağlantı yok, mail gönderilmedi. Yazdıklarınız duruyor.'
           : 'Sunucudan cevap gelmedi. Mail gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.';

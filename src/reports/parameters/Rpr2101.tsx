@@ -1,10 +1,10 @@
 import { Platform } from 'react-native';
 import { data } from '@/core/data';
-import { clock } from '@/core/days';
+import { currentTime } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { type Outcome, resultOf, webservice } from '@/core/webservice';
+import { type CallOutcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/model';
@@ -33,7 +33,7 @@ async function ownSalesPerson(report: string): Promise<Values | undefined> {
  * The server's pages for the report, or for the company's own one in its place. Every later call, rule and saved set
  * goes by the code that is settled here; without an answer there is none, and the form says so.
  */
-async function readPages({ screenParams }: FormTarget): Promise<Outcome<Page[]>> {
+async function readPages({ screenParams }: FormTarget): Promise<CallOutcome<Page[]>> {
   const asked = String(screenParams.report_code ?? '');
   if (!mayRead(asked, zxcommon.getAuth)) {
     return { state: 'refused', reply: { code: 0 }, reasons: [translate._(UNREADABLE)] };
@@ -55,7 +55,7 @@ async function readPages({ screenParams }: FormTarget): Promise<Outcome<Page[]>>
     warehouses: data.depolar,
     period: { from: data.donem_baslangic_tarihi, to: data.donem_bitis_tarihi },
     par: parameter,
-    now: clock(),
+    now: currentTime(),
   });
   for (const [name, value] of Object.entries({ $report: report, $person: person }))
     pages[0]!.alanlar.push(field(`param.${name}`, '', 'text', { show: false, default: value }));

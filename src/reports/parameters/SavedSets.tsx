@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { useBack } from '@/core/navigation';
+import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { mayBeDone, reasonOf, webservice } from '@/core/webservice';
+import { failureReason, mayBeCarriedOut, webservice } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
 import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -23,7 +23,7 @@ const callSets = (report: string, tercih: SavedSets | null = null) =>
     {
       params: { type: tercih ? 'save' : 'load', report: `rpr2101.${report}`, tercih },
     },
-    { tells: true },
+    { callerShowsRefusal: true },
   );
 
 const NOT_STORED = 'Parametreler kaydedilemedi.';
@@ -42,7 +42,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
     const outcome = await callSets(report);
     const found = outcome.state === 'done' ? { ...outcome.reply.result } : undefined;
     setSets(found);
-    if (!found) infoPanel.updatePanel(reasonOf(outcome, 'Kayıtlı parametreler okunamadı.'), 'Error');
+    if (!found) infoPanel.updatePanel(failureReason(outcome, 'Kayıtlı parametreler okunamadı.'), 'Error');
     return found;
   }
   useEffect(() => {
@@ -80,10 +80,10 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
         setSets(now);
         return true;
       }
-      const isUnsure = mayBeDone(outcome);
+      const isUnsure = mayBeCarriedOut(outcome);
       // What the server holds now is asked when the list is opened next.
       if (isUnsure) setSets(undefined);
-      infoPanel.updatePanel(isUnsure ? translate._(UNSURE) : reasonOf(outcome, NOT_STORED), 'Error');
+      infoPanel.updatePanel(isUnsure ? translate._(UNSURE) : failureReason(outcome, NOT_STORED), 'Error');
       return false;
     });
 
@@ -144,11 +144,11 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
 /** The parameters stay in reach while the server computes. */
 function OnItsWay({ form }: { form: FormModel }) {
   const run = runOf(form);
-  const runs = !!useCell(run);
+  const runs = !!useObservable(run);
   const stop = () => run.set(undefined);
   // A report must not come up over what the user has gone on to.
   useEffect(() => stop, []);
-  useBack(() => {
+  useBackHandler(() => {
     stop();
     return true;
   }, runs);

@@ -1,6 +1,6 @@
 import type { Depo, Sube } from '@/core/data';
-import { secondOf } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { formatTimeWithSeconds } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
@@ -18,8 +18,8 @@ export interface Surroundings {
 
 /** First values that the server's template leaves to the app. */
 function defaults(report: string, { now, period, par }: Surroundings): Values {
-  const time = secondOf(now);
-  const yes = (name: string) => (isSet(par(name)) ? 'True' : 'False');
+  const time = formatTimeWithSeconds(now);
+  const yes = (name: string) => (isYes(par(name)) ? 'True' : 'False');
   switch (report) {
     case 'ote9012a':
       return { yil: now.getFullYear(), ay2: 12 };
@@ -130,7 +130,7 @@ export function prepared(report: string, pages: readonly Page[], at: Surrounding
   const [first] = pages as (Page & { parametrefonksiyonlari?: string })[];
   const functions = first?.parametrefonksiyonlari ?? '';
   const own = defaults(report, at);
-  const hidesTime = report === 'scf2361a' && !isSet(at.par('scf.sayimanalizi.saatalani'), true);
+  const hidesTime = report === 'scf2361a' && !isYes(at.par('scf.sayimanalizi.saatalani'), true);
   return pages.map(page => ({
     ...page,
     alanlar: page.alanlar.map(field => {

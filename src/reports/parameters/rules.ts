@@ -1,5 +1,5 @@
 import { addDays, daysBetween } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import type { FieldState, FieldStates, Values } from '@/framework/form/types';
 
 /** Names with blanks between them. */
@@ -246,7 +246,7 @@ export function valuesAfter(
     for (const name of namesIn(empty)) if (name in v) set[name] = null;
   }
   if (report === 'muh1201a' && field === 'ayrintilifisdokumu') {
-    const debitsFirst = v[field] === 'False' && isSet(by.par('muh.muhasebefisi.onceborclargelsin'));
+    const debitsFirst = v[field] === 'False' && isYes(by.par('muh.muhasebefisi.onceborclargelsin'));
     set.onceborclarlistelensin = debitsFirst ? 'True' : 'False';
   }
   // When the choice changes between one voucher and several, the chosen ones stay.

@@ -1,6 +1,6 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { infoPanel } from '@/core/info';
-import { comesToFront, navigation } from '@/core/navigation';
+import { navigation, waitUntilInFront } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { findSaveBlocker, servicesForForm } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
@@ -17,10 +17,10 @@ const LIMIT_MS = 600_000;
 
 const NO_REPORT = 'Rapor alınamadı. Parametreler duruyor, tekrar deneyebilirsiniz.';
 
-const runs = new WeakMap<Form, Cell<object | undefined>>();
+const runs = new WeakMap<Form, Observable<object | undefined>>();
 /** Holds something while a report is on its way to this form. Emptied, nobody waits for it any more. */
-export function runOf(form: Form): Cell<object | undefined> {
-  const known = runs.get(form) ?? new Cell<object | undefined>(undefined);
+export function runOf(form: Form): Observable<object | undefined> {
+  const known = runs.get(form) ?? new Observable<object | undefined>(undefined);
   runs.set(form, known);
   return known;
 }
@@ -70,7 +70,7 @@ async function make(
         format_type: kind === 'pdf' ? 'pdf' : 'nuv',
       },
       // Why there is no report is said below, in one sentence.
-      { ms: LIMIT_MS, tells: true },
+      { ms: LIMIT_MS, callerShowsRefusal: true },
     ),
     mails ? recipientOf(form) : '',
   ]);
@@ -85,7 +85,7 @@ async function make(
   }
   infoPanel.updatePanel(' Rapor getirildi.', 'Success');
   // It must not come up over what the user has gone on to.
-  if (!isSaved && !(await comesToFront(here))) return undefined;
+  if (!isSaved && !(await waitUntilInFront(here))) return undefined;
   if (waiting.get() !== run) return undefined;
   waiting.set(undefined);
   return { content: String(outcome.reply.result), kind, title, mail: { report, param: map, to } };

@@ -1,4 +1,4 @@
-import { thisPeriod } from '@/core/data';
+import { companyAndPeriodArguments } from '@/core/data';
 import { hasKey } from '@/core/keys';
 import { choicesOf, type Page, valueName } from '@/framework/form/template';
 import type { FormPatch, Values } from '@/framework/form/types';
@@ -24,7 +24,7 @@ interface Fields {
 /** @param map what a run would send: lookups are keys in it */
 export function setOf(map: Values, { widget, pageOf }: Fields): SavedSet {
   const parameters: Values = {
-    ...thisPeriod(),
+    ...companyAndPeriodArguments(),
     _key_rpr_tasarimlar: Number(map.tasarim_key) || 0,
     basimsekli: 'single',
   };

@@ -3,7 +3,7 @@ import { Linking, ScrollView, StyleSheet, Text, useWindowDimensions, View } from
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { navigation, useBack } from '@/core/navigation';
+import { navigation, useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type PrinterDevice, serial } from '@/platform/printers';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -75,8 +75,8 @@ export function Rpr1302(p: Props) {
     void open();
   }, []);
 
-  const leave = () => navigation.answer(p.componentId, printed.current);
-  useBack(() => {
+  const leave = () => navigation.closeWithAnswer(p.componentId, printed.current);
+  useBackHandler(() => {
     leave();
     return true;
   });

@@ -3,7 +3,7 @@ import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
 import { appinfo } from '@/core/appinfo';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount, showNumber, toBig } from '@/core/numbers';
+import { formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -72,7 +72,7 @@ export function OrderCard({
       <View style={styles.row}>
         <Text style={styles.sum}>
           {`${translate._('Tutar')}: `}
-          <Text style={styles.gold}>{showNumber(amount(order.tumsiparistutari), 2)}</Text>
+          <Text style={styles.gold}>{formatNumber(toBigOrZero(order.tumsiparistutari), 2)}</Text>
         </Text>
         {platform ? <Logo platform={platform} /> : null}
       </View>
@@ -82,10 +82,10 @@ export function OrderCard({
 
 /** What the courier has to hand over in the evening: whoever has ordered with "cash" may have paid by card. */
 function paidHow({ nakitodenen, tumsiparistutari }: DeliveryOrder): string {
-  const cash = amount(nakitodenen);
+  const cash = toBigOrZero(nakitodenen);
   const parts = [
     ['Nakit', cash],
-    ['Nakit Dışı', amount(tumsiparistutari).minus(cash)],
+    ['Nakit Dışı', toBigOrZero(tumsiparistutari).minus(cash)],
   ] as const;
   return parts.flatMap(([name, sum]) => (sum.gt(0) ? `${translate._(name)} ${inMain(sum)}` : [])).join(', ');
 }

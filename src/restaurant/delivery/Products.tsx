@@ -1,5 +1,5 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
@@ -24,7 +24,7 @@ export function Products({
   order: DeliveryOrder;
   lines?: readonly DeliveryLine[];
 }) {
-  const notes = useCell(deliveries.notes.text);
+  const notes = useObservable(deliveries.notes.text);
   if (!lines)
     return <Failed text="Siparişin ürünleri okunamadı." onRetry={() => void deliveries.showLines(order)} />;
   const returns = deliveries.tab.get() === MINE && may('04');

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { navigation, useBack } from '@/core/navigation';
-import { useRepeating } from '@/core/repeating';
+import { navigation, useBackHandler } from '@/core/navigation';
+import { usePolling } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
@@ -45,9 +45,9 @@ export function Rst1000KuryeIslem({
   title?: string;
 }) {
   const [deliveries] = useState(() => new Deliveries(appServices));
-  const stage = useCell(deliveries.stage);
-  const shown = useCell(deliveries.shown);
-  const isBusy = useCell(deliveries.isBusy);
+  const stage = useObservable(deliveries.stage);
+  const shown = useObservable(deliveries.shown);
+  const isBusy = useObservable(deliveries.isBusy);
 
   const open = useOpening(componentId, async () => {
     await deliveries.load();
@@ -59,7 +59,7 @@ export function Rst1000KuryeIslem({
     else navigation.pop(componentId);
     return true;
   };
-  useBack(leave);
+  useBackHandler(leave);
 
   return (
     <View style={styles.screen}>
@@ -79,16 +79,16 @@ export function Rst1000KuryeIslem({
 }
 
 function Orders({ deliveries, componentId }: { deliveries: Deliveries; componentId: string }) {
-  const tab = useCell(deliveries.tab);
-  const orders = useCell(deliveries.orders);
-  const isOld = useCell(deliveries.isOld);
-  const printer = useCell(deliveries.printer);
-  const paying = useCell(deliveries.tills.paying);
+  const tab = useObservable(deliveries.tab);
+  const orders = useObservable(deliveries.orders);
+  const isOld = useObservable(deliveries.isOld);
+  const printer = useObservable(deliveries.printer);
+  const paying = useObservable(deliveries.tills.paying);
   const [sought, setSought] = useState('');
   const isAsking = useLayers().length > 0;
   useSettled(componentId, Object.keys(paying).join(), () => deliveries.refresh());
   // A courier who waits for the next call sees it come.
-  useRepeating(() => deliveries.refresh(sought, true), REFRESH_MS, !isAsking);
+  usePolling(() => deliveries.refresh(sought, true), REFRESH_MS, !isAsking);
   const hint = `${translate._('Fiş No')}/${translate._('Müşteri Adı')}`;
   return (
     <>

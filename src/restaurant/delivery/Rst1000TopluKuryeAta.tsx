@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
@@ -22,11 +22,11 @@ interface Props {
 
 /** Slips are scanned one after the other, then all of their orders are taken over. The list stays until that is done. */
 export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) {
-  const [list] = useState(() => new Cell<readonly string[]>([]));
-  const numbers = useCell(list);
+  const [list] = useState(() => new Observable<readonly string[]>([]));
+  const numbers = useObservable(list);
   const [hasCamera, setCamera] = useState(false);
   const entry = useRef<EntryHandle>(null);
-  const isBusy = useCell(deliveries.isBusy);
+  const isBusy = useObservable(deliveries.isBusy);
   const leave = useLeaving(componentId, () => numbers.length > 0);
 
   async function remove(number: string) {

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { addDays, today } from '@/core/days';
 import { keyOf } from '@/core/keys';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
 import type { Row } from '../house/types';
@@ -35,12 +35,12 @@ test('a slip that is scanned twice stands once in the list', () => {
   expect(['3', '1', ' 3x', ' '].reduce(withNumber, [] as readonly string[])).toEqual(['1', '3']);
 });
 
-const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
-const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] };
-const unknown: Outcome = { state: 'unknown' };
+const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
+const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] };
+const unknown: CallOutcome = { state: 'unknown' };
 
 /** `answers` by method; for the many meanings of `rst_menu_getir`, by the field that says which. */
-function board(orders: DeliveryOrder[], answers: Record<string, Outcome | (() => Outcome)> = {}) {
+function board(orders: DeliveryOrder[], answers: Record<string, CallOutcome | (() => CallOutcome)> = {}) {
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: 1 });
   const app = testIo({
     server(method, args) {
@@ -140,7 +140,7 @@ test.each([
   expect(await deliveries.takeOverAll(['P0'])).toBe(true);
 });
 
-test.each<[string, Row, Outcome, string | undefined, number]>([
+test.each<[string, Row, CallOutcome, string | undefined, number]>([
   ['unpaid, is on its way', YS, done(), 'OnDelivery', 1],
   ['paid, counts as delivered', { ...YS, paketsiparisodemesialindi: 'E' }, done(), 'Delivered', 1],
   ['of GetirYemek, in its own words', GY, done(), 'siparisyolda', 1],
@@ -155,7 +155,7 @@ test.each<[string, Row, Outcome, string | undefined, number]>([
   expect(sent('kuryeata')).toHaveLength(times);
 });
 
-test.each<[string, Outcome, string, number]>([
+test.each<[string, CallOutcome, string, number]>([
   ['done', done(), 'A', 1],
   ['refused', refused, 'A', 0],
   ['unanswered and not done', unknown, 'A', 0],

@@ -1,12 +1,12 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { addDays, clock, timeOf, today } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { addDays, currentTime, formatTime, today } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { mayBeDone, resultOf } from '@/core/webservice';
+import { mayBeCarriedOut, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { alone, inTurn } from '../house/alone';
 import { commands, PATIENCE, TOO_FEW, UNANSWERED } from '../house/commands';
@@ -41,19 +41,21 @@ const TAKEN = 'Zaten kurye atanmış bir sipariş seçtiniz, işlemi yeniden yap
 
 /** The orders of a branch that couriers bring, as the courier sees them who works with this device. */
 export class Deliveries {
-  readonly stage = new Cell<'loading' | 'failed' | 'nobody' | 'open'>('loading');
-  readonly tab = new Cell<Tab>(WAITING);
+  readonly stage = new Observable<'loading' | 'failed' | 'nobody' | 'open'>('loading');
+  readonly tab = new Observable<Tab>(WAITING);
   /** Undefined until they were read. */
-  readonly orders = new Cell<readonly DeliveryOrder[] | undefined>(undefined);
+  readonly orders = new Observable<readonly DeliveryOrder[] | undefined>(undefined);
   /** The last try to read the orders has failed: older ones are shown. */
-  readonly isOld = new Cell(false);
-  readonly isBusy = new Cell(false);
+  readonly isOld = new Observable(false);
+  readonly isBusy = new Observable(false);
   /** The order whose lines are shown. */
-  readonly shown = new Cell<{ order: DeliveryOrder; lines?: readonly DeliveryLine[] } | undefined>(undefined);
+  readonly shown = new Observable<{ order: DeliveryOrder; lines?: readonly DeliveryLine[] } | undefined>(
+    undefined,
+  );
   /** What the kitchen was told about a line, in words. */
   readonly notes = new NoteNames();
   /** Who prints the slips; chosen anew each time. */
-  readonly printer = new Cell<PrinterClient | undefined>(undefined);
+  readonly printer = new Observable<PrinterClient | undefined>(undefined);
   readonly par = readParameters();
   readonly platforms: Platforms;
   /** Payments that this device has sent and that may not be booked. */
@@ -78,7 +80,7 @@ export class Deliveries {
     const outcome = await this.app.callServer('rst_garson_getir', { key: keyText(this.courier) });
     if (opening !== this.opening) return;
     if (outcome.state !== 'done') return this.stage.set('failed');
-    if (!isSet(outcome.reply.result?.kurye)) return this.stage.set('nobody');
+    if (!isYes(outcome.reply.result?.kurye)) return this.stage.set('nobody');
     // The screen opens at once and shows by itself whether the orders were read.
     this.stage.set('open');
     await this.refresh();
@@ -102,7 +104,7 @@ export class Deliveries {
         ['gycevap', '!', 'H'],
       ],
     };
-    const dayAgo = `${addDays(today(), -1)} ${timeOf(clock())}`;
+    const dayAgo = `${addDays(today(), -1)} ${formatTime(currentTime())}`;
     const filters = tab === FINISHED ? [{ field: '_date', operator: '>', value: dayAgo }] : [];
     // There are more orders than one answer holds; those that are still to be brought are among the newest.
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
@@ -160,7 +162,7 @@ export class Deliveries {
     // A refusal can be that of a second call, which the browser has sent by itself.
     const mine = await this.read(MINE);
     if (mine && orders.every(order => mine.some(one => sameKey(one._key, order._key)))) return true;
-    if (mayBeDone(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
+    if (mayBeCarriedOut(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
     return false;
   }
 
@@ -168,7 +170,7 @@ export class Deliveries {
   takeOver(order: DeliveryOrder): Promise<boolean> {
     return this.change(async () => {
       if (!(await this.areWaiting([order]))) return false;
-      const isUnpaid = !isSet(order.paketsiparisodemesialindi, true);
+      const isUnpaid = !isYes(order.paketsiparisodemesialindi, true);
       const told = await this.platforms.tell(order, isUnpaid ? 'OnDelivery' : 'Delivered');
       if (told === undefined || !(await this.assign(order, [order]))) return false;
       this.app.showMessage(['Kurye Atama Başarılı', told], 'Success');
@@ -255,7 +257,7 @@ export class Deliveries {
       };
       const outcome = await this.app.callServer('rst_masa_iptal', { params }, PATIENCE);
       if (outcome.state !== 'done' && (await this.detail(order))?.durum !== 'İ') {
-        if (mayBeDone(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
+        if (mayBeCarriedOut(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
         return false;
       }
       const said = (outcome.state === 'done' && outcome.reply.msg) || 'Sipariş iptal edildi.';
@@ -292,8 +294,8 @@ export class Deliveries {
         ...(reason && { iptalnedeni: reason }),
       };
       const countIn = (lines: readonly DeliveryLine[]) =>
-        amount(lines.find(one => sameKey(one._key, line._key))?.miktar).abs();
-      const left = countIn(this.shown.get()?.lines ?? [line]).minus(amount(quantity).abs());
+        toBigOrZero(lines.find(one => sameKey(one._key, line._key))?.miktar).abs();
+      const left = countIn(this.shown.get()?.lines ?? [line]).minus(toBigOrZero(quantity).abs());
       const outcome = await this.app.callServer('rst_satir_iade', { params });
       if (outcome.state === 'done')
         this.app.showMessage(outcome.reply.msg || 'Satır iade edildi.', 'Success');
@@ -304,7 +306,7 @@ export class Deliveries {
         const text = `${line._key_scf_stokkart?.aciklama ?? ''}: ${translate._(TOO_FEW)}`;
         void this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       }
-      if (mayBeDone(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
+      if (mayBeCarriedOut(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });
   }

@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, type Key, sameKey } from '@/core/keys';
 import type { Row } from '../house/types';
 
@@ -54,8 +54,8 @@ export type Tab = typeof WAITING | typeof MINE | typeof FINISHED;
 
 export type Platform = 'yemeksepeti' | 'getiryemek';
 export const platformOf = (order: DeliveryOrder): Platform | undefined => {
-  if (isSet(order.yemeksepetimi)) return 'yemeksepeti';
-  return isSet(order.getiryemekmi) ? 'getiryemek' : undefined;
+  if (isYes(order.yemeksepetimi)) return 'yemeksepeti';
+  return isYes(order.getiryemekmi) ? 'getiryemek' : undefined;
 };
 
 /** A platform's order is paid there: it can be on its way, and still nobody takes money for it. */

@@ -1,5 +1,5 @@
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, choose, warn } from '@/ui/dialogs/dialogs';
@@ -114,7 +114,7 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
 
 /** Asks how many of a dish come back: a negative number if the line is negative, undefined for none. */
 async function askQuantity(line: DeliveryLine): Promise<string | undefined> {
-  const count = amount(line.miktar);
+  const count = toBigOrZero(line.miktar);
   const all = count.abs();
   if (all.eq(0)) return undefined;
   let value = all.toFixed();
@@ -127,7 +127,7 @@ async function askQuantity(line: DeliveryLine): Promise<string | undefined> {
     if (answer !== 'Miktar Gir') return undefined;
     value = '0';
   }
-  const typed = amount(await askAmount({ value }));
+  const typed = toBigOrZero(await askAmount({ value }));
   if (typed.gt(all)) {
     await warn('İptal edilebilecek miktardan daha fazla bir miktar girdiniz.');
     return undefined;

@@ -1,4 +1,4 @@
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
@@ -7,7 +7,7 @@ import type { Option } from '@/ui/fields/options';
 import type { PrinterClient } from './house';
 
 export async function askPrinter(now?: PrinterClient): Promise<PrinterClient | undefined> {
-  if (!(await ownUser.read())) {
+  if (!(await userRecord.ensureLoaded())) {
     infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
     return undefined;
   }

@@ -1,7 +1,7 @@
-import { thisPeriod } from '@/core/data';
+import { companyAndPeriodArguments } from '@/core/data';
 import type { Key } from '@/core/keys';
-import { restaurantBills } from '@/core/methods';
-import type { CallOptions, Outcome } from '@/core/webservice';
+import { billActions } from '@/core/methods';
+import type { CallOptions, CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import type { CoverCharge, Hall, Heading, OpenOrder, Row, TableInfo, TableLine } from './types';
 
@@ -25,7 +25,7 @@ interface HallNow {
 
 /** The server does many things by this one method: the first field of `params` says which. All of them are here. */
 export const commands = (app: AppServices) => {
-  const send = <T = unknown>(params: Row, options: CallOptions = PATIENCE): Promise<Outcome<T>> =>
+  const send = <T = unknown>(params: Row, options: CallOptions = PATIENCE): Promise<CallOutcome<T>> =>
     app.callServer('rst_menu_getir', { params }, options);
   return {
     /** The whole menu is large, so this call can take longer than others. */
@@ -72,22 +72,22 @@ export const commands = (app: AppServices) => {
         aktarilacakkalemler: moves,
         secilikisi: 1,
         _key_rst_siparis: order,
-        ...thisPeriod(),
+        ...companyAndPeriodArguments(),
         ...to,
       }),
 
     /** `person` 0: everybody's. */
     takeBill: (order: Key, person: number, print: Row) =>
-      send({ [restaurantBills.take]: true, _key: order, kisino: person, fromMobile, ...print }),
+      send({ [billActions.take]: true, _key: order, kisino: person, fromMobile, ...print }),
     cancelBill: (order: Key, person: number) =>
-      send({ [restaurantBills.cancel]: true, _key: order, kisino: person, fromMobile }),
+      send({ [billActions.cancel]: true, _key: order, kisino: person, fromMobile }),
     amounts: (order: Key, silent = false) =>
       send<{ __kalemler: TableLine[]; __onodemekalemler: TableLine[] }>(
-        { [restaurantBills.amounts]: true, _key: order },
+        { [billActions.amounts]: true, _key: order },
         { silent, ms: 20_000 },
       ),
     callCourse: (order: Key, mars: number, print: Row) =>
-      send({ [restaurantBills.course]: true, _key: order, mars, fromMobile, ...print }),
+      send({ [billActions.course]: true, _key: order, mars, fromMobile, ...print }),
 
     /** One order as it was read, or the keys of several: [[key], [key]]. */
     takeOver: (courier: Key, orders: Row) =>

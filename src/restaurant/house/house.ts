@@ -1,12 +1,12 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { addDays, type Day, today } from '@/core/days';
-import { infoPanel, whileWaiting } from '@/core/info';
-import { readStored, toJson } from '@/core/json';
+import { infoPanel, showWhileWaiting } from '@/core/info';
+import { parseStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount } from '@/core/numbers';
-import { type CallOptions, insisting, resultOf, rowsOf } from '@/core/webservice';
+import { toBigOrZero } from '@/core/numbers';
+import { type CallOptions, resultOf, rowsOf, withRetries } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { AppServices } from '@/framework/io';
 import { storage } from '@/platform/storage';
@@ -54,8 +54,8 @@ export interface House {
   /** The default cash box. */
   box: Key;
   /** Who works with this device now. */
-  waiter: Cell<Key>;
-  printer: Cell<PrinterClient | undefined>;
+  waiter: Observable<Key>;
+  printer: Observable<PrinterClient | undefined>;
 }
 
 /** A list call's arguments for all of its rows. */
@@ -79,7 +79,7 @@ async function readList(
   query: Row = {},
   options?: CallOptions,
 ): Promise<Row[] | undefined> {
-  const outcome = await insisting(app.callServer)(method, { ...ALL, ...query }, options);
+  const outcome = await withRetries(app.callServer)(method, { ...ALL, ...query }, options);
   return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
 }
 
@@ -103,7 +103,7 @@ async function readServices(app: AppServices, settings: Row): Promise<Row> {
 
 async function readPrinter(): Promise<PrinterClient | undefined> {
   if (!may('30')) return undefined;
-  const kept = readStored<PrinterClient>(await storage.get(PRINTER));
+  const kept = parseStored<PrinterClient>(await storage.get(PRINTER));
   return hasKey(kept?._key) ? kept : undefined;
 }
 
@@ -129,7 +129,7 @@ const rateOf = (rates: readonly Row[], currency: Key, column: string): string =>
   // On any day, also on one without rates.
   if (sameKey(currency, data.anadovizkey)) return '1';
   const rows = rates.filter(row => sameKey(row._key_sis_doviz ?? row._key, currency));
-  return String(rows.find(row => amount(row[column]).gt(0))?.[column] ?? 0);
+  return String(rows.find(row => toBigOrZero(row[column]).gt(0))?.[column] ?? 0);
 };
 
 const ratesOn = (app: AppServices, tarih: Day, options?: CallOptions) =>
@@ -161,7 +161,7 @@ async function readCurrencies(app: AppServices, { day, par }: House): Promise<Fi
 }
 
 async function readTill(app: AppServices, house: House): Promise<Filled> {
-  const asked = insisting(app.callServer)('rst_restoran_parametleri_getir', { params: {} });
+  const asked = withRetries(app.callServer)('rst_restoran_parametleri_getir', { params: {} });
   const [boxes, plans, outcome, services, hasRates] = await Promise.all([
     readList(app, 'scf_kasakart_listele', {
       filters: [{ field: 'durum', operator: '=', value: 'A' }],
@@ -221,7 +221,7 @@ function partsOf(app: AppServices, house: House): House['has'] {
 
 /** Waits for a part without which the waiter can't go on. False: the server doesn't answer, and he has read that. */
 export async function needs(house: House, part: Part): Promise<boolean> {
-  const has = await whileWaiting(house.has(part));
+  const has = await showWhileWaiting(house.has(part));
   if (!has) infoPanel.updatePanel('Sunucudan yanıt alınamadı. Tekrar deneyin.', 'Warning');
   return has;
 }
@@ -251,8 +251,8 @@ export async function readHouse(app: AppServices): Promise<House | undefined> {
     settings: {},
     services: {},
     box: '',
-    waiter: new Cell(data.ontanimli__key_rst_garson),
-    printer: new Cell(printer),
+    waiter: new Observable(data.ontanimli__key_rst_garson),
+    printer: new Observable(printer),
   };
   house.has = partsOf(app, house);
   return house;

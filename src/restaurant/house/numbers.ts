@@ -1,11 +1,11 @@
 import { data } from '@/core/data';
 import { type Key, keyNumber } from '@/core/keys';
-import { amount, Big, decimalsOf, showNumber, total, whole } from '@/core/numbers';
+import { Big, decimalsToShow, formatNumber, integerPart, sumField, toBigOrZero } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import type { Row } from './types';
 
 /** On one line: broken behind the 2, "2 260,00" would be read as another amount. */
-export const money = (value: unknown): string => showNumber(amount(value), 2).replace(/ /g, '\u00a0');
+export const money = (value: unknown): string => formatNumber(toBigOrZero(value), 2).replace(/ /g, '\u00a0');
 
 /** The server wants it as a number in all that a restaurant sends. */
 export const mainCurrency = (): Key => keyNumber(data.anadovizkey);
@@ -18,21 +18,21 @@ export const withSign = (value: unknown): string =>
   `${zxcommon.getDovizSymbol(data.anadovizadi)} ${money(value)}`;
 
 /** A quantity without needless decimals: "2", not "2,00". */
-export const countText = (value: unknown): string => showNumber(amount(value).toFixed());
+export const countText = (value: unknown): string => formatNumber(toBigOrZero(value).toFixed());
 
 /** Two, and more where the scales have told more: 1,254 kg of meat are no 1,25. */
-export const quantityDecimals = (quantity: unknown): number => decimalsOf(quantity, 10, 2)!;
+export const quantityDecimals = (quantity: unknown): number => decimalsToShow(quantity, 10, 2)!;
 
 /** A quantity beside its price: "2,00", "1,254". */
-export const quantityText = (value: unknown): string => showNumber(value, quantityDecimals(value));
+export const quantityText = (value: unknown): string => formatNumber(value, quantityDecimals(value));
 
 /** What "one" of a line is: of what was counted a piece, of what was weighed all of it. */
 export function pieceOf(count: unknown): string {
-  const all = amount(count).abs();
-  return all.eq(whole(all)) ? '1' : all.toFixed();
+  const all = toBigOrZero(count).abs();
+  return all.eq(integerPart(all)) ? '1' : all.toFixed();
 }
 
-export const sumOf = (lines: readonly { tutari?: unknown }[] = []): Big => total(lines, 'tutari');
+export const sumOf = (lines: readonly { tutari?: unknown }[] = []): Big => sumField(lines, 'tutari');
 
 interface Priced {
   kdv?: unknown;
@@ -45,11 +45,11 @@ export const taxStateOf = (row: Row, price: string): string =>
 
 /** What a guest pays for a price: its tax is his, also where the price list has it on top. */
 export const withTax = (price: unknown, { kdv, kdvdurumu }: Priced): Big =>
-  amount(price).times(kdvdurumu === 'H' ? amount(kdv).div(100).plus(1) : 1);
+  toBigOrZero(price).times(kdvdurumu === 'H' ? toBigOrZero(kdv).div(100).plus(1) : 1);
 
 /** How much of a dish one portion is. What is no dish has none. */
 export function portionOf(porsiyon: unknown): Big {
-  const portion = amount(porsiyon);
+  const portion = toBigOrZero(porsiyon);
   return portion.eq(0) ? new Big(1) : portion;
 }
 
@@ -67,11 +67,11 @@ interface Costing extends Portion {
 }
 /** What a dish costs in the main currency, before discounts. */
 export const costOf = (line: Costing): Big =>
-  priceOfOne(line).times(amount(line.miktar)).times(amount(line.dovizkuru)).round(2);
+  priceOfOne(line).times(toBigOrZero(line.miktar)).times(toBigOrZero(line.dovizkuru)).round(2);
 
 /** What a discount in percent takes off a sum. */
 export const discountOf = (sum: unknown, percent: unknown): Big =>
-  amount(sum).times(amount(percent)).div(100).round(2);
+  toBigOrZero(sum).times(toBigOrZero(percent)).div(100).round(2);
 
 /** Whether a dish is given away: it stands on the bill and costs nothing. */
-export const isTreat = (line: { indirimorani: string }): boolean => amount(line.indirimorani).eq(100);
+export const isTreat = (line: { indirimorani: string }): boolean => toBigOrZero(line.indirimorani).eq(100);

@@ -1,13 +1,13 @@
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
-import { amount, readNumber, showNumber } from '@/core/numbers';
+import { isYes } from '@/core/flags';
+import { formatNumber, parseNumber, toBigOrZero } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { portionOf } from './numbers';
 
 const value = (name: string): string => String(parameter(`rst.${name}`) ?? '');
 const text = (name: string) => value(`restoran.${name}`);
-const yes = (name: string) => isSet(text(name));
+const yes = (name: string) => isYes(text(name));
 const size = (name: string, otherwise: number) => Number(value(`mobil.${name}`)) || otherwise;
 
 /** How this company runs its restaurant; read once when a screen of it opens from the menu. */
@@ -38,8 +38,8 @@ export const readParameters = () => ({
   portions: yes('porsiyongoster')
     ? ['05', '10', '15', '20']
         .map(name => {
-          const factor = amount(readNumber(text(`${name}porsiyon`))).toFixed();
-          return { factor, label: text(`${name}porsiyonlabel`) || `${showNumber(factor)} P` };
+          const factor = toBigOrZero(parseNumber(text(`${name}porsiyon`))).toFixed();
+          return { factor, label: text(`${name}porsiyonlabel`) || `${formatNumber(factor)} P` };
         })
         // Nothing of a dish is free.
         .filter(({ factor }) => factor !== '0')
@@ -77,6 +77,6 @@ export type Parameters = ReturnType<typeof readParameters>;
 export function portionName(porsiyon: unknown, { portions }: Parameters): string {
   const factor = portionOf(porsiyon);
   if (factor.eq(1)) return '';
-  const known = portions.find(one => amount(one.factor).eq(factor));
-  return known?.label ?? `${showNumber(factor.toFixed())} ${translate._('Porsiyon')}`;
+  const known = portions.find(one => toBigOrZero(one.factor).eq(factor));
+  return known?.label ?? `${formatNumber(factor.toFixed())} ${translate._('Porsiyon')}`;
 }

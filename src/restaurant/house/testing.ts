@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import type { House } from './house';
@@ -37,8 +37,8 @@ export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = 
   settings: { tahsilattaacikhesap: 'E', tahsilattaindirim: 'E' },
   services: {},
   box: '7',
-  waiter: new Cell<string | number | bigint>(3),
-  printer: new Cell(undefined),
+  waiter: new Observable<string | number | bigint>(3),
+  printer: new Observable(undefined),
   ...more,
 });
 

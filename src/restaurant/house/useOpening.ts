@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { today } from '@/core/days';
 import { navigation } from '@/core/navigation';
-import { isInBooks } from '@/core/period';
+import { isInFiscalPeriod } from '@/core/period';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 
 /**
@@ -12,7 +12,7 @@ export function useOpening(componentId: string, load: () => Promise<string | und
   const [tries, setTries] = useState(0);
   const open = useEffectEvent(async (isOver: () => boolean) => {
     // On other days nothing can be sold.
-    if (isInBooks(today())) {
+    if (isInFiscalPeriod(today())) {
       const problem = await load();
       if (!problem || isOver()) return;
       await warn(problem);

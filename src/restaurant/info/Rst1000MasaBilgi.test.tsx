@@ -22,7 +22,7 @@ test.each([
 
 test('who has to count the guests of a new table is asked for them, though its information comes first', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  const open = jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  const open = jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined);
   const house = testHouse();
   house.par.guestsNeeded = true;
   const opening = { house, hall: { _key: 1 }, kind: 'table', title: 'Masa 5' } as any;
@@ -35,7 +35,7 @@ test('who has to count the guests of a new table is asked for them, though its i
 
 test('a mistyped code that was taken away again leaves no complaint', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined);
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: [] } });
   registerScreens({ Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }) });
   const info = { kisisayisi: 1 } as TableInfo;

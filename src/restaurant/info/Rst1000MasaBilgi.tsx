@@ -1,14 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { hasKey, type Key, keyNumber, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount, showNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { reasonOf, resultOf } from '@/core/webservice';
+import { failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { ACCOUNTS } from '@/framework/records/amounts';
@@ -56,9 +56,9 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   // read.
   const [payer] = useState(() => {
     const own = payerKind(info, par.cardFirst);
-    return new Cell<Payer>({ kind: own, key: info[own.field] });
+    return new Observable<Payer>({ kind: own, key: info[own.field] });
   });
-  const { kind, key, record } = useCell(payer);
+  const { kind, key, record } = useObservable(payer);
   const unresolved = useRef('');
   // Some houses want the guests of a new table counted: there nobody is taken for one.
   const isCounted = par.guestsNeeded && opening?.kind === 'table';
@@ -103,7 +103,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   }
   async function takeOrder() {
     const next = { ...opening, info: typed(), closes: componentId };
-    if (!(await navigation.open<boolean>('Rst1000MasaDetay', next))) return;
+    if (!(await navigation.openScreen<boolean>('Rst1000MasaDetay', next))) return;
     // That was a sale over the counter: the next guest isn't charged to this one's account.
     choose(undefined);
     setNote('');
@@ -124,8 +124,9 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
     if (covered && 'problem' in covered) return setProblem(covered.problem);
     const outcome =
       read.state === 'unknown' ? read : await commands(appServices).inform(_key, { ...typed(), ...theirs });
-    if (outcome.state !== 'done') return setProblem(reasonOf(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
-    const more = covered && amount(covered.sum).gt(0);
+    if (outcome.state !== 'done')
+      return setProblem(failureReason(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
+    const more = covered && toBigOrZero(covered.sum).gt(0);
     const charged = more ? [`${translate._('Küver eklendi:')} ${inMain(covered.sum)}`] : [];
     appServices.showMessage([...charged, 'Masa bilgisi kaydedildi.'], 'Success');
     navigation.pop(componentId);
@@ -204,8 +205,8 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
 
 /** Whoever joins a table with a cover pays it, too. Whether those who leave have had theirs only the waiter knows. */
 function Cover({ cover, more, readonly }: { cover: MoreCover; more: number; readonly: boolean }) {
-  const isWanted = useCell(cover.isWanted);
-  const hasCover = amount(useCell(cover.each)).gt(0);
+  const isWanted = useObservable(cover.isWanted);
+  const hasCover = toBigOrZero(useObservable(cover.each)).gt(0);
   if (hasCover && more < 0)
     return (
       <Text style={styles.label}>
@@ -213,7 +214,7 @@ function Cover({ cover, more, readonly }: { cover: MoreCover; more: number; read
       </Text>
     );
   const sum = cover.sum(more);
-  if (!amount(sum).gt(0)) return null;
+  if (!toBigOrZero(sum).gt(0)) return null;
   const label = `${translate._('Küver')}: ${more} ${translate._('kişi daha')}, ${inMain(sum)}`;
   return (
     <NuvSwitch label={label} readonly={readonly} value={isWanted} onChange={on => cover.isWanted.set(on)} />
@@ -247,10 +248,10 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
   // Who may not see the balance doesn't see what is left of the limit either: one could be reckoned from the other.
   const seesBalance = !isAccount || zxcommon.getAuth(ACCOUNTS);
   const rows: [string, string][] = [
-    ...(seesBalance ? [['Bakiye', showNumber(credit.balance, 2)] satisfies [string, string]] : []),
-    ['Limit', showNumber(credit.limit, 2)],
-    ...(seesBalance ? [['Kalan', showNumber(credit.left, 2)] satisfies [string, string]] : []),
-    ['Son Geliş', showDay(visits.last)],
+    ...(seesBalance ? [['Bakiye', formatNumber(credit.balance, 2)] satisfies [string, string]] : []),
+    ['Limit', formatNumber(credit.limit, 2)],
+    ...(seesBalance ? [['Kalan', formatNumber(credit.left, 2)] satisfies [string, string]] : []),
+    ['Son Geliş', formatDay(visits.last)],
     ['Toplam Geliş', visits.count || '0'],
   ];
   return (

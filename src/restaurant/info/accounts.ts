@@ -1,6 +1,6 @@
-import { type Key, keyText, withKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
-import { insisting, resultOf, rowsOf } from '@/core/webservice';
+import { findRowByKey, type Key, keyText } from '@/core/keys';
+import { toBigOrZero } from '@/core/numbers';
+import { resultOf, rowsOf, withRetries } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { Parameters } from '../house/parameters';
@@ -66,8 +66,8 @@ const NOTHING: Credit = { balance: '0', limit: '0', left: '0' };
 export function creditOf(field: Kind['field'], row: Row | undefined): Credit {
   if (!row || field === '_key_rst_odenmez') return NOTHING;
   const isCard = field === '_key_ote_poskarti';
-  const balance = amount(isCard ? row.harcamatutari : row.bakiye);
-  const limit = amount(isCard ? row.kredilimiti : row.risklimiti);
+  const balance = toBigOrZero(isCard ? row.harcamatutari : row.bakiye);
+  const limit = toBigOrZero(isCard ? row.kredilimiti : row.risklimiti);
   const left = isCard || row.ba === '(B)' ? limit.minus(balance) : limit.plus(balance);
   return { balance: balance.toFixed(), limit: limit.toFixed(), left: left.toFixed() };
 }
@@ -80,9 +80,9 @@ export async function readRecord(
 ): Promise<Row | null | undefined> {
   const { method } = KINDS.find(kind => kind.field === field)!;
   const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 10 };
-  const outcome = await insisting(app.callServer)<Row[]>(method, query);
-  const isHeard = outcome.state === 'done' || (outcome.state === 'refused' && !outcome.dropped);
-  return isHeard ? (withKey(resultOf(outcome), key) ?? null) : undefined;
+  const outcome = await withRetries(app.callServer)<Row[]>(method, query);
+  const isHeard = outcome.state === 'done' || (outcome.state === 'refused' && !outcome.isLoginLost);
+  return isHeard ? (findRowByKey(resultOf(outcome), key) ?? null) : undefined;
 }
 
 /** When the guests of an account were here last, and how often. */

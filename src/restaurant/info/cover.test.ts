@@ -1,10 +1,10 @@
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { TableLine } from '../house/types';
 import { MoreCover } from './cover';
 
-const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
 const PER_GUEST = { kuverotomatikuygula: 'E', kuvercinsi: 'K', kuvermiktari: '', kuverdefaultdeger: '20.00' };
 
 /** Two guests who have paid 40 for cover. `fates`: what becomes of what is charged then. */

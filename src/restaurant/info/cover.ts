@@ -1,6 +1,6 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { type Key, keyNumber, sameKey } from '@/core/keys';
-import { amount, over } from '@/core/numbers';
+import { divideOrZero, toBigOrZero } from '@/core/numbers';
 import type { AppServices } from '@/framework/io';
 import { failureText, type OnceRequest, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { commands } from '../house/commands';
@@ -22,8 +22,8 @@ const UNREAD = 'Masanın küveri okunamadı, kaydedilmedi. Tekrar deneyin.';
 /** What guests pay who sit down at a table that has its cover already. */
 export class MoreCover {
   /** For each of them; "0" where the table pays none. */
-  readonly each = new Cell('0');
-  readonly isWanted = new Cell(false);
+  readonly each = new Observable('0');
+  readonly isWanted = new Observable(false);
   private name = '';
   /** False: nobody has answered. */
   private loading = Promise.resolve(false);
@@ -57,13 +57,13 @@ export class MoreCover {
     // Where a waiter has typed it, nobody knows whether he has counted guests.
     const isUsual = own?.kuvercinsi === 'K';
     this.isWanted.set(isUsual);
-    const guests = amount(this.table.order?.kisisayisi || 1);
-    this.each.set((isUsual ? amount(own.kuvermiktari) : over(sum, guests)).toFixed(2));
+    const guests = toBigOrZero(this.table.order?.kisisayisi || 1);
+    this.each.set((isUsual ? toBigOrZero(own.kuvermiktari) : divideOrZero(sum, guests)).toFixed(2));
     return true;
   }
 
   /** For so many guests more. */
-  sum = (guests: number): string => amount(this.each.get()).times(Math.max(0, guests)).toFixed(2);
+  sum = (guests: number): string => toBigOrZero(this.each.get()).times(Math.max(0, guests)).toFixed(2);
 
   /** Charges it once. `before`: how many sat there. Answers what was charged, or why nothing was. */
   async charge(guests: number, before: number): Promise<{ sum: string } | { problem: string }> {
@@ -71,7 +71,7 @@ export class MoreCover {
     // On a slow line the guests are counted before anybody knows whether the table pays a cover.
     if (more > 0 && !(await this.loading) && !(await this.load())) return { problem: UNREAD };
     const sum = this.sum(more);
-    if (!this.isWanted.get() || !amount(sum).gt(0)) return { sum: '0' };
+    if (!this.isWanted.get() || !toBigOrZero(sum).gt(0)) return { sum: '0' };
     const { sent } = this;
     const fate = await sendOnce(this.delivery(sum, guests));
     if (fate.state !== 'stored') return { problem: failureText(fate) || UNREAD };

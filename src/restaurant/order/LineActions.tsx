@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
@@ -31,7 +31,7 @@ interface Props {
 const COURSES = ['0', '1', '2', '3', '4'];
 
 function Actions({ order, kalemid, openNotes, close }: Props) {
-  const line = useCell(order.lines).find(one => one.kalemid === kalemid);
+  const line = useObservable(order.lines).find(one => one.kalemid === kalemid);
   const [isAsking, setAsking] = useState(false);
   const isOpen = useRef(true);
   useEffect(() => {
@@ -74,7 +74,7 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
               <Choice
                 key={label}
                 text={label}
-                chosen={amount(line.porsiyon).eq(amount(factor))}
+                chosen={toBigOrZero(line.porsiyon).eq(toBigOrZero(factor))}
                 onPress={change({ porsiyon: factor })}
               />
             ))}

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
@@ -17,8 +17,8 @@ interface Props {
 
 /** What was said so far, the newest first; `children` stand below. */
 export function Lines({ order, onOpen, children }: Props & { children?: ReactNode }) {
-  const lines = useCell(order.lines);
-  const state = useCell(order.state);
+  const lines = useObservable(order.lines);
+  const state = useObservable(order.state);
   return (
     <ScrollView keyboardShouldPersistTaps="handled" style={styles.lines} testID="siparis-satirlari">
       {lines.map(line => (

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '@/ui/dialogs/askAmount';
@@ -35,13 +35,13 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
   const groups = groupsOf(menu);
   const [place, setPlace] = useState<Place>({ group: groups.length === 1 ? groups[0] : undefined });
   const [shown, setShown] = useState<Heading>();
-  const { price, currency } = useCell(order.choices);
+  const { price, currency } = useObservable(order.choices);
   const dishes = (found ?? shown?.__urunler ?? []).filter(dish =>
     isShown(dish, price, hall._key_sis_sube, par.hidesFree),
   );
 
   function open(heading: Heading) {
-    if (isSet(heading.anamenu)) setPlace(afterMain(menu, place, heading));
+    if (isYes(heading.anamenu)) setPlace(afterMain(menu, place, heading));
     setShown(heading);
     onPlace();
   }
@@ -49,7 +49,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
     const { birimfiyati, _key_sis_doviz } = priceOf(dish, price, hall._key_sis_sube);
     const name = currencyName(house, hasKey(currency) ? currency : _key_sis_doviz);
     const taxed = withTax(birimfiyati, { kdv: dish.kdvsatis, kdvdurumu: taxStateOf(dish, price) });
-    return taxed.gt(0) ? `${showNumber(taxed, 2)} ${name}` : '';
+    return taxed.gt(0) ? `${formatNumber(taxed, 2)} ${name}` : '';
   };
   const heading = { minHeight: par.headingHeight };
   const letters = (text: string) => ({
@@ -84,7 +84,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
               one === shown || one.kodu === place.main?.kodu ? colors.NUVLOGOORANGE : colors.ACTIONBUTTONCOLOR
             }
             style={[styles.heading, heading]}
-            styleText={[letters(one.aciklama), isSet(one.anamenu) && styles.main]}
+            styleText={[letters(one.aciklama), isYes(one.anamenu) && styles.main]}
             onPress={() => open(one)}
           />
         ))}
@@ -119,7 +119,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
 
 /** How many of the next dish. */
 function Counts({ order }: { order: Order }) {
-  const count = useCell(order.count);
+  const count = useObservable(order.count);
   const isOther = !COUNTS.includes(count);
   const button = (text: string, chosen: boolean, onPress: () => void) => (
     <Pressable

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { hasKey, keyText } from '@/core/keys';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
@@ -33,7 +33,7 @@ const people = (rows: readonly Row[]): Option<string>[] => [
 ];
 
 function Options({ order, search, onSearch, close }: Props & { close: () => void }) {
-  const choices = useCell(order.choices);
+  const choices = useObservable(order.choices);
   const { house, kind, table } = order.opening;
   const { par } = house;
   const combo = (label: string, name: keyof Choices, options: Option<string>[], readonly = false) => (

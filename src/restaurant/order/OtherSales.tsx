@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { useRepeating } from '@/core/repeating';
+import { usePolling } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { countText, inMain } from '../house/numbers';
@@ -26,15 +26,15 @@ const FATE: Record<State, string> = {
 /** Earlier guests at the counter whose money isn't booked yet. A tap brings one of them back to the till. */
 export function OtherSales({ shown, onOpen }: Props) {
   const [guests] = useState(() => orders().guests);
-  return useCell(guests)
+  return useObservable(guests)
     .filter(order => order !== shown)
     .map((order, at) => <OtherSale key={at} order={order} onOpen={onOpen} />);
 }
 
 function OtherSale({ order, onOpen }: { order: Order; onOpen: Props['onOpen'] }) {
-  const lines = useCell(order.lines);
-  const state = useCell(order.state);
-  useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
+  const lines = useObservable(order.lines);
+  const state = useObservable(order.state);
+  usePolling(() => order.look(), LOOK_MS, state === 'unknown');
   if (!lines.length) return null;
   return (
     <Pressable role="button" disabled={state === 'sending'} onPress={() => onOpen(order)} style={styles.sale}>

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
-import { navigation, useOpened, useUnsaved } from '@/core/navigation';
-import { useRepeating } from '@/core/repeating';
+import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
+import { usePolling } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { FailedCodes } from '@/framework/barcode/Pending';
 import { appServices } from '@/framework/io';
@@ -45,12 +45,12 @@ const LOOK_MS = 5000;
 const FOLLOW_MS = 15_000;
 
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
-  const shown = useOpened(
+  const shown = useScreenModel(
     componentId,
-    () => new Cell(orders().at(opening, appServices, questions)),
+    () => new Observable(orders().at(opening, appServices, questions)),
     made => made.get().begin(),
   );
-  const order = useCell(shown);
+  const order = useObservable(shown);
   const { par } = opening.house;
   const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
   const [found, setFound] = useState<Dish[]>();
@@ -58,11 +58,11 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const field = useRef<SearchHandle>(null);
   /** While they are being chosen. */
   const notes = useRef<Promise<void>>(undefined);
-  const isAtTill = useCell(order.isAtTill);
-  const lines = useCell(order.lines);
-  const state = useCell(order.state);
-  const problem = useCell(order.problem);
-  const { table } = useCell(order.at);
+  const isAtTill = useObservable(order.isAtTill);
+  const lines = useObservable(order.lines);
+  const state = useObservable(order.state);
+  const problem = useObservable(order.problem);
+  const { table } = useObservable(order.at);
   const isWide = useWindowDimensions().width > 700;
 
   const leave = useWayOut(async () => {
@@ -71,15 +71,15 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     // An earlier guest's money may still have to be taken.
     const unpaid = opening.kind === 'counter' && !isUnsent(order) && orders().guests.get().find(isUnsent);
     if (unpaid) shown.set(unpaid);
-    if (await mayLeave(shown.get())) navigation.answer(componentId, isOut);
+    if (await mayLeave(shown.get())) navigation.closeWithAnswer(componentId, isOut);
   });
-  useUnsaved(() => isUnsent(order));
-  useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
-  useRepeating(() => order.watchTable(), FOLLOW_MS, opening.kind === 'table' && state === 'typing');
+  useUnsavedCheck(() => isUnsent(order));
+  usePolling(() => order.look(), LOOK_MS, state === 'unknown');
+  usePolling(() => order.watchTable(), FOLLOW_MS, opening.kind === 'table' && state === 'typing');
   // Also when the till was left while the money was on its way.
   const onSold = useEffectEvent(() => {
     field.current?.next();
-    if (par.infoFirst) navigation.answer(componentId, true);
+    if (par.infoFirst) navigation.closeWithAnswer(componentId, true);
   });
   useEffect(() => order.sold.watch(() => onSold()), [order]);
 
@@ -112,7 +112,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     if (!isWanted() || !changeable() || navigation.currentComponentId() !== componentId) return false;
     const { _key_rst_siparisnotu, __cikarilacakurunler, digersiparisnotlari } = line;
     notes.current = navigation
-      .open<Notes>('Rst1000SiparisNotu', {
+      .openScreen<Notes>('Rst1000SiparisNotu', {
         title: 'Sipariş Notu Seçimi',
         dish: line.stokaciklamasi,
         siparisnotlarilist: siparisnotulistesi,
@@ -169,7 +169,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       const till = { house, hall, info, person: 0, sale };
       const title = 'Self Servis Tahsilat';
       if (how === 'cash') await payCash(till);
-      else await navigation.open('Rst1000Tahsilat', { ...till, title, atOnce: par.counterPaysAtOnce });
+      else await navigation.openScreen('Rst1000Tahsilat', { ...till, title, atOnce: par.counterPaysAtOnce });
       // Nothing went out, and nothing was typed for the next guest yet.
       if (isServed(order) && !shown.get().lines.get().length) shown.set(order);
     });
@@ -276,7 +276,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
 
 /** Where a hall charges for each guest, a number that nobody has looked at costs money. */
 function Guests({ order }: { order: Order }) {
-  const { guests } = useCell(order.choices);
+  const { guests } = useObservable(order.choices);
   const { cover, house } = order.opening;
   if (cover?.kuvercinsi !== 'K' && !house.par.guestsNeeded) return null;
   const change = async () => {

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { type Key, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -32,7 +32,7 @@ interface Props extends Notes {
 }
 
 const has = (keys: readonly Key[], key: unknown) => keys.some(one => sameKey(one, key));
-const extraPrice = (value: unknown): string => (amount(value).gt(0) ? `[+${money(value)}]` : '');
+const extraPrice = (value: unknown): string => (toBigOrZero(value).gt(0) ? `[+${money(value)}]` : '');
 
 export function Rst1000SiparisNotu({
   componentId,
@@ -105,7 +105,7 @@ export function Rst1000SiparisNotu({
           text={translate._('Kaydet')}
           icon="ico_ok_light"
           color={colors.ACTIONPOSITIVE}
-          onPress={() => navigation.answer(componentId, { ...notes, notlar: inWords() })}
+          onPress={() => navigation.closeWithAnswer(componentId, { ...notes, notlar: inWords() })}
         />
       </View>
     </View>

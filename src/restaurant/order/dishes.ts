@@ -1,9 +1,9 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, type Big } from '@/core/numbers';
+import { type Big, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import {
   lookupFailure,
@@ -91,7 +91,7 @@ interface Scanned {
 class DishScans extends ScanQueue {
   constructor(
     send: ConstructorParameters<typeof ScanQueue>[0],
-    private readonly count: Cell<string>,
+    private readonly count: Observable<string>,
   ) {
     super(send, true);
   }
@@ -105,12 +105,12 @@ class DishScans extends ScanQueue {
 /** What a waiter puts on an order, by hand or with a scanner, until it goes out. */
 export abstract class Dishes {
   /** The newest first. */
-  readonly lines = new Cell<readonly OrderLine[]>([]);
-  readonly count = new Cell('1');
-  readonly choices: Cell<Choices>;
+  readonly lines = new Observable<readonly OrderLine[]>([]);
+  readonly count = new Observable('1');
+  readonly choices: Observable<Choices>;
   readonly scans: ScanQueue = new DishScans((_, [entry]) => this.scan(entry!), this.count);
   /** The place that the order is for, as it was read last. */
-  readonly at: Cell<OrderOpening>;
+  readonly at: Observable<OrderOpening>;
   /** Done when the lines that an earlier visit has left are back. */
   abstract readonly back: Promise<void>;
   protected lastId = -1;
@@ -122,8 +122,8 @@ export abstract class Dishes {
     protected readonly app: AppServices,
     private readonly asks: DishQuestions,
   ) {
-    this.at = new Cell(opening);
-    this.choices = new Cell(firstChoices(opening));
+    this.at = new Observable(opening);
+    this.choices = new Observable(firstChoices(opening));
   }
 
   get opening(): OrderOpening {
@@ -155,13 +155,13 @@ export abstract class Dishes {
 
   more(line: OrderLine, by: unknown): void {
     if (this.isLocked(line)) return;
-    const count = amount(line.miktar).plus(amount(by));
+    const count = toBigOrZero(line.miktar).plus(toBigOrZero(by));
     if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
   }
 
   /** Takes one away; with the last one the line goes. */
   less(line: OrderLine): void {
-    if (amount(line.miktar).gt(pieceOf(line.miktar))) this.more(line, -1);
+    if (toBigOrZero(line.miktar).gt(pieceOf(line.miktar))) this.more(line, -1);
     else this.remove(line.kalemid);
   }
 
@@ -196,7 +196,7 @@ export abstract class Dishes {
     const price = priceOf(dish, chosen.price, hall._key_sis_sube);
     const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? mainCurrency();
     const rate = rateOf(currencies, currency);
-    if (!amount(rate).gt(0) && !isSet(table?.order?.[`hesapalindi${chosen.person}`])) {
+    if (!toBigOrZero(rate).gt(0) && !isYes(table?.order?.[`hesapalindi${chosen.person}`])) {
       this.app.showMessage('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
       return undefined;
     }
@@ -209,14 +209,14 @@ export abstract class Dishes {
     });
     if (!many) this.count.set('1');
     if (hasKey(chosen.currency)) this.choose({ currency: '' });
-    if (amount(line.birimfiyati).gt(0)) {
+    if (toBigOrZero(line.birimfiyati).gt(0)) {
       const own = this.put(line);
       // The dish is on the order at once; a campaign's price follows when the server has answered.
       if (par.campaigns) this.follow(own, dish);
       return own;
     }
     const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), currencies) : line;
-    if (amount(offered.birimfiyati).gt(0)) return this.put(offered);
+    if (toBigOrZero(offered.birimfiyati).gt(0)) return this.put(offered);
     const typed = await this.asks.price(dish.aciklama);
     return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
   }
@@ -234,7 +234,7 @@ export abstract class Dishes {
     const many = pieceOf(line.miktar);
     const wanted = {
       kisino: String(line.kisino),
-      porsiyon: amount(line.porsiyon || 1).toFixed(),
+      porsiyon: toBigOrZero(line.porsiyon || 1).toFixed(),
       _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
       __cikarilacakurunler: Array.isArray(line.__cikarilacakurunler) ? line.__cikarilacakurunler : [],
       digersiparisnotlari: line.digersiparisnotlari ?? '',
@@ -294,7 +294,7 @@ export abstract class Dishes {
     const found = this.campaign(dish).then(async campaign => {
       const offer = campaign && offered(campaign);
       if (!offer) return;
-      const isFree = amount(offer.birimfiyati).eq(0) && !isTreat(offer);
+      const isFree = toBigOrZero(offer.birimfiyati).eq(0) && !isTreat(offer);
       const birimfiyati = isFree ? await this.asks.price(dish.aciklama) : offer.birimfiyati;
       // Without a price for the campaign the dish keeps its own.
       if (birimfiyati !== undefined) this.change(kalemid, { ...offered(campaign), birimfiyati });
@@ -306,20 +306,20 @@ export abstract class Dishes {
   private async scan({ no, miktar, corrects }: ScanEntry): Promise<true | string | ScanFailure> {
     if (corrects) return this.correct(corrects, miktar!);
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
-    const outcome = await this.app.callServer(methods.barkodOku, args, { tells: true });
+    const outcome = await this.app.callServer(methods.barkodOku, args, { callerShowsRefusal: true });
     if (outcome.state !== 'done') return lookupFailure(outcome);
     const read: Row = outcome.reply.result?.[0] ?? {};
     const { stokkart: card, birimcomboinit = [], _key_secilibirim } = read;
     if (!card) return translate._('Ürün bulunamadı.');
     const isRead = (key: unknown) => sameKey(key, _key_secilibirim);
-    const much = amount(miktar).times(weightOf(String(no), read) ?? 1);
+    const much = toBigOrZero(miktar).times(weightOf(String(no), read) ?? 1);
     // An order counts in main units: a case of water is so many bottles.
     const pieces = mainUnitsPerUnit(card.m_birimler?.find((unit: Row) => isRead(unit._key)));
     const many = much.times(pieces).toFixed();
     const { person } = this.choices.get();
     // More of a treat, of a half portion or of somebody else's dish would be charged like it.
     const isUsual = (line: OrderLine) =>
-      !isTreat(line) && amount(line.porsiyon).eq(1) && line.kisino === person;
+      !isTreat(line) && toBigOrZero(line.porsiyon).eq(1) && line.kisino === person;
     const there = this.lines
       .get()
       .find(line => sameKey(line._key_scf_stokkart, card._key) && isUsual(line) && !this.isLocked(line));
@@ -337,7 +337,7 @@ export abstract class Dishes {
     const { kalemid, pieces } = of as Scanned;
     const line = this.lines.get().find(one => one.kalemid === kalemid);
     if (!line || this.isLocked(line)) return translate._('Miktarı değiştirilemez.');
-    this.more(line, amount(meant).minus(amount(before)).times(pieces));
+    this.more(line, toBigOrZero(meant).minus(toBigOrZero(before)).times(pieces));
     this.scans.writeLog({ amount: meant }, id);
     return true;
   }

@@ -1,7 +1,7 @@
-import { data, isOwn } from '@/core/data';
+import { data, isStoredByUser } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
+import { type CallOptions, type CallOutcome, resultOf, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { foundByTime, noneOf, onServer, rowsWithin } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
@@ -85,7 +85,7 @@ export class Kitchen {
   }
 
   /** All lines of an order, paid or not. */
-  private async linesOf(key: Key): Promise<Outcome<Row[]>> {
+  private async linesOf(key: Key): Promise<CallOutcome<Row[]>> {
     const outcome = await this.app.callServer('rst_siparis_getir', { key }, BEHIND);
     if (outcome.state !== 'done') return outcome;
     const lines: Row[] = outcome.reply.result?.m_kalemler ?? [];
@@ -126,7 +126,7 @@ export class Kitchen {
     knownAt: this.knownAt,
   });
 
-  async store(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<Outcome> {
+  async store(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<CallOutcome> {
     const { house, hall, table, kind } = this.opening();
     const isUnpayable = kind === 'unpayable';
     const kart = {
@@ -141,7 +141,7 @@ export class Kitchen {
       ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
-    const outcome = await this.app.callServer(method, { kart }, { ...PATIENCE, tells: true });
+    const outcome = await this.app.callServer(method, { kart }, { ...PATIENCE, callerShowsRefusal: true });
     if (outcome.state === 'done' && !hasKey(this.order))
       placed.set(this.app, [...(placed.get(this.app) ?? []), outcome.reply.key]);
     return outcome;
@@ -182,7 +182,7 @@ export class Kitchen {
     const isMoved = (row: Row) =>
       hasKey(keyOf(row._key_rst_masa)) &&
       !isHere(row) &&
-      isOwn(row) &&
+      isStoredByUser(row) &&
       String(row._cdate ?? '') >= sentAt &&
       !isPlaced(this.app, row._key);
     const moved = later.filter(isMoved);
@@ -205,7 +205,7 @@ export class Kitchen {
   /** Whether this user has begun the order. False if it doesn't say who did. */
   private async isOurs(order: Key): Promise<boolean> {
     const read = resultOf<Row>(await this.app.callServer('rst_siparis_getir', { key: order }, BEHIND));
-    return !!read && !!isOwn(read);
+    return !!read && !!isStoredByUser(read);
   }
 
   /**

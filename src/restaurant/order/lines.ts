@@ -1,7 +1,7 @@
-import { isOwn } from '@/core/data';
+import { isStoredByUser } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
-import { amount, type Big } from '@/core/numbers';
+import { type Big, toBigOrZero } from '@/core/numbers';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import { costOf, countText, discountOf, mainCurrency, sumOf, taxStateOf } from '../house/numbers';
 import type { Currency, Dish, Row } from '../house/types';
@@ -59,7 +59,7 @@ export function priced(line: OrderLine): OrderLine {
   const base = costOf(line);
   const discount = discountOf(base, line.indirimorani);
   const net = base.minus(discount);
-  const tax = net.minus(net.div(amount(line.kdv).div(100).plus(1)));
+  const tax = net.minus(net.div(toBigOrZero(line.kdv).div(100).plus(1)));
   return { ...line, indirimtutari: two(discount), tutari: two(net), kdvtutari: two(tax) };
 }
 
@@ -67,7 +67,7 @@ export const totalOf = (lines: readonly { tutari: string }[]): string => two(sum
 
 /** A line can be brought down to nothing; the kitchen needn't hear of that. */
 export const toSend = (lines: readonly OrderLine[]): OrderLine[] =>
-  lines.filter(line => amount(line.miktar).gt(0));
+  lines.filter(line => toBigOrZero(line.miktar).gt(0));
 
 /** "fiyat3" is the third price. */
 const numberOf = (price: string) => Number(price.replace('fiyat', '')) || 1;
@@ -79,9 +79,9 @@ export interface Price {
 
 /** What a dish costs: in this branch if it has a price of its own there, else by the kind of price that holds. */
 export function priceOf(dish: Dish, price: string, branch: Key): Price {
-  const own = amount(dish[`subefiyat_${keyText(branch)}`]);
+  const own = toBigOrZero(dish[`subefiyat_${keyText(branch)}`]);
   return {
-    birimfiyati: (own.gt(0) ? own : amount(dish[price])).toFixed(),
+    birimfiyati: (own.gt(0) ? own : toBigOrZero(dish[price])).toFixed(),
     _key_sis_doviz: dish._key_sis_doviz_bilgi?.[numberOf(price) - 1] ?? 0,
   };
 }
@@ -151,11 +151,11 @@ export function withCampaign(
   const kind = `fiyat${campaign.fiyattipi}`;
   const price =
     String(campaign.fiyattipi) === FIXED_CAMPAIGN_PRICE
-      ? { birimfiyati: amount(campaign.sabitfiyat).toFixed(), _key_sis_doviz: campaign.dovizkey }
+      ? { birimfiyati: toBigOrZero(campaign.sabitfiyat).toFixed(), _key_sis_doviz: campaign.dovizkey }
       : { ...priceOf(dish, kind, 0), kdvdurumu: taxStateOf(dish, kind) };
   const _key_sis_doviz = hasKey(price._key_sis_doviz) ? price._key_sis_doviz : mainCurrency();
   const dovizkuru = rateOf(currencies, _key_sis_doviz);
-  if (!amount(dovizkuru).gt(0)) return line;
+  if (!toBigOrZero(dovizkuru).gt(0)) return line;
   return priced({
     ...line,
     ...price,
@@ -163,7 +163,7 @@ export function withCampaign(
     dovizkuru,
     _key_rst_kampanya: campaign._key_rst_kampanya,
     kampanyaadi: campaign.aciklama,
-    indirimorani: amount(campaign.indirimorani).toFixed(),
+    indirimorani: toBigOrZero(campaign.indirimorani).toFixed(),
   });
 }
 
@@ -198,8 +198,8 @@ export const sent = (line: OrderLine): Row => ({
 });
 
 const isSame = (line: OrderLine, one: Row): boolean =>
-  amount(one.miktar).eq(amount(line.miktar)) &&
-  amount(one.porsiyon ?? 1).eq(amount(line.porsiyon)) &&
+  toBigOrZero(one.miktar).eq(toBigOrZero(line.miktar)) &&
+  toBigOrZero(one.porsiyon ?? 1).eq(toBigOrZero(line.porsiyon)) &&
   String(one.kisino ?? line.kisino) === line.kisino;
 
 /**
@@ -219,7 +219,9 @@ export function arrivedOf(
       : one.stokadi === line.stokaciklamasi) &&
     (one._key_rst_garson === undefined || sameKey(keyOf(one._key_rst_garson), line._key_rst_garson));
   // Several people can work under one waiter's name. Their logins tell them apart.
-  const fresh = there.filter(one => !known.some(key => sameKey(key, one._key)) && isOwn(one) !== false);
+  const fresh = there.filter(
+    one => !known.some(key => sameKey(key, one._key)) && isStoredByUser(one) !== false,
+  );
   const like = fresh.filter(one => lines.some(line => isFor(line, one)));
   const left = [...like];
   const matches: Row[] = [];
@@ -236,7 +238,9 @@ export function arrivedOf(
   // similar dishes may have come from there, and we can't be sure.
   const isJoined =
     joined ||
-    fresh.some(one => one.kalemturu === 'S' && isOwn(one) && !used.some(key => sameKey(key, one._key)));
+    fresh.some(
+      one => one.kalemturu === 'S' && isStoredByUser(one) && !used.some(key => sameKey(key, one._key)),
+    );
   const isSure = !isJoined && lines.every(line => hasKey(line._key_rst_garson));
   // The same dishes twice are no chance: the network has sent them again.
   if (matches.length && (isSure || (matches.length > 1 && lines.length > 1))) return { matches };

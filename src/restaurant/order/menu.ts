@@ -1,6 +1,6 @@
 import { type Key, keyText } from '@/core/keys';
-import { amount } from '@/core/numbers';
-import { foldTurkish } from '@/core/text';
+import { toBigOrZero } from '@/core/numbers';
+import { normalizeForSearch } from '@/core/text';
 import type { Dish, Heading } from '../house/types';
 
 /** Where somebody is in the menu: the kitchen's or the bar's group, and the heading that opens others. */
@@ -30,9 +30,9 @@ export function afterMain(menu: readonly Heading[], place: Place, heading: Headi
 }
 
 export function findDishes(menu: readonly Heading[], text: string): Dish[] {
-  const wanted = foldTurkish(text.trim());
+  const wanted = normalizeForSearch(text.trim());
   const found = menu.flatMap(heading =>
-    heading.__urunler.filter(dish => foldTurkish(dish.aciklama).includes(wanted)),
+    heading.__urunler.filter(dish => normalizeForSearch(dish.aciklama).includes(wanted)),
   );
   // A dish can stand under two headings.
   return [...new Map(found.map(dish => [keyText(dish._key), dish])).values()];
@@ -40,4 +40,4 @@ export function findDishes(menu: readonly Heading[], text: string): Dish[] {
 
 /** Some houses don't show what has no price. */
 export const isShown = (dish: Dish, price: string, branch: Key, hidesFree: boolean): boolean =>
-  !hidesFree || amount(dish[price]).gt(0) || amount(dish[`subefiyat_${keyText(branch)}`]).gt(0);
+  !hidesFree || toBigOrZero(dish[price]).gt(0) || toBigOrZero(dish[`subefiyat_${keyText(branch)}`]).gt(0);

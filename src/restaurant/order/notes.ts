@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { keyOf, keyText, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -31,7 +31,7 @@ const writing =
 /** Stored lines name their notes by key only; each dish is asked once for what its notes are called. */
 export class NoteNames {
   /** Writes out a line's notes, as far as their names are known by now. */
-  readonly text = new Cell(writing(new Map()));
+  readonly text = new Observable(writing(new Map()));
   private readonly names = new Map<string, string>();
   private readonly asked = new Set<string>();
 

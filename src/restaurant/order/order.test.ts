@@ -1,7 +1,7 @@
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Parameters } from '../house/parameters';
 import { dish, LIRA, tableLine, testHall, testHouse, testTable } from '../house/testing';
@@ -10,21 +10,21 @@ import type { OrderOpening } from './dishes';
 import { Order, type Typed } from './order';
 import { orders } from './orders';
 
-const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, ...more } });
-const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Masa kapalı.'] };
-const unknown: Outcome = { state: 'unknown' };
+const done = (more: Row = {}): CallOutcome => ({ state: 'done', reply: { code: 200, ...more } });
+const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['Masa kapalı.'] };
+const unknown: CallOutcome = { state: 'unknown' };
 
 /** What the server shows to prove that it searches by time. */
 const OLD = [{ _key: 4, _cdate: '2026-03-01 12:00:00' }];
 
 interface Kitchen {
   /** What codes bring, one after the other. */
-  codes?: Outcome[];
+  codes?: CallOutcome[];
   left?: Typed;
   par?: Partial<Parameters>;
   opening?: Partial<OrderOpening>;
   /** One answer after the other; the last one stays. */
-  saves?: Outcome[];
+  saves?: CallOutcome[];
   /** What stands on the table when somebody looks; undefined: nobody answers. */
   table?: (Row[] | undefined)[];
   price?: string;

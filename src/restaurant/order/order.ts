@@ -1,9 +1,9 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
-import { whileSending } from '@/core/info';
+import { isYes } from '@/core/flags';
+import { showWhileSending } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
@@ -79,7 +79,7 @@ export interface Questions extends DishQuestions {
 /** Guests who have their bill already, although these lines are for them: the bills have to be taken back. */
 export const billedOf = (order: OpenOrder | undefined, lines: readonly OrderLine[]): string[] =>
   [...new Set(toSend(lines).map(line => line.kisino))]
-    .filter(person => isSet(order?.[`hesapalindi${person}`]))
+    .filter(person => isYes(order?.[`hesapalindi${person}`]))
     .sort();
 
 const billedText = (person: string): string =>
@@ -87,15 +87,15 @@ const billedText = (person: string): string =>
 
 /** The order of one place, on its whole way. Its lines live here until the server has said that it has them. */
 export class Order extends Dishes {
-  readonly state = new Cell<State>('typing');
+  readonly state = new Observable<State>('typing');
   /** Why it wasn't sent. */
-  readonly problem = new Cell('');
+  readonly problem = new Observable('');
   /** Counts the sales that were stored here: when it grows, the next guest's order begins. */
-  readonly sold = new Cell(0);
+  readonly sold = new Observable(0);
   /** Key of the last sale that was stored here: the next one of the same sum isn't that one. */
   private last: Key = '';
   /** It is being paid: a second tap doesn't open the till again. */
-  readonly isAtTill = new Cell(false);
+  readonly isAtTill = new Observable(false);
   /**
    * The order that was sent and not answered. It stays even if it wasn't found on the server, since it can still
    * arrive.
@@ -386,7 +386,7 @@ export class Order extends Dishes {
   }
 
   private slowly = <T>(answer: Promise<T>): Promise<T> =>
-    whileSending(answer, `${this.place}: ${translate._('Gönderiliyor ...')}`);
+    showWhileSending(answer, `${this.place}: ${translate._('Gönderiliyor ...')}`);
 
   private async mark(sent?: SentOrder): Promise<void> {
     const ats = [sent?.at, this.sent?.at];
@@ -483,7 +483,7 @@ export class Order extends Dishes {
     this.lines.set(
       this.lines.get().flatMap(line => {
         const own = there.find(one => one.kalemid === line.kalemid);
-        const count = amount(line.miktar).minus(own ? amount(own.miktar) : 0);
+        const count = toBigOrZero(line.miktar).minus(own ? toBigOrZero(own.miktar) : 0);
         if (count.lte(0)) return [];
         return [own ? priced({ ...line, kalemid: ++this.lastId, miktar: count.toFixed() }) : line];
       }),

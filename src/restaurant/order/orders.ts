@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { keyText } from '@/core/keys';
 import type { AppServices } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
@@ -57,13 +57,13 @@ class Copy {
 /** The orders of one login, one for each place. They outlive their screens, and what is typed outlives the app. */
 class Orders {
   /** Orders that wait, by their tables' keys. */
-  readonly waiting = new Cell<Readonly<Record<string, Waiting>>>({});
+  readonly waiting = new Observable<Readonly<Record<string, Waiting>>>({});
   private readonly all = new Map<string, Order>();
   /**
    * Over the counter each guest has an order of his own until his money is booked: the next one is served meanwhile.
    * One that was paid is used again.
    */
-  readonly guests = new Cell<readonly Order[]>([]);
+  readonly guests = new Observable<readonly Order[]>([]);
   private readonly copies: Copy[] = [];
 
   constructor(readonly folder: Folder) {}

@@ -1,4 +1,4 @@
-import { isOwn } from '@/core/data';
+import { isStoredByUser } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import type { AppServices } from '@/framework/io';
 import { findSentRecord } from '@/framework/sending/findSentRecord';
@@ -30,7 +30,7 @@ export function saleTraces(
   share: Share,
   isStored: boolean,
 ): Promise<SearchResult | undefined> {
-  const isMine = (row: Row) => !sent.known.some(key => sameKey(key, row._key)) && isOwn(row);
+  const isMine = (row: Row) => !sent.known.some(key => sameKey(key, row._key)) && isStoredByUser(row);
   const body = { siparisturu, tumsiparistutari: totalOf(sent.lines) };
   return findSentRecord(app.callServer, { ...SALES, isMine, share }, { ...sent, body }, isStored);
 }

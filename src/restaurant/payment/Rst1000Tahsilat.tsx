@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
-import { navigation, useOpened, useUnsaved } from '@/core/navigation';
-import { amount } from '@/core/numbers';
-import { useRepeating } from '@/core/repeating';
+import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
+import { toBigOrZero } from '@/core/numbers';
+import { usePolling } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -30,7 +30,7 @@ import { tills } from './tills';
 import { colorOf, isOffered, restIn, type Way } from './ways';
 
 const pick = (screenName: string, lookupCode: string) => () =>
-  navigation.open<Row>(screenName, {
+  navigation.openScreen<Row>(screenName, {
     screenName,
     isLookup: true,
     pageType: 'LOOKUP',
@@ -54,39 +54,39 @@ interface Props extends CollectionOpening {
 
 /** Answers true when the bill was paid. */
 export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }: Props) {
-  const collection = useOpened(
+  const collection = useScreenModel(
     componentId,
     () => tills().at(opening, appServices, asked),
     made => void made.load(),
   );
   const [hasInfo, setInfo] = useState(false);
-  const bill = useCell(collection.bill);
-  const isSaving = useCell(collection.isSaving);
-  const problem = useCell(collection.problem);
+  const bill = useObservable(collection.bill);
+  const isSaving = useObservable(collection.isSaving);
+  const problem = useObservable(collection.problem);
   const isWide = useWindowDimensions().width > 700;
-  const prints = useCell(collection.prints);
-  const atOnce = useCell(collection.atOnce);
+  const prints = useObservable(collection.prints);
+  const atOnce = useObservable(collection.atOnce);
   // The name stands on the button, so the waiter sees a wrong guest or account before the money is booked to it.
-  const card = useCell(collection.card);
+  const card = useObservable(collection.card);
   const payers: Record<string, string | undefined> = {
     O: [card?.odano, card?.misafiradisoyadi].filter(Boolean).join(' · '),
-    A: useCell(collection.account)?.unvan,
+    A: useObservable(collection.account)?.unvan,
   };
   const offered = bill.ways.filter(way => isOffered(way, prints));
-  const isOver = amount(bill.left).lt(0);
+  const isOver = toBigOrZero(bill.left).lt(0);
   // What kept the bill open leaves the message bar when it is paid, or when something else is missing.
   const refusal = collection.refusal(bill) ?? '';
-  useEffect(() => () => infoPanel.takeBack(refusal), [refusal]);
+  useEffect(() => () => infoPanel.removeMessage(refusal), [refusal]);
 
   const leave = useWayOut(async () => {
     const text = collection.isSaving.get() ? undefined : await collection.warning();
     if ((!text || (await mayDrop(text))) && collection.leave()) navigation.pop(componentId);
   });
-  useUnsaved(() => collection.isTouched);
-  useRepeating(() => collection.follow(), FOLLOW_MS, !!opening.order);
+  useUnsavedCheck(() => collection.isTouched);
+  usePolling(() => collection.follow(), FOLLOW_MS, !!opening.order);
   // The till closes once the bill is paid, also if the money was sent at an earlier visit.
   useEffect(() => {
-    const close = () => setTimeout(() => navigation.answer(componentId, true));
+    const close = () => setTimeout(() => navigation.closeWithAnswer(componentId, true));
     if (collection.isPaid.get()) close();
     return collection.isPaid.watch(close);
   }, [collection, componentId]);
@@ -151,7 +151,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
 
 /** What the guest gets back, or has still to give. */
 function Change({ name, sum, isMissing }: { name: string; sum: string; isMissing?: boolean }) {
-  if (!amount(sum).gt(0)) return null;
+  if (!toBigOrZero(sum).gt(0)) return null;
   return (
     <View style={[styles.change, isMissing && styles.missing]}>
       <Text style={styles.changeText}>{translate._(name)}</Text>
@@ -163,15 +163,15 @@ function Change({ name, sum, isMissing }: { name: string; sum: string; isMissing
 }
 
 function Amounts({ collection }: { collection: Collection }) {
-  const bill = useCell(collection.bill);
+  const bill = useObservable(collection.bill);
   const { prepaidSum: advances, kind, opening } = collection;
   const showsAdvance = kind === 'table' && !opening.advance;
   // A party can pay ahead for more than it has ordered by now.
-  const isOver = bill.isAdvance && amount(bill.left).lt(0);
-  const total = showsAdvance ? amount(bill.due).plus(amount(advances)) : bill.due;
+  const isOver = bill.isAdvance && toBigOrZero(bill.left).lt(0);
+  const total = showsAdvance ? toBigOrZero(bill.due).plus(toBigOrZero(advances)) : bill.due;
   const rows: [string, unknown][] = [
     ['Tutar', total],
-    ...(showsAdvance && amount(advances).gt(0) ? ([['Ön Ödeme', advances]] as [string, unknown][]) : []),
+    ...(showsAdvance && toBigOrZero(advances).gt(0) ? ([['Ön Ödeme', advances]] as [string, unknown][]) : []),
     ['Ödenen', bill.paid],
   ];
   return (
@@ -186,10 +186,10 @@ function Amounts({ collection }: { collection: Collection }) {
       </View>
       <View>
         <Text style={styles.label}>{translate._(isOver ? 'Siparişten Fazla' : 'Kalan')}</Text>
-        <Text role="status" style={[styles.left, (isOver || amount(bill.left).eq(0)) && styles.settled]}>
-          {`${money(isOver ? amount(bill.left).abs() : bill.left)}\u00a0${data.anadovizadi}`}
+        <Text role="status" style={[styles.left, (isOver || toBigOrZero(bill.left).eq(0)) && styles.settled]}>
+          {`${money(isOver ? toBigOrZero(bill.left).abs() : bill.left)}\u00a0${data.anadovizadi}`}
         </Text>
-        {!bill.isAdvance && amount(bill.paid).gt(0) && amount(bill.left).gt(0) ? (
+        {!bill.isAdvance && toBigOrZero(bill.paid).gt(0) && toBigOrZero(bill.left).gt(0) ? (
           <Text style={styles.text}>{translate._('Başka ödeme türü seçin')}</Text>
         ) : null}
       </View>
@@ -210,7 +210,7 @@ function WayButton({
   disabled: boolean;
   onPress: () => void;
 }) {
-  const isUsed = amount(way.tutar).gt(0);
+  const isUsed = toBigOrZero(way.tutar).gt(0);
   const roomy = useRoomBeside();
   return (
     <Pressable
@@ -247,15 +247,15 @@ const BILLING = [
 ] as const;
 
 function Info({ collection }: { collection: Collection }) {
-  const atOnce = useCell(collection.atOnce);
-  const box = useCell(collection.box);
-  const account = useCell(collection.account);
-  const card = useCell(collection.card);
-  const billing = useCell(collection.billing);
-  const hasTerminal = useCell(collection.hasTerminal);
-  const prints = useCell(collection.prints);
+  const atOnce = useObservable(collection.atOnce);
+  const box = useObservable(collection.box);
+  const account = useObservable(collection.account);
+  const card = useObservable(collection.card);
+  const billing = useObservable(collection.billing);
+  const hasTerminal = useObservable(collection.hasTerminal);
+  const prints = useObservable(collection.prints);
   const { house, advance } = collection.opening;
-  const hasAccounts = !advance && isSet(house.settings.tahsilattaacikhesap);
+  const hasAccounts = !advance && isYes(house.settings.tahsilattaacikhesap);
   return (
     <View style={styles.info}>
       <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => collection.setAtOnce(on)} />

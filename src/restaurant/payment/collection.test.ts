@@ -1,4 +1,4 @@
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { slowIo, testIo } from '@/framework/form/testing';
 import type { PendingRequest } from '@/framework/sending/sendOnce';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
@@ -8,13 +8,13 @@ import type { Row } from '../house/types';
 import type { OrderLine } from '../order/lines';
 import { Collection, type CollectionOpening } from './collection';
 
-const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, ...more } });
-const unknown: Outcome = { state: 'unknown' };
+const done = (more: Row = {}): CallOutcome => ({ state: 'done', reply: { code: 200, ...more } });
+const unknown: CallOutcome = { state: 'unknown' };
 const salad = tableLine('Salata', 145);
 
 interface Till {
   opening?: Partial<CollectionOpening>;
-  saves?: Outcome[];
+  saves?: CallOutcome[];
   /** What is still open on the table when somebody looks. */
   open?: (Row[] | undefined)[];
   /** Whom the waiter picks, one after the other. */
@@ -29,7 +29,7 @@ interface Till {
   stay?: Row;
   answers?: Record<string, string>;
   /** What comes of looking for the table's account. */
-  accounts?: Outcome[];
+  accounts?: CallOutcome[];
 }
 
 function till({
@@ -111,7 +111,7 @@ test('whoever leaves is told of money that was entered, and what is known of it'
   expect(await collection.warning()).toBeUndefined();
 });
 
-test.each<[string, Outcome, (Row[] | undefined)[]]>([
+test.each<[string, CallOutcome, (Row[] | undefined)[]]>([
   ['refused', { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] }, [[salad]]],
   ['lost', unknown, [undefined, [salad]]],
 ])(

@@ -1,10 +1,10 @@
-import { Cell } from '@/core/cell';
-import { isSet } from '@/core/flags';
-import { whileSending, whileWaiting } from '@/core/info';
+import { Observable } from '@/core/cell';
+import { isYes } from '@/core/flags';
+import { showWhileSending, showWhileWaiting } from '@/core/info';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
+import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
@@ -114,25 +114,25 @@ const MAYBE_OTHERS =
 
 /** A bill that is being paid: what goes which way, and the one save at the end. */
 export class Collection {
-  readonly bill: Cell<Bill>;
-  readonly atOnce: Cell<boolean>;
-  readonly isSaving = new Cell(false);
-  readonly problem = new Cell('');
-  readonly box: Cell<Key>;
-  readonly account = new Cell<Row | undefined>(undefined);
+  readonly bill: Observable<Bill>;
+  readonly atOnce: Observable<boolean>;
+  readonly isSaving = new Observable(false);
+  readonly problem = new Observable('');
+  readonly box: Observable<Key>;
+  readonly account = new Observable<Row | undefined>(undefined);
   /** Whose bill it is from the start, also where this house shows no accounts at the till. */
   private own: Key;
-  readonly card = new Cell<Row | undefined>(undefined);
-  readonly billing = new Cell('-');
+  readonly card = new Observable<Row | undefined>(undefined);
+  readonly billing = new Observable('-');
   /** Whether a payment device can take this money and print the receipt; undefined until the server has said so. */
-  readonly hasTerminal = new Cell<boolean | undefined>(undefined);
+  readonly hasTerminal = new Observable<boolean | undefined>(undefined);
   /** Whether it does. */
-  readonly prints = new Cell(false);
+  readonly prints = new Observable(false);
   /**
    * A payment that was sent and not answered. Before another one is sent, the app looks whether this one is booked.
    */
-  readonly out = new Cell<SentPayment | undefined>(undefined);
-  readonly isPaid = new Cell(false);
+  readonly out = new Observable<SentPayment | undefined>(undefined);
+  readonly isPaid = new Observable(false);
   private lines: readonly Row[];
   private prepaid: readonly TableLine[];
   /** What a payment device said of the money that it took. */
@@ -146,7 +146,7 @@ export class Collection {
    * The guest or account that the waiter chose for an amount. Clearing the amounts clears it, too, as it may be
    * wrong.
    */
-  private readonly askedFor = new Set<Cell<Row | undefined>>();
+  private readonly askedFor = new Set<Observable<Row | undefined>>();
   /**
    * Fields with a typed code that has no record yet. Nothing is booked then: it would go to whom was chosen before.
    */
@@ -158,7 +158,7 @@ export class Collection {
    * answered.
    */
   private loading = Promise.resolve(true);
-  private readonly isEntering = new Cell(false);
+  private readonly isEntering = new Observable(false);
   private isStoring = false;
   /** Raised when the screen closes, so that a tap from before takes no money any more. */
   private visit = 0;
@@ -179,16 +179,17 @@ export class Collection {
     this.own = (!advance && (order ?? info)?._key_scf_carikart) || 0;
     const owed = due ?? sumOf(this.lines);
     this.fresh = openBill(owed, ways, this.orderedFor(owed), !!advance);
-    this.bill = new Cell(this.fresh);
-    this.atOnce = new Cell(!!atOnce);
-    this.box = new Cell(house.box);
+    this.bill = new Observable(this.fresh);
+    this.atOnce = new Observable(!!atOnce);
+    this.box = new Observable(house.box);
   }
 
   /** What was paid in advance. */
   get prepaidSum(): string {
     return sumOf(this.prepaid).abs().toFixed(2);
   }
-  private orderedFor = (due: unknown): string => amount(due).plus(amount(this.prepaidSum)).toFixed(2);
+  private orderedFor = (due: unknown): string =>
+    toBigOrZero(due).plus(toBigOrZero(this.prepaidSum)).toFixed(2);
 
   get kind() {
     return this.opening.kind ?? (this.opening.order ? 'table' : 'counter');
@@ -244,7 +245,7 @@ export class Collection {
       !advance && mayPay && hasKey(who?.[field]) ? readRecord(this.app, field, who![field]) : null;
     const [hasTerminal, account, card] = await Promise.all([
       hasTerminalApp(this.app),
-      read('_key_scf_carikart', isSet(house.settings.tahsilattaacikhesap)),
+      read('_key_scf_carikart', isYes(house.settings.tahsilattaacikhesap)),
       read('_key_ote_poskarti', this.app.userSettings().hasRight('ote.ote1060.00')),
     ]);
     const offers = this.kind !== 'delivery' && !advance && hasTerminal;
@@ -253,7 +254,7 @@ export class Collection {
       const wanted = house.par.billing[this.kind];
       const isChosen = this.billing.get() !== billing;
       // A card that was entered meanwhile still has to be charged. Cash isn't the device's.
-      const isForIt = this.bill.get().ways.every(way => amount(way.tutar).eq(0) || isOffered(way, true));
+      const isForIt = this.bill.get().ways.every(way => toBigOrZero(way.tutar).eq(0) || isOffered(way, true));
       // Who comes back to this bill may have charged the card elsewhere.
       if (offers && isFirst && !isChosen && isForIt) this.prints.set(true);
       if (!isChosen) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
@@ -264,7 +265,7 @@ export class Collection {
     else {
       // It couldn't be read before the money was entered.
       this.account.set(account);
-      if (amount(this.discountOf(account)).gt(0))
+      if (toBigOrZero(this.discountOf(account)).gt(0))
         this.app.showMessage('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
     }
     return true;
@@ -272,12 +273,12 @@ export class Collection {
 
   private get discounts(): boolean {
     const { par, settings } = this.opening.house;
-    return !!par.accountDiscount && isSet(settings.tahsilattaindirim);
+    return !!par.accountDiscount && isYes(settings.tahsilattaindirim);
   }
 
   /** Some customers have a discount of their own; beside a campaign it isn't given, and the waiter reads why. */
   private discountOf({ indirimorani }: Row): unknown {
-    if (!this.discounts || !amount(indirimorani).gt(0)) return 0;
+    if (!this.discounts || !toBigOrZero(indirimorani).gt(0)) return 0;
     if (!this.lines.some(line => hasKey(keyOf(line._key_rst_kampanya)))) return indirimorani;
     this.app.showMessage('Cari kartın indirimi uygulanmadı: hesapta kampanyalı ürün var.', 'Warning');
     return 0;
@@ -339,7 +340,7 @@ export class Collection {
 
   private async enter(way: Way): Promise<boolean> {
     const { visit } = this;
-    const isRead = await whileWaiting(this.loading);
+    const isRead = await showWhileWaiting(this.loading);
     if (visit !== this.visit || this.isSaving.get()) return false;
     if (!isRead && !this.account.get()) {
       void this.load();
@@ -348,11 +349,11 @@ export class Collection {
     }
     const isTip = way.turu === 'B';
     const isGift = way.turu === 'İ';
-    const isOwed = amount(this.bill.get().left).gt(0);
+    const isOwed = toBigOrZero(this.bill.get().left).gt(0);
     const direct = this.atOnce.get() && !isTip && !isGift && isOwed;
     // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
     if (!isOffered(way, this.prints.get())) this.prints.set(false);
-    if (!amount(way.kur).gt(0)) {
+    if (!toBigOrZero(way.kur).gt(0)) {
       this.app.showMessage('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
       return false;
     }
@@ -366,27 +367,27 @@ export class Collection {
     if (!(await this.knowsWho(way))) return false;
     const bill = this.bill.get();
     // What is given away has to be said: a tap too many would give away the whole bill. A few kuruş can be left of one that is paid.
-    const rest = isTip || !isOwed || (isGift && amount(bill.paid).eq(0)) ? '0' : restIn(bill, way);
+    const rest = isTip || !isOwed || (isGift && toBigOrZero(bill.paid).eq(0)) ? '0' : restIn(bill, way);
     const typed = direct ? rest : await this.asked.amount(way, rest, limitOf(bill, way));
-    if (typed === undefined || !amount(typed).gt(0)) return false;
+    if (typed === undefined || !toBigOrZero(typed).gt(0)) return false;
     this.bill.set(pay(this.bill.get(), way.id, typed));
-    return direct && amount(this.bill.get().left).eq(0) ? this.save() : false;
+    return direct && toBigOrZero(this.bill.get().left).eq(0) ? this.save() : false;
   }
 
   /** Why this bill can't be closed as it is. */
   refusal({ paid, left }: Bill): string | undefined {
-    if (this.opening.advance) return amount(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
-    if (amount(left).gt(0)) return `${inMain(left)} ${translate._('kaldı: ödeme türü seçin')}`;
-    if (amount(left).gte(0)) return undefined;
-    const over = amount(left).abs();
+    if (this.opening.advance) return toBigOrZero(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
+    if (toBigOrZero(left).gt(0)) return `${inMain(left)} ${translate._('kaldı: ödeme türü seçin')}`;
+    if (toBigOrZero(left).gte(0)) return undefined;
+    const over = toBigOrZero(left).abs();
     // A guest has paid more in advance than he has eaten for.
-    return over.lte(amount(this.prepaidSum))
+    return over.lte(toBigOrZero(this.prepaidSum))
       ? translate._(OVERPAID, { r: [inMain(over)] })
       : 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.';
   }
 
   /** What the bill is now: a colleague may have added a tea since it was opened. */
-  private async readBill(silent = false): Promise<BillNow | Outcome> {
+  private async readBill(silent = false): Promise<BillNow | CallOutcome> {
     const { order, person } = this.opening;
     if (this.kind === 'delivery') {
       const read = await this.app.callServer<Row>(
@@ -396,7 +397,7 @@ export class Collection {
       );
       const now = resultOf(read);
       if (!now) return read;
-      if (isSet(now.paketsiparisodemesialindi)) return { due: '0', lines: [], prepaid: [] };
+      if (isYes(now.paketsiparisodemesialindi)) return { due: '0', lines: [], prepaid: [] };
       const { tumsiparistutari = this.bill.get().due, m_kalemler = this.lines } = now;
       return { due: String(tumsiparistutari), lines: m_kalemler, prepaid: [] };
     }
@@ -420,9 +421,9 @@ export class Collection {
     const now = this.isTouched ? undefined : await this.readBill(true);
     if (!now || this.isTouched || this.isSaving.get() || this.out.get()) return;
     if ('due' in now) {
-      if (!amount(now.due).eq(amount(this.bill.get().due))) this.restart(this.learn(now));
+      if (!toBigOrZero(now.due).eq(toBigOrZero(this.bill.get().due))) this.restart(this.learn(now));
       this.problem.set(now.lines.length ? '' : translate._(CLOSED));
-    } else if (now.state === 'refused' && !now.dropped) this.problem.set(now.reasons.join('\n'));
+    } else if (now.state === 'refused' && !now.isLoginLost) this.problem.set(now.reasons.join('\n'));
   }
 
   /**
@@ -432,26 +433,26 @@ export class Collection {
   private async isAsShown(taken?: string): Promise<boolean> {
     if (!this.opening.order) return true;
     const now = await this.readBill();
-    if (!('due' in now)) return !!taken || this.stop(reasonOf(now, GONE));
+    if (!('due' in now)) return !!taken || this.stop(failureReason(now, GONE));
     const { due } = now;
     const before = this.bill.get();
     const bill = this.learn(now);
-    const isSame = amount(due).eq(amount(before.due));
-    const settles = isSame && amount(charged(before, due).paid).eq(amount(taken));
-    if (taken && !settles && amount(taken).lt(amount(due))) {
+    const isSame = toBigOrZero(due).eq(toBigOrZero(before.due));
+    const settles = isSame && toBigOrZero(charged(before, due).paid).eq(toBigOrZero(taken));
+    if (taken && !settles && toBigOrZero(taken).lt(toBigOrZero(due))) {
       this.part = charged(bill, taken);
       return true;
     }
     // One more dish changes nothing for whoever pays ahead. With less to pay, a colleague may have taken this money.
     const { advance } = this.opening;
-    if (isSame || (advance && [before.due, before.paid].some(sum => amount(due).gte(amount(sum)))))
+    if (isSame || (advance && [before.due, before.paid].some(sum => toBigOrZero(due).gte(toBigOrZero(sum)))))
       return true;
     // A bill that became a treat comes to 0 as well, but still has its lines.
     if (!now.lines.length) return this.stop(CLOSED);
     this.bill.set(bill);
     const text = translate._('Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:');
     const over =
-      !advance && amount(bill.left).lt(0)
+      !advance && toBigOrZero(bill.left).lt(0)
         ? ` ${translate._('Girilen ödeme fazla: tutarları sıfırlayıp yeniden girin.')}`
         : '';
     return this.stop(`${text} ${inMain(due)}.${over}`);
@@ -459,7 +460,7 @@ export class Collection {
 
   /** Whether some of the money goes this way. */
   private goesBy = (kind: Kind): boolean =>
-    this.bill.get().ways.some(way => way.turu === kind && amount(way.tutar).gt(0));
+    this.bill.get().ways.some(way => way.turu === kind && toBigOrZero(way.tutar).gt(0));
 
   private async goes(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { house, advance } = this.opening;
@@ -493,7 +494,7 @@ export class Collection {
     };
   }
 
-  private store(): Promise<Outcome> {
+  private store(): Promise<CallOutcome> {
     const { house, hall, order, sale, person } = this.opening;
     return storePayment(this.app, {
       house,
@@ -534,7 +535,7 @@ export class Collection {
         this.out.set(sent);
         await Promise.all([this.memory.keep(sent), sale?.mark(sent)]);
       },
-      send: () => whileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
+      send: () => showWhileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
       listMethod: sale && SALES.list,
       askWhichRecord: like => this.asked.isThere(like, this.place),
       // A closed bill can't be paid again, so sending its payment twice does no harm.
@@ -659,7 +660,7 @@ export class Collection {
   /** `isSeen`: nobody has answered, but the money is booked. */
   private async done({ paid, change }: Pick<Bill, 'paid' | 'change'>, isSeen: boolean): Promise<true> {
     if (!this.opening.advance) await dropReceipt(this.id);
-    const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
+    const back = toBigOrZero(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
     // A closed bill doesn't say who has closed it.
     const isOurs = !isSeen || !this.opening.order || this.staysOpen;
     const first = isSeen ? 'Yanıt gelmedi, ama tahsilat kaydedilmiş.' : 'Tahsilat gerçekleştirilmiştir.';
@@ -699,14 +700,14 @@ export class Collection {
       const fresh = (now.reply.result?.__onodemekalemler ?? []).filter(
         line =>
           !sent.advances.some(key => sameKey(key, line._key)) &&
-          amount(line.tutari).abs().eq(amount(sent.paid)),
+          toBigOrZero(line.tutari).abs().eq(toBigOrZero(sent.paid)),
       );
       return { matches: fresh };
     }
     if (!table) {
       const outcome = await this.app.callServer('rst_siparis_getir', { key: keyText(order._key) });
       return outcome.state === 'done'
-        ? own(isSet(outcome.reply.result?.paketsiparisodemesialindi))
+        ? own(isYes(outcome.reply.result?.paketsiparisodemesialindi))
         : undefined;
     }
     const isPaid = (open: readonly TableLine[]) =>

@@ -13,7 +13,7 @@ jest.mock('@/platform/terminal', () => ({
 }));
 const sell = jest.mocked(terminal.sell);
 const heard = jest.mocked(terminal.answer);
-jest.spyOn(serverKind, 'read').mockResolvedValue(true);
+jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
 const taken = (TotalPrice: number) =>
   JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
 

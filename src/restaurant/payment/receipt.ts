@@ -1,5 +1,5 @@
 import { type Key, keyText } from '@/core/keys';
-import { amount, type Big } from '@/core/numbers';
+import { type Big, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
@@ -24,7 +24,7 @@ const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1)
   _key_kalemturu: { aciklama },
   kdv,
   miktar,
-  birimfiyati: tutari.div(amount(miktar).eq(0) ? 1 : amount(miktar)).toFixed(),
+  birimfiyati: tutari.div(toBigOrZero(miktar).eq(0) ? 1 : toBigOrZero(miktar)).toFixed(),
   dovizkuru: 1,
   tutari: tutari.toFixed(2),
 });
@@ -37,17 +37,17 @@ const roleOf = ({ kalemturu, yiyecekicecek }: Row): Role =>
 
 /** A line's own VAT, else that of its service. Undefined where the company has set neither: nothing is sold without. */
 const taxOf = (line: Row, services: Row): string | undefined => {
-  const rate = [line.kdv, services[`${roleOf(line)}HizmetKdv`]].find(one => amount(one).gt(0));
-  return rate && amount(rate).toFixed();
+  const rate = [line.kdv, services[`${roleOf(line)}HizmetKdv`]].find(one => toBigOrZero(one).gt(0));
+  return rate && toBigOrZero(rate).toFixed();
 };
 
 /** What the device takes: it knows lira only. */
 const plansOf = ({ ways }: Bill): { way: Way; tutari: string }[] =>
   ways
-    .filter(way => way.turu === 'X' && amount(way.tutar).gt(0))
-    .map(way => ({ way, tutari: amount(way.tutar).times(amount(way.kur)).toFixed(2) }));
+    .filter(way => way.turu === 'X' && toBigOrZero(way.tutar).gt(0))
+    .map(way => ({ way, tutari: toBigOrZero(way.tutar).times(toBigOrZero(way.kur)).toFixed(2) }));
 
-const soldOf = (lines: readonly Row[]) => lines.filter(line => amount(line.tutari).gt(0));
+const soldOf = (lines: readonly Row[]) => lines.filter(line => toBigOrZero(line.tutari).gt(0));
 
 /** The bill as a payment device takes it: the dishes, less discounts and what was paid in advance. */
 function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
@@ -60,7 +60,12 @@ function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: 
           return item(services[`${role}HizmetAck`] ?? ROLES[role], taxOf(own[0]!, services), sumOf(own));
         })
       : sold.map(line =>
-          item(line.stokadi ?? line.stokaciklamasi, taxOf(line, services), amount(line.tutari), line.miktar),
+          item(
+            line.stokadi ?? line.stokaciklamasi,
+            taxOf(line, services),
+            toBigOrZero(line.tutari),
+            line.miktar,
+          ),
         );
   return {
     _key: id,

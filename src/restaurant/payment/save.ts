@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { whileWaiting } from '@/core/info';
+import { showWhileWaiting } from '@/core/info';
 import { type Key, keyNumber, keyText } from '@/core/keys';
-import { amount } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import { toBigOrZero } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { confirmWithLines } from '@/framework/question/consent';
 import { large } from '@/framework/question/rules';
@@ -50,7 +50,7 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
       _key_scf_carikart: keyNumber(p.account),
       _key_scf_kasa: keyNumber(p.box),
       _odemeler: bill.ways
-        .filter(way => amount(way.tutar).gt(0))
+        .filter(way => toBigOrZero(way.tutar).gt(0))
         .map(way => ({
           _key_scf_odeme_plani: way._key,
           _key_sis_doviz: way._key_sis_doviz,
@@ -73,7 +73,7 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
   };
 }
 
-export const storePayment = (app: AppServices, wanted: Payment): Promise<Outcome> =>
+export const storePayment = (app: AppServices, wanted: Payment): Promise<CallOutcome> =>
   app.callServer('rst_selfservis_ekle', { kart: payment(wanted) }, PATIENCE);
 
 /**
@@ -84,7 +84,7 @@ export async function closeUnpayable(open: OpenTable, title = 'Tahsilat'): Promi
   const { order, house, opening } = open;
   const isAgreed = await confirmWithLines(open.app, [title, 'Hesap kapatılsın mı?'], large(billOf(order)));
   if (!isAgreed || !(await needs(house, 'till'))) return;
-  if (!(await alone(open.isBusy, () => whileWaiting(open.load())))) return;
+  if (!(await alone(open.isBusy, () => showWhileWaiting(open.load())))) return;
   if (!isSameBill(open.order, order)) return closeUnpayable(open, 'Bu Arada Değişmiş');
   const bill = { ways: [], change: '0' };
   await open.change(() =>

@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import type { AppServices } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
@@ -22,7 +22,7 @@ const tillOf = ({ order, person, advance }: Bill): string =>
 /** The tills of one login whose money is out. They outlive their screens, so that no bill is paid twice. */
 class Tills {
   /** Payments that are under way, by their tables' keys; deliveries have an id of their own. */
-  readonly paying = new Cell<Readonly<Record<string, Paying>>>({});
+  readonly paying = new Observable<Readonly<Record<string, Paying>>>({});
   private readonly all = new Map<string, Collection>();
 
   constructor(readonly folder: Folder) {

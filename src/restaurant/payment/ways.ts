@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { type Key, keyText } from '@/core/keys';
-import { amount, Big, total } from '@/core/numbers';
+import { Big, sumField, toBigOrZero } from '@/core/numbers';
 import { isPaidLater } from '@/framework/payment/plans';
 import type { House } from '../house/house';
 import { discountOf, mainCurrency } from '../house/numbers';
@@ -68,7 +68,7 @@ export function waysOf(
     tutar: '0',
     ...more,
   });
-  const cash = isSet(settings.dovizlitahsilat)
+  const cash = isYes(settings.dovizlitahsilat)
     ? currencies.map(({ _key, adi, kur }) => own('P', `NAKİT - ${adi}`, { _key_sis_doviz: _key, kur }))
     : [own('P', `NAKİT - ${data.anadovizadi}`)];
   return [
@@ -81,8 +81,8 @@ export function waysOf(
         ilksatirodemetipi: plan.ilksatirodemetipi,
       }),
     ),
-    ...(!advance && isSet(settings.tahsilattaacikhesap) ? [own('A', 'AÇIK HESAP')] : []),
-    ...(!advance && isSet(settings.tahsilattaindirim) ? [own('İ', 'İNDİRİM')] : []),
+    ...(!advance && isYes(settings.tahsilattaacikhesap) ? [own('A', 'AÇIK HESAP')] : []),
+    ...(!advance && isYes(settings.tahsilattaindirim) ? [own('İ', 'İNDİRİM')] : []),
     ...(!advance && mayRoom ? [own('O', 'ODA KREDİ')] : []),
     ...(par.tips ? [own('B', 'BAHŞİŞ')] : []),
   ];
@@ -92,10 +92,10 @@ export function waysOf(
 export const isOffered = (way: Way, prints: boolean): boolean =>
   !prints || way.turu === 'İ' || (way.turu === 'X' && isPaidLater(way) === false);
 
-const two = (value: unknown) => amount(value).toFixed(2);
+const two = (value: unknown) => toBigOrZero(value).toFixed(2);
 
 const ofKind = (ways: readonly Way[], turu: Kind): Big =>
-  total(
+  sumField(
     ways.filter(way => way.turu === turu),
     'tutar',
   );
@@ -103,18 +103,19 @@ const ofKind = (ways: readonly Way[], turu: Kind): Big =>
 function counted({ due, ordered, isAdvance }: Sums, ways: readonly Way[], over = '0.00'): Bill {
   const paid = ways
     .filter(way => way.turu !== 'B')
-    .reduce<Big>((sum, way) => sum.plus(amount(way.tutar).times(amount(way.kur))), new Big(0))
+    .reduce<Big>((sum, way) => sum.plus(toBigOrZero(way.tutar).times(toBigOrZero(way.kur))), new Big(0))
     .round(2);
-  const left = amount(due).minus(paid).toFixed(2);
-  const back = amount(over).minus(ofKind(ways, 'B'));
+  const left = toBigOrZero(due).minus(paid).toFixed(2);
+  const back = toBigOrZero(over).minus(ofKind(ways, 'B'));
   const change = back.gt(0) ? back.toFixed(2) : '0.00';
   // Without any change it was handed over by itself.
-  const missing = amount(over).gt(0) && back.lt(0) ? back.abs().toFixed(2) : '0.00';
+  const missing = toBigOrZero(over).gt(0) && back.lt(0) ? back.abs().toFixed(2) : '0.00';
   return { due, ordered, isAdvance, ways, paid: paid.toFixed(2), left, over, change, missing };
 }
 
 /** What has really come in: a discount hasn't. */
-export const received = ({ ways, paid }: Bill): string => amount(paid).minus(ofKind(ways, 'İ')).toFixed(2);
+export const received = ({ ways, paid }: Bill): string =>
+  toBigOrZero(paid).minus(ofKind(ways, 'İ')).toFixed(2);
 
 export const openBill = (due: unknown, ways: readonly Way[], ordered = due, isAdvance = false): Bill =>
   counted({ due: two(due), ordered: two(ordered), isAdvance }, ways);
@@ -132,13 +133,15 @@ export const emptied = (bill: Bill): Bill =>
 export function withDue(bill: Bill, due: unknown, rate: unknown = 0, ordered = due): Bill {
   const sums = { due: two(due), ordered: two(ordered), isAdvance: bill.isAdvance };
   const ways = bill.ways.map(way =>
-    way.turu === 'İ' && amount(way.tutar).gt(0) && amount(way.tutar).eq(discountOf(bill.ordered, rate))
+    way.turu === 'İ' &&
+    toBigOrZero(way.tutar).gt(0) &&
+    toBigOrZero(way.tutar).eq(discountOf(bill.ordered, rate))
       ? { ...way, tutar: discountOf(ordered, rate).toFixed() }
       : way,
   );
-  const worth = (way: Way) => amount(way.tutar).times(amount(way.kur));
+  const worth = (way: Way) => toBigOrZero(way.tutar).times(toBigOrZero(way.kur));
   const [cash] = ways
-    .filter(way => way.turu === 'P' && amount(way.tutar).gt(0))
+    .filter(way => way.turu === 'P' && toBigOrZero(way.tutar).gt(0))
     .sort((a, b) => worth(b).cmp(worth(a)));
   if (!cash || bill.isAdvance) return counted(sums, ways);
   // What the guest has put down is his as a whole, and the change is worked out anew.
@@ -147,33 +150,33 @@ export function withDue(bill: Bill, due: unknown, rate: unknown = 0, ordered = d
       way === cash
         ? {
             ...way,
-            tutar: amount(cash.tutar)
-              .plus(more.div(amount(cash.kur)))
+            tutar: toBigOrZero(cash.tutar)
+              .plus(more.div(toBigOrZero(cash.kur)))
               .toFixed(),
           }
         : way,
     );
-  const given = counted(sums, withCash(amount(bill.over)));
-  const over = amount(given.left).times(-1);
-  if (over.lte(0) || over.gt(worth(cash).plus(amount(bill.over)))) return given;
-  return counted(sums, withCash(amount(bill.over).minus(over)), over.toFixed(2));
+  const given = counted(sums, withCash(toBigOrZero(bill.over)));
+  const over = toBigOrZero(given.left).times(-1);
+  if (over.lte(0) || over.gt(worth(cash).plus(toBigOrZero(bill.over)))) return given;
+  return counted(sums, withCash(toBigOrZero(bill.over).minus(over)), over.toFixed(2));
 }
 
 /** Of all that was entered only what a payment device has taken, by the plans that it was entered for. */
 export function charged(bill: Bill, taken: unknown): Bill {
-  let rest = amount(taken);
+  let rest = toBigOrZero(taken);
   const ways = bill.ways.map(way => {
-    const entered = way.turu === 'X' ? amount(way.tutar).times(amount(way.kur)) : new Big(0);
+    const entered = way.turu === 'X' ? toBigOrZero(way.tutar).times(toBigOrZero(way.kur)) : new Big(0);
     const own = entered.lt(rest) ? entered : rest;
     rest = rest.minus(own);
-    return { ...way, tutar: own.gt(0) ? own.div(amount(way.kur)).toFixed() : '0' };
+    return { ...way, tutar: own.gt(0) ? own.div(toBigOrZero(way.kur)).toFixed() : '0' };
   });
   return counted(bill, ways);
 }
 
 /** All that is left, in the currency of this way. */
 export const restIn = (bill: Bill, way: Way): string =>
-  amount(way.kur).eq(0) ? '0.00' : amount(bill.left).div(amount(way.kur)).toFixed(2);
+  toBigOrZero(way.kur).eq(0) ? '0.00' : toBigOrZero(bill.left).div(toBigOrZero(way.kur)).toFixed(2);
 
 /**
  * Only cash can be more than what is left, since change is given; a tip is no part of the bill, and money in advance is for what
@@ -185,16 +188,16 @@ export const limitOf = (bill: Bill, way: Way): string | undefined =>
 /** Money comes on top of what went this way before. */
 export function pay(bill: Bill, id: string, typed: string): Bill {
   const way = bill.ways.find(one => one.id === id)!;
-  const given = amount(typed);
+  const given = toBigOrZero(typed);
   const rest = restIn(bill, way);
-  const isAll = given.eq(amount(rest));
-  const isEnough = isAll || (!bill.isAdvance && given.gt(amount(rest)));
-  const settles = way.turu !== 'B' && isEnough && amount(bill.left).gt(0);
+  const isAll = given.eq(toBigOrZero(rest));
+  const isEnough = isAll || (!bill.isAdvance && given.gt(toBigOrZero(rest)));
+  const settles = way.turu !== 'B' && isEnough && toBigOrZero(bill.left).gt(0);
   // What settles the bill settles it to the kuruş, whatever the rate makes of it.
-  const added = settles ? amount(bill.left).div(amount(way.kur)) : given.round(2);
-  const over = isAll ? new Big(0) : given.times(amount(way.kur)).minus(amount(bill.left));
+  const added = settles ? toBigOrZero(bill.left).div(toBigOrZero(way.kur)) : given.round(2);
+  const over = isAll ? new Big(0) : given.times(toBigOrZero(way.kur)).minus(toBigOrZero(bill.left));
   const ways = bill.ways.map(one =>
-    one.id === id ? { ...one, tutar: amount(one.tutar).plus(added).toFixed() } : one,
+    one.id === id ? { ...one, tutar: toBigOrZero(one.tutar).plus(added).toFixed() } : one,
   );
   return counted(bill, ways, settles && way.turu === 'P' ? over.toFixed(2) : bill.over);
 }
@@ -205,6 +208,6 @@ export function withDiscount(bill: Bill, rate: unknown): Bill {
   const way = before.ways.find(one => one.turu === 'İ');
   const whole = discountOf(before.ordered, rate);
   // Who has paid nearly all in advance gets what is left.
-  const value = whole.gt(amount(before.left)) ? amount(before.left) : whole;
+  const value = whole.gt(toBigOrZero(before.left)) ? toBigOrZero(before.left) : whole;
   return way && value.gt(0) ? pay(before, way.id, value.toFixed(2)) : before;
 }

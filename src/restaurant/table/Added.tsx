@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { useRepeating } from '@/core/repeating';
+import { usePolling } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -22,12 +22,12 @@ interface Props {
 
 /** Dishes that were typed for the table and aren't in the kitchen yet: a button sends them, a tap opens the order. */
 export function Added({ order, onSent, onOpen }: Props) {
-  const lines = useCell(order.lines);
-  const state = useCell(order.state);
-  const problem = useCell(order.problem);
+  const lines = useObservable(order.lines);
+  const state = useObservable(order.state);
+  const problem = useObservable(order.problem);
   // Dishes that the kitchen has, until the table is read again and shows them itself.
   const [arrived, setArrived] = useState<readonly OrderLine[]>([]);
-  useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
+  usePolling(() => order.look(), LOOK_MS, state === 'unknown');
   if (!lines.length && !arrived.length) return null;
   const isBilled = billedOf(order.opening.table?.order, lines).length > 0;
   const send = async () => {

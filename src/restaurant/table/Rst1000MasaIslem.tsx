@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { navigation, useAppeared, useOpened, useUnsaved } from '@/core/navigation';
-import { useRepeating } from '@/core/repeating';
+import { navigation, useOnReappear, useScreenModel, useUnsavedCheck } from '@/core/navigation';
+import { usePolling } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
@@ -49,15 +49,15 @@ const REFRESH_MS = 15_000;
 
 export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { componentId: string }) {
   const [open] = useState(() => new OpenTable(opening, appServices, () => navigation.pop(componentId)));
-  const order = useOpened(
+  const order = useScreenModel(
     componentId,
     () => orders().at({ ...opening, kind: 'table' }, appServices, questions),
     made => made.begin(),
   );
-  const stage = useCell(open.stage);
+  const stage = useObservable(open.stage);
   const [payments] = useState(() => tills().paying);
-  const paying = useCell(payments)[keyText(opening.table._key)];
-  const isPicking = !!useCell(open.picked);
+  const paying = useObservable(payments)[keyText(opening.table._key)];
+  const isPicking = !!useObservable(open.picked);
   const isAsking = useLayers().length > 0;
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.begin(), [open]);
@@ -68,13 +68,13 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
     return order.state.watch(() => void (order.state.get() === 'typing' && isHere() && open.load()));
   }, [open, order, componentId]);
   useSettled(componentId, paying ?? '', () => open.load());
-  useAppeared(componentId, () => void open.load());
-  useRepeating(() => open.read(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
+  useOnReappear(componentId, () => void open.load());
+  usePolling(() => open.read(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
   const leave = useWayOut(async () => {
     if (open.picked.get()) open.picked.set(undefined);
     else if (await mayLeave(order)) navigation.pop(componentId);
   });
-  useUnsaved(() => isUnsent(order));
+  useUnsavedCheck(() => isUnsent(order));
   return (
     <View style={styles.screen}>
       <NuvNavbar
@@ -116,9 +116,9 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
 
 /** One bill for each person who has ordered; while lines are moved everybody can get some. */
 function Persons({ open }: { open: OpenTable }) {
-  const { order } = useCell(open.table);
-  const chosen = useCell(open.person);
-  const isMoving = !!useCell(open.picked);
+  const { order } = useObservable(open.table);
+  const chosen = useObservable(open.person);
+  const isMoving = !!useObservable(open.picked);
   const marks = billMarks(order);
   const shown = isMoving ? PERSONS : marks.map(mark => mark.person);
   if (shown.length < 2) return null;
@@ -155,14 +155,14 @@ function Persons({ open }: { open: OpenTable }) {
 }
 
 const TakenBills = ({ open, mayTakeBack }: { open: OpenTable; mayTakeBack: boolean }) => (
-  <Billed order={useCell(open.table).order} mayTakeBack={mayTakeBack} />
+  <Billed order={useObservable(open.table).order} mayTakeBack={mayTakeBack} />
 );
 
 function Sum({ open }: { open: OpenTable }) {
-  const { order } = useCell(open.table);
-  const lines = useCell(open.lines);
-  const person = useCell(open.person);
-  const picked = useCell(open.picked);
+  const { order } = useObservable(open.table);
+  const lines = useObservable(open.lines);
+  const person = useObservable(open.person);
+  const picked = useObservable(open.picked);
   if (picked)
     return (
       <>
@@ -226,10 +226,10 @@ function stepsOf(open: OpenTable, table: Table, all: readonly TableLine[], compo
 }
 
 function Actions({ open, order, componentId }: { open: OpenTable; order: Order; componentId: string }) {
-  const table = useCell(open.table);
-  const all = useCell(open.all);
-  const isBusy = useCell(open.isBusy);
-  const picked = useCell(open.picked);
+  const table = useObservable(open.table);
+  const all = useObservable(open.all);
+  const isBusy = useObservable(open.isBusy);
+  const picked = useObservable(open.picked);
   const isShort = useWindowDimensions().height < 700;
 
   if (picked)

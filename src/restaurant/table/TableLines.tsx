@@ -1,8 +1,8 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -20,8 +20,8 @@ import { changePrice, returnLine } from './steps';
 
 /** What stands on the table. A line that is held down can be moved, and others with it. */
 export function TableLines({ open, order }: { open: OpenTable; order: Order }) {
-  const lines = useCell(open.lines);
-  const picked = useCell(open.picked);
+  const lines = useObservable(open.lines);
+  const picked = useObservable(open.picked);
   return (
     <ScrollView testID="masa-satirlari" style={styles.lines}>
       {lines.map(line => (
@@ -47,15 +47,15 @@ interface LineProps {
 
 function Line({ open, added, line, isPicked }: LineProps) {
   const isMoving = isPicked !== undefined;
-  const isOpen = !isSet(line.hesapalindi, true) && !isMoving;
+  const isOpen = !isYes(line.hesapalindi, true) && !isMoving;
   const { courses } = open.house.par;
-  const { order } = useCell(open.table);
+  const { order } = useObservable(open.table);
   const isShared = billMarks(order).length > 1;
-  const notes = useCell(open.notes.text)(line);
+  const notes = useObservable(open.notes.text)(line);
   // While one change is on its way no other is taken, and what was typed for it would be lost.
-  const isBusy = useCell(open.isBusy);
+  const isBusy = useObservable(open.isBusy);
   const repeats =
-    !isMoving && may('01') && (!isSet(line.hesapalindi) || added.mayTakeBack) && added.canRepeat(line);
+    !isMoving && may('01') && (!isYes(line.hesapalindi) || added.mayTakeBack) && added.canRepeat(line);
   const details = [
     `${quantityText(line.miktar)} X ${money(priceOfOne(line))}`,
     portionName(line.porsiyon, open.house.par),
@@ -66,7 +66,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
       : line.siparisgeliszamani === 'N'
         ? ''
         : line.siparisgeliszamani,
-    isSet(line.hesapalindi) ? translate._('Hesap alındı') : '',
+    isYes(line.hesapalindi) ? translate._('Hesap alındı') : '',
   ].filter(Boolean);
   const button = (icon: string, label: string, color: string, onPress: () => void, disabled = false) => (
     <Pressable

@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
@@ -21,7 +21,7 @@ interface Answer {
 export const askPrice = (line: TableLine, mayTreat: boolean): Promise<Answer | undefined> =>
   show<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />);
 
-const plain = (value: unknown) => amount(value).toFixed(2);
+const plain = (value: unknown) => toBigOrZero(value).toFixed(2);
 
 function Price({
   line: stored,

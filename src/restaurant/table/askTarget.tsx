@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -34,7 +34,7 @@ function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Targ
   const [hall, setHall] = useState<Hall | undefined>(first);
   const [table, setTable] = useState('0');
   const [counts, setCounts] = useState<Record<string, string>>({});
-  const countOf = (line: TableLine) => counts[keyText(line._key)] ?? amount(line.miktar).toFixed();
+  const countOf = (line: TableLine) => counts[keyText(line._key)] ?? toBigOrZero(line.miktar).toFixed();
   function done() {
     const target = hall?.__masalar.find(one => sameKey(one._key, table));
     if (!hall || !target) return;
@@ -77,7 +77,7 @@ function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Targ
             min={Math.min(1, Number(line.miktar))}
             max={Number(line.miktar)}
             decimals={quantityDecimals(line.miktar)}
-            onChange={count => setCounts({ ...counts, [keyText(line._key)]: amount(count).toFixed() })}
+            onChange={count => setCounts({ ...counts, [keyText(line._key)]: toBigOrZero(count).toFixed() })}
           />
         ))}
       </View>

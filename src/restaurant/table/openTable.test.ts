@@ -1,5 +1,5 @@
-import { Cell } from '@/core/cell';
-import type { Outcome } from '@/core/webservice';
+import { Observable } from '@/core/cell';
+import type { CallOutcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import * as dialogs from '@/ui/dialogs/dialogs';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
@@ -8,13 +8,13 @@ import { OpenTable } from './openTable';
 import { bill, callCourse, moveToPerson, moveToTable } from './steps';
 
 test('a bill and a course are printed where this device prints', async () => {
-  const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+  const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
   const order = { _key: 77, _key_rst_masa: 21 };
   const app = testIo({
     server: method =>
       done(method === 'rst_menu_getir' ? { __siparisler: [order] } : [tableLine('Pide', 275)]),
   });
-  const house = testHouse({}, { printer: new Cell({ _key: 8, name: 'Bar' }) });
+  const house = testHouse({}, { printer: new Observable({ _key: 8, name: 'Bar' }) });
   const opening = { house, hall: testHall, table: testTable(order), title: '', halls: [] };
   const open = new OpenTable(opening, app, jest.fn());
   await open.load();
@@ -132,7 +132,7 @@ test.each([
 test('each bill shows its own dishes, also while nobody answers; who has paid has none', async () => {
   const soup = tableLine('Çorba', 95);
   const pide = tableLine('Pide', 275, { kisino: '2' });
-  const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+  const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
   let lines: object[] | undefined = [soup, pide];
   const app = testIo({
     server(method) {

@@ -1,7 +1,7 @@
-import { Cell } from '@/core/cell';
-import { whileSending, whileWaiting } from '@/core/info';
+import { Observable } from '@/core/cell';
+import { showWhileSending, showWhileWaiting } from '@/core/info';
 import { keyNumber, sameKey } from '@/core/keys';
-import { mayBeDone, type Outcome } from '@/core/webservice';
+import { type CallOutcome, mayBeCarriedOut } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
@@ -23,16 +23,16 @@ export interface TableOpening {
 
 /** A table with its open order. Every change goes to the server first and is read back from there. */
 export class OpenTable {
-  readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
+  readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
   /** All lines of the table, and those of the bill that is shown. */
-  readonly all = new Cell<readonly TableLine[]>([]);
-  readonly lines = new Cell<readonly TableLine[]>([]);
-  readonly table: Cell<Table>;
+  readonly all = new Observable<readonly TableLine[]>([]);
+  readonly lines = new Observable<readonly TableLine[]>([]);
+  readonly table: Observable<Table>;
   /** Whose bill is shown; 0 for everybody's. */
-  readonly person = new Cell(0);
-  readonly isBusy = new Cell(false);
+  readonly person = new Observable(0);
+  readonly isBusy = new Observable(false);
   /** Lines that were picked to be moved; undefined while nobody moves any. */
-  readonly picked = new Cell<readonly TableLine[] | undefined>(undefined);
+  readonly picked = new Observable<readonly TableLine[] | undefined>(undefined);
   /** What the kitchen was told about a line, in words. */
   readonly notes = new NoteNames();
   private newest = 0;
@@ -45,7 +45,7 @@ export class OpenTable {
     /** The order is paid, moved or cancelled: nothing is left to show. */
     private readonly onFree: () => void,
   ) {
-    this.table = new Cell(opening.table);
+    this.table = new Observable(opening.table);
   }
 
   get house(): House {
@@ -73,7 +73,7 @@ export class OpenTable {
    * discount. False: nobody answers.
    */
   isRead(): Promise<boolean> {
-    return whileWaiting(this.reading.then(isRead => isRead || this.load()));
+    return showWhileWaiting(this.reading.then(isRead => isRead || this.load()));
   }
 
   /** `silent`: called every few seconds, and not each failure is worth a message. */
@@ -122,13 +122,13 @@ export class OpenTable {
   }
 
   /** Sends a change, and reads the table again whatever the answer was. True: it was done. */
-  async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
+  async change(send: () => Promise<CallOutcome>, said?: string): Promise<boolean> {
     const outcome = await alone(this.isBusy, async () => {
-      const answer = await whileSending(send());
+      const answer = await showWhileSending(send());
       if (answer.state === 'done')
         this.app.showMessage(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
       await this.load();
-      if (mayBeDone(answer)) this.app.showMessage(UNANSWERED, 'Warning');
+      if (mayBeCarriedOut(answer)) this.app.showMessage(UNANSWERED, 'Warning');
       return answer;
     });
     return outcome?.state === 'done';

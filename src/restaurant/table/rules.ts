@@ -1,5 +1,5 @@
 import { hasKey, type Key, keyText } from '@/core/keys';
-import { amount, Big, over } from '@/core/numbers';
+import { Big, divideOrZero, toBigOrZero } from '@/core/numbers';
 import { costOf, discountOf, isTreat, sumOf } from '../house/numbers';
 import type { OpenOrder, Row, TableLine } from '../house/types';
 
@@ -18,8 +18,8 @@ export function nextCourse(
 export function ownAmount(line: TableLine): string {
   const { tutari, birimfiyati, dovizkuru, onodemebilgi } = line;
   if (isTreat(line)) return '0.00';
-  const value = amount(tutari).eq(0) ? amount(birimfiyati) : amount(tutari);
-  const rate = amount(dovizkuru).eq(0) || hasKey(onodemebilgi) ? new Big(1) : amount(dovizkuru);
+  const value = toBigOrZero(tutari).eq(0) ? toBigOrZero(birimfiyati) : toBigOrZero(tutari);
+  const rate = toBigOrZero(dovizkuru).eq(0) || hasKey(onodemebilgi) ? new Big(1) : toBigOrZero(dovizkuru);
   return value.div(rate).toFixed(2);
 }
 
@@ -40,8 +40,8 @@ export function returnOf(line: TableLine, { deletes, quantity, reason, ...print 
   if (line.kalemturu === 'O') return printed;
   if (line.kalemturu !== 'S') return own;
   if (deletes) return { ...own, _direksil: true };
-  const count = amount(quantity).eq(0) ? new Big(1) : amount(quantity);
-  const iptalmiktari = Number(amount(line.miktar).lt(0) ? count.times(-1) : count);
+  const count = toBigOrZero(quantity).eq(0) ? new Big(1) : toBigOrZero(quantity);
+  const iptalmiktari = Number(toBigOrZero(line.miktar).lt(0) ? count.times(-1) : count);
   return { ...printed, iptalmiktari, iptalnedeni: reason };
 }
 
@@ -53,8 +53,8 @@ export function rateThatLeaves(rest: string, lines: readonly TableLine[]): numbe
   const all = lines.filter(line => line.kalemturu !== 'İ');
   // Money that was paid in advance makes nothing cheaper.
   const ordered = sumOf(all.filter(line => line.kalemturu !== 'O'));
-  const off = sumOf(all).minus(amount(rest));
-  return ordered.gt(0) && off.gte(0) ? Number(over(off.times(100), ordered).toFixed(10)) : undefined;
+  const off = sumOf(all).minus(toBigOrZero(rest));
+  return ordered.gt(0) && off.gte(0) ? Number(divideOrZero(off.times(100), ordered).toFixed(10)) : undefined;
 }
 
 /** A line with another price or discount, as it will cost. */

@@ -1,12 +1,12 @@
 import { data } from '@/core/data';
-import { clock, dayOf, secondOf } from '@/core/days';
-import { isSet } from '@/core/flags';
-import { whileWaiting } from '@/core/info';
+import { currentTime, dayOf, formatTimeWithSeconds } from '@/core/days';
+import { isYes } from '@/core/flags';
+import { showWhileWaiting } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount, total } from '@/core/numbers';
+import { sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, resultOf } from '@/core/webservice';
+import { type CallOutcome, resultOf } from '@/core/webservice';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { MONEY } from '@/ui/fields/numberTyping';
@@ -29,7 +29,7 @@ const agree = async (title: string, text: string) =>
 
 /** How many of a dish come back; undefined when none do. What isn't a dish goes as a whole. */
 async function returned(open: OpenTable, line: TableLine): Promise<string | undefined> {
-  const count = amount(line.miktar);
+  const count = toBigOrZero(line.miktar);
   const dish = ` (${quantityText(count)} X ${line.stokadi})`;
   const all = count.abs().toFixed();
   const whole = async (title: string, text: string) => ((await agree(title, text)) ? all : undefined);
@@ -48,7 +48,7 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
   if (line.kalemturu === 'O')
     return whole(
       'Ön Ödeme İptal',
-      `${translate._('rst00213')}\n${money(amount(ownAmount(line)).abs())} ${line.dovizadi || data.anadovizadi}`,
+      `${translate._('rst00213')}\n${money(toBigOrZero(ownAmount(line)).abs())} ${line.dovizadi || data.anadovizadi}`,
     );
   if (open.house.par.deletesLines) return whole('Satır Sil', translate._('rst00031').slice(0, 51) + dish);
   if (!count.abs().eq(1)) return typed();
@@ -61,7 +61,7 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
 
 /** How many of a dish stand on a person's bill. */
 const countOf = (lines: readonly TableLine[], { stokadi, kisino }: TableLine) =>
-  total(
+  sumField(
     lines.filter(one => one.stokadi === stokadi && String(one.kisino) === String(kisino)),
     'miktar',
   );
@@ -72,7 +72,11 @@ interface Move {
 }
 
 /** Takes dishes off their bill. When more are gone than were meant to, the waiter is told. */
-async function takeOff(open: OpenTable, moves: readonly Move[], send: () => Promise<Outcome>): Promise<void> {
+async function takeOff(
+  open: OpenTable,
+  moves: readonly Move[],
+  send: () => Promise<CallOutcome>,
+): Promise<void> {
   const before = open.all.get();
   const dishes = moves.flatMap(({ eskikalem, aktarilanmiktar }) =>
     before
@@ -92,7 +96,7 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
   const quantity = await returned(open, line);
   if (quantity === undefined) return;
   const { deletesLines: deletes, reasonForLine } = house.par;
-  const asksWhy = line.kalemturu === 'S' && !deletes && reasonForLine && amount(line.miktar).gt(0);
+  const asksWhy = line.kalemturu === 'S' && !deletes && reasonForLine && toBigOrZero(line.miktar).gt(0);
   const reason = asksWhy ? await askReason(house) : '';
   if (reason === undefined) return;
   const params = returnOf(line, {
@@ -107,12 +111,12 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
 }
 
 export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
-  if (isSet(line.hesapalindi)) return open.app.showMessage('rst00056', 'Warning');
-  if (amount(line.miktar).eq(0)) return;
+  if (isYes(line.hesapalindi)) return open.app.showMessage('rst00056', 'Warning');
+  if (toBigOrZero(line.miktar).eq(0)) return;
   const wanted = await askPrice(line, may('18'));
   if (!wanted) return;
   const { line: edited, fiyattipi } = wanted;
-  if (amount(edited.birimfiyati).eq(0) && !(await agree('Fiyat Değiş', 'Fiyat 0 olsun mu?'))) return;
+  if (toBigOrZero(edited.birimfiyati).eq(0) && !(await agree('Fiyat Değiş', 'Fiyat 0 olsun mu?'))) return;
   const change = { fiyattipi, fiyat: edited.birimfiyati, indyuzde: edited.indirimorani };
   await open.change(
     () => commands(open.app).price(edited, change),
@@ -136,7 +140,7 @@ export async function discountByRate(open: OpenTable): Promise<void> {
   const lines = await discounted(open);
   if (!lines) return;
   const rate = await askAmount({ title: 'İndirim %', limit: 100, decimals: 2 });
-  if (amount(rate).gt(0)) await open.discount(lines, rate!);
+  if (toBigOrZero(rate).gt(0)) await open.discount(lines, rate!);
 }
 
 export async function discountToAmount(open: OpenTable): Promise<void> {
@@ -169,8 +173,8 @@ export async function callCourse(open: OpenTable): Promise<void> {
 }
 
 const nowText = () => {
-  const now = clock();
-  return `${dayOf(now)} ${secondOf(now)}`;
+  const now = currentTime();
+  return `${dayOf(now)} ${formatTimeWithSeconds(now)}`;
 };
 
 const TAKEN = 'Hesabı alınmış kişiye satır taşınamaz. Önce hesabı geri alın.';
@@ -179,7 +183,7 @@ const UNREAD = 'Hedef masa okunamadı, taşınmadı. Tekrar deneyin.';
 /** Why lines can't be moved to a person's bill: one that was printed for a guest stays as he has read it. */
 function refusal({ all, order }: OpenTable, lines: readonly TableLine[], person: number): string | undefined {
   const now = all.get().filter(line => lines.some(one => sameKey(one._key, line._key)));
-  if (now.some(line => isSet(line.hesapalindi))) return 'rst00019';
+  if (now.some(line => isYes(line.hesapalindi))) return 'rst00019';
   return isTaken(order, person) ? TAKEN : undefined;
 }
 
@@ -188,7 +192,7 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
   if (!open.picked.get()?.length) return;
   // The bill may have been taken while they were being picked, or some of them back. Another tap meanwhile would ask
   // twice how many, and move them twice.
-  if (!(await alone(open.isBusy, () => whileWaiting(open.load())))) return;
+  if (!(await alone(open.isBusy, () => showWhileWaiting(open.load())))) return;
   const lines = open.picked.get() ?? [];
   const why = refusal(open, lines, person);
   if (why) {
@@ -197,12 +201,12 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
   }
   const moves: { eskikalem: Row; aktarilanmiktar: number }[] = [];
   for (const line of lines) {
-    const all = amount(line.miktar).toFixed();
-    const count = amount(all).gt(1)
+    const all = toBigOrZero(line.miktar).toFixed();
+    const count = toBigOrZero(all).gt(1)
       ? await askAmount({ title: line.stokadi, text: 'Taşınacak miktar', value: all, limit: all })
       : all;
     if (count === undefined) return;
-    if (!amount(count).eq(0))
+    if (!toBigOrZero(count).eq(0))
       moves.push({ eskikalem: forMove(line, nowText()), aktarilanmiktar: Number(count) });
   }
   open.picked.set(undefined);
@@ -216,7 +220,7 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   const target = await askTarget({ lines, halls: open.opening.halls, first: open.opening.hall });
   if (!target) return;
   const { to, title, moves } = target;
-  const read = await alone(open.isBusy, () => whileWaiting(commands(open.app).hall(to._key_rst_salon)));
+  const read = await alone(open.isBusy, () => showWhileWaiting(commands(open.app).hall(to._key_rst_salon)));
   const hall = read && resultOf(read);
   const order = hall?.__siparisler?.find(one => sameKey(one._key_rst_masa, to._key_rst_masa));
   // The waiter has called it off meanwhile.
@@ -238,12 +242,12 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   const outcome = await alone(open.isBusy, async () => {
     if (!(await needs(house, 'till'))) return undefined;
     await tills().othersPaid({ order, person, ...how });
-    return whileWaiting(commands(app).amounts(order._key));
+    return showWhileWaiting(commands(app).amounts(order._key));
   });
   if (outcome?.state !== 'done' || navigation.currentComponentId() !== here) return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
   const own = (lines: TableLine[]) => lines.filter(line => !person || Number(line.kisino) === person);
-  const isPaid = await navigation.open<boolean>('Rst1000Tahsilat', {
+  const isPaid = await navigation.openScreen<boolean>('Rst1000Tahsilat', {
     house,
     hall: opening.hall,
     title: `${opening.title} ${translate._(how.advance ? 'Ön Ödeme' : how.atOnce ? 'Direkt Tahsilat' : 'Tahsilat')}`,

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
-import { navigation, useAppeared, useFrontScreen } from '@/core/navigation';
-import { useRepeating } from '@/core/repeating';
+import { navigation, useFrontScreenId, useOnReappear } from '@/core/navigation';
+import { usePolling } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
@@ -33,25 +33,25 @@ const GAP = 8;
 
 export function Rst1000({ componentId, title = 'Masalar' }: { componentId: string; title?: string }) {
   const [board] = useState(() => new Board(appServices));
-  const stage = useCell(board.stage);
-  const isGateShown = useCell(board.isGateShown);
-  const isMoving = !!useCell(board.moving);
-  const isOld = useCell(board.isOld);
+  const stage = useObservable(board.stage);
+  const isGateShown = useObservable(board.isGateShown);
+  const isMoving = !!useObservable(board.moving);
+  const isOld = useObservable(board.isOld);
   // Raised by every touch: the seconds until the next waiter's code is asked for begin anew.
   const [touches, setTouches] = useState(0);
   const isAsking = useLayers().length > 0;
-  const isFront = useFrontScreen() === componentId;
+  const isFront = useFrontScreenId() === componentId;
 
   const open = useOpening(componentId, async () => {
     await board.load();
     return board.stage.get() === 'empty' ? 'En az bir tane salon tanımlanmalıdır!' : undefined;
   });
-  useAppeared(componentId, () => {
+  useOnReappear(componentId, () => {
     setTouches(times => times + 1);
     if (board.stage.get() !== 'open') return;
     void board.refresh();
   });
-  useRepeating(
+  usePolling(
     () => board.refresh({ silent: true }),
     isOld ? OLD_MS : REFRESH_MS,
     stage === 'open' && !isGateShown && !isMoving && !isAsking,
@@ -96,14 +96,14 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
 }
 
 function Halls({ board, componentId }: { board: Board; componentId: string }) {
-  const halls = useCell(board.halls);
-  const place = useCell(board.place);
-  const moving = useCell(board.moving);
-  const isOld = useCell(board.isOld);
-  const waiting = useCell(board.orders.waiting);
-  const paying = useCell(board.tills.paying);
-  const printer = useCell(board.house.printer);
-  const wanted = useCell(board.wanted);
+  const halls = useObservable(board.halls);
+  const place = useObservable(board.place);
+  const moving = useObservable(board.moving);
+  const isOld = useObservable(board.isOld);
+  const waiting = useObservable(board.orders.waiting);
+  const paying = useObservable(board.tills.paying);
+  const printer = useObservable(board.house.printer);
+  const wanted = useObservable(board.wanted);
   const { width } = useWindowDimensions();
   const columns = Math.max(3, Math.floor(width / 150));
   const press = (table: Table) => pressTable(board, table);

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { fitting } from '@/ui/page/textWidth';
 import { withSign } from '../house/numbers';
@@ -88,7 +88,7 @@ export const TableCard = memo(function TableCard({
               {nameOf(order)}
             </Text>
           ) : null}
-          {amount(advance).gt(0) ? (
+          {toBigOrZero(advance).gt(0) ? (
             <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${withSign(advance)}`}</Text>
           ) : null}
           <Text

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { whileSending } from '@/core/info';
+import { showWhileSending } from '@/core/info';
 import { keyNumber } from '@/core/keys';
-import { whole } from '@/core/numbers';
+import { integerPart } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { mayBeDone } from '@/core/webservice';
+import { mayBeCarriedOut } from '@/core/webservice';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { commands, UNANSWERED } from '../house/commands';
 import type { Table } from '../house/types';
@@ -28,7 +28,7 @@ let last: Kind = 'S';
 
 function Kinds({ board, table, typed }: { board: Board; table: Table; typed: string }) {
   // How many sit there may have been changed a moment ago.
-  const now = useCell(board.halls, () => board.at(table));
+  const now = useObservable(board.halls, () => board.at(table));
   const [kind, setKind] = useState<Kind>(last);
   const choose = (next: Kind) => {
     last = next;
@@ -56,10 +56,10 @@ export async function askCover(board: Board, table: Table): Promise<void> {
     decimals: 0,
     below: value => <Kinds board={board} table={table} typed={value} />,
   });
-  const kuvermiktari = Number(whole(typed));
+  const kuvermiktari = Number(integerPart(typed));
   const [now] = kuvermiktari ? await board.still(table) : [];
   if (!now) return;
-  const outcome = await whileSending(
+  const outcome = await showWhileSending(
     commands(board.app).cover({
       _key_rst_garson: keyNumber(board.house.waiter.get()),
       kisino: 1,
@@ -76,7 +76,7 @@ export async function askCover(board: Board, table: Table): Promise<void> {
     );
   void countCovers(board.app, table);
   await board.refresh();
-  if (mayBeDone(outcome)) board.app.showMessage(UNANSWERED, 'Warning');
+  if (mayBeCarriedOut(outcome)) board.app.showMessage(UNANSWERED, 'Warning');
 }
 
 const styles = StyleSheet.create({

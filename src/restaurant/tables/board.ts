@@ -1,8 +1,8 @@
-import { Cell } from '@/core/cell';
-import { whileSending, whileWaiting } from '@/core/info';
+import { Observable } from '@/core/cell';
+import { showWhileSending, showWhileWaiting } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { mayBeDone } from '@/core/webservice';
+import { mayBeCarriedOut } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { type House, needs, ownHall, prints, readHouse, readRest, renewHouse } from '../house/house';
@@ -18,20 +18,20 @@ const UNREAD = 'Masalar okunamadı, işlem yapılmadı. Tekrar deneyin.';
 
 /** The halls with their tables, as they are now. */
 export class Board {
-  readonly stage = new Cell<'loading' | 'failed' | 'empty' | 'open'>('loading');
-  readonly halls = new Cell<readonly Hall[]>([]);
+  readonly stage = new Observable<'loading' | 'failed' | 'empty' | 'open'>('loading');
+  readonly halls = new Observable<readonly Hall[]>([]);
   /** The hall that is shown. */
-  readonly place = new Cell(0);
+  readonly place = new Observable(0);
   /** Orders couldn't be read for a while: what is shown may be old. */
-  readonly isOld = new Cell(false);
-  readonly isGateShown = new Cell(false);
+  readonly isOld = new Observable(false);
+  readonly isGateShown = new Observable(false);
   /** The table that is being moved. */
-  readonly moving = new Cell<Table | undefined>(undefined);
-  readonly isBusy = new Cell(false);
+  readonly moving = new Observable<Table | undefined>(undefined);
+  readonly isBusy = new Observable(false);
   /** The last move from or to each table: who opens one reads what has come of it. */
   readonly moved = new Map<string, Promise<void>>();
   /** The table or account that was searched for. */
-  readonly wanted = new Cell<Wanted | undefined>(undefined);
+  readonly wanted = new Observable<Wanted | undefined>(undefined);
   /** Orders that were typed on this device and that the kitchen may not have. */
   readonly orders = orders();
   /** Payments that this device has sent and that may not be booked. */
@@ -153,7 +153,7 @@ export class Board {
    */
   async still(...seen: Table[]): Promise<Table[]> {
     const reads = Promise.all(seen.map(table => this.now(table)));
-    const now = await whileWaiting(reads);
+    const now = await showWhileWaiting(reads);
     const tables = now.filter(table => table !== undefined);
     const isRead = tables.length === seen.length;
     if (isRead && tables.every(({ order }, at) => sameKey(order?._key, seen[at]!.order?._key))) return tables;
@@ -173,12 +173,12 @@ export class Board {
   private async join(from: Table, to: Table): Promise<void> {
     await this.arrived(from);
     if (!(await this.still(from, to)).length) return;
-    const outcome = await whileSending(commands(this.app).moveTable(from._key, to._key));
+    const outcome = await showWhileSending(commands(this.app).moveTable(from._key, to._key));
     const moved = outcome.state === 'done';
     if (moved) this.app.showMessage('Masa taşıma işlemi tamamlandı!', 'Success');
     const read = this.refresh({ emptied: moved ? from._key : undefined });
     // With an answer the waiter needn't wait for the board: he can move the next table meanwhile.
-    if (!mayBeDone(outcome)) return;
+    if (!mayBeCarriedOut(outcome)) return;
     await read;
     this.app.showMessage(UNANSWERED, 'Warning');
   }
@@ -196,11 +196,11 @@ export class Board {
       ...prints(this.house),
       _key_rst_salon: table._key_rst_salon,
     };
-    const outcome = await whileSending(this.app.callServer('rst_masa_iptal', { params }, PATIENCE));
+    const outcome = await showWhileSending(this.app.callServer('rst_masa_iptal', { params }, PATIENCE));
     const cancelled = outcome.state === 'done';
     if (cancelled) this.app.showMessage(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
     await this.refresh({ emptied: cancelled ? table._key : undefined });
-    if (mayBeDone(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
+    if (mayBeCarriedOut(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
     return true;
   }
 }

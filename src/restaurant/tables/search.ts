@@ -1,4 +1,4 @@
-import { foldTurkish } from '@/core/text';
+import { normalizeForSearch } from '@/core/text';
 import type { Hall, Table } from '../house/types';
 
 /** A table by its number, or all tables of an account by its whole code or a part of its title. */
@@ -9,7 +9,7 @@ export function fits(wanted: Wanted | undefined, { order, salonadi, masano }: Ta
   if (wanted?.by === 'table') return salonadi === wanted.hall && masano === wanted.masano;
   if (!wanted?.text) return false;
   if (wanted.by === 'carikartkodu') return order?.carikartkodu === wanted.text;
-  return foldTurkish(order?.cariunvan ?? '').includes(foldTurkish(wanted.text));
+  return normalizeForSearch(order?.cariunvan ?? '').includes(normalizeForSearch(wanted.text));
 }
 
 /** The hall that has the first match, as its place; -1 for none. */

@@ -1,7 +1,7 @@
-import { whileWaiting } from '@/core/info';
+import { showWhileWaiting } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { confirmWithLines } from '@/framework/question/consent';
 import { large, warning } from '@/framework/question/rules';
@@ -60,7 +60,7 @@ export async function move(board: Board, target: Table): Promise<void> {
   const from = board.moving.get()!;
   if (sameKey(from._key, target._key)) return board.moving.set(undefined);
   // Somebody may have sat down there since the board was read.
-  const to = await whileWaiting(board.now(target));
+  const to = await showWhileWaiting(board.now(target));
   // The waiter has called it off meanwhile.
   if (board.moving.get() !== from) return;
   if (!to) return board.app.showMessage('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
@@ -87,7 +87,7 @@ export function pressTable(board: Board, table: Table): void {
   // On a slow line the guests ask for the bill before the board shows what they have ordered.
   if (!table.order && board.orders.served.has(keyText(table._key)))
     return void alone(board.isBusy, async () => {
-      const now = await whileWaiting(board.now(table));
+      const now = await showWhileWaiting(board.now(table));
       if (now) board.orders.served.delete(keyText(table._key));
       openTable(board, now ?? table);
     });
@@ -102,7 +102,7 @@ export async function cancel(board: Board, seen: Table, reason?: string): Promis
   const paid = paidInAdvance(table.order!);
   const facts = [
     whose(board, table),
-    amount(paid).gt(0) && warning(`${translate._('Ön ödeme alınmış:')} ${withSign(paid)}`),
+    toBigOrZero(paid).gt(0) && warning(`${translate._('Ön ödeme alınmış:')} ${withSign(paid)}`),
   ];
   const title = reason === undefined ? 'Masa İptal' : 'Bu Arada Değişmiş';
   if (!(await confirmWithLines(board.app, [title, 'İptal edilsin mi?'], facts))) return;

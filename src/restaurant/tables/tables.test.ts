@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
-import { followClock } from '@/core/days';
+import { correctClock } from '@/core/days';
 import { navigation } from '@/core/navigation';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { answering, slowIo, testIo } from '@/framework/form/testing';
 import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
@@ -72,7 +72,7 @@ test('answers that overtake each other: a hall shows its own orders, and the new
   const answers: { hall: number; give: (orders: OpenOrder[]) => void }[] = [];
   const app = testIo({
     server: ((_: string, { params }: Row) =>
-      new Promise<Outcome>(resolve => {
+      new Promise<CallOutcome>(resolve => {
         const give = (__siparisler: OpenOrder[]) =>
           resolve({ state: 'done', reply: { code: 200, result: { __siparisler } } });
         answers.push({ hall: params._key_rst_salon, give });
@@ -192,7 +192,7 @@ test('who opens a table right after another was joined to it sees both bills', a
   let arrives = () => {};
   const soup = tableLine('Çorba', 95);
   let lines = [soup];
-  const answer = async (params: Row): Promise<Outcome> => {
+  const answer = async (params: Row): Promise<CallOutcome> => {
     if (params.masatasi) {
       await new Promise<void>(resolve => (arrives = resolve));
       lines = [soup, tableLine('Pide', 275)];
@@ -309,7 +309,7 @@ test('a board that stays open overnight takes money at the new day’s rate', as
       return { state: 'done', reply: { code: 200, result: result ?? [] } };
     },
   });
-  followClock('2031-03-05 23:59:00');
+  correctClock('2031-03-05 23:59:00');
   const board = new Board(app);
   board.house = (await readHouse(app))!;
   board.halls.set(openHalls([hall(1, [11])]));
@@ -318,13 +318,13 @@ test('a board that stays open overnight takes money at the new day’s rate', as
   house.waiter.set(31);
   const rates: string[] = [];
   for (const time of ['2031-03-05 23:59:30', '2031-03-06 00:01:00']) {
-    followClock(time);
+    correctClock(time);
     await board.refresh();
     await new Promise(setImmediate);
     rates.push(house.currencies[0]!.kur);
   }
   expect([rates, house.waiter.get()]).toEqual([['40', '41'], 31]);
-  followClock(new Date().toISOString());
+  correctClock(new Date().toISOString());
 });
 
 test('a waiter’s code lets in and is told to nobody; a wrong one leaves no waiter', async () => {

@@ -1,6 +1,6 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
-import { amount, showNumber, whole } from '@/core/numbers';
+import { formatNumber, integerPart, toBigOrZero } from '@/core/numbers';
 import { withSign } from '../house/numbers';
 import { type CoverCharge, type Hall, type OpenOrder, PERSONS, type Table } from '../house/types';
 
@@ -48,7 +48,7 @@ export const occupied = (table: Table, order: OpenOrder): Table => ({
 });
 
 export const isTaken = (order: OpenOrder | undefined, person: number | string): boolean =>
-  isSet(order?.[`hesapalindi${person}`]);
+  isYes(order?.[`hesapalindi${person}`]);
 
 /** One mark for each person who has ordered: whether the bill was taken. */
 export const billMarks = (order: OpenOrder | undefined): { person: number; taken: boolean }[] =>
@@ -68,15 +68,15 @@ export const billOf = (order: OpenOrder): string =>
 /** Whether a question about one order names the sums of the other. */
 export const isSameBill = (a: OpenOrder | undefined, b: OpenOrder | undefined): boolean =>
   sameKey(a?._key, b?._key) &&
-  amount(a?.siparistutari).eq(amount(b?.siparistutari)) &&
-  amount(a?.onodemetutari).eq(amount(b?.onodemetutari));
+  toBigOrZero(a?.siparistutari).eq(toBigOrZero(b?.siparistutari)) &&
+  toBigOrZero(a?.onodemetutari).eq(toBigOrZero(b?.onodemetutari));
 
 /** The server books money that came in advance as negative. */
-export const paidInAdvance = (order: OpenOrder): string => amount(order.onodemetutari).abs().toFixed(2);
+export const paidInAdvance = (order: OpenOrder): string => toBigOrZero(order.onodemetutari).abs().toFixed(2);
 
 /** What a hall charges for every new table. */
 export const coverOf = (hall: Hall): CoverCharge | undefined =>
-  isSet(hall.kuverotomatikuygula)
+  isYes(hall.kuverotomatikuygula)
     ? {
         kuvercinsi: hall.kuvercinsi,
         kuvermiktari: hall.kuverdefaultdeger,
@@ -86,8 +86,8 @@ export const coverOf = (hall: Hall): CoverCharge | undefined =>
 
 /** The cover charge as it will be sent: the server takes whole amounts. */
 export const coverTotal = (kind: string, typed: string, table: Table): string => {
-  const each = whole(typed);
+  const each = integerPart(typed);
   const { kisisayisi = 1, siparistutari = 0 } = table.order ?? {};
-  if (kind === 'K') return showNumber(each.times(amount(kisisayisi)), 2);
-  return showNumber(kind === 'Y' ? amount(siparistutari).times(each).div(100) : each, 2);
+  if (kind === 'K') return formatNumber(each.times(toBigOrZero(kisisayisi)), 2);
+  return formatNumber(kind === 'Y' ? toBigOrZero(siparistutari).times(each).div(100) : each, 2);
 };

@@ -1,10 +1,10 @@
-import { clock } from '@/core/days';
-import { acceptedApproval, type SifType } from '@/core/documentKinds';
+import { currentTime } from '@/core/days';
+import { ACCEPTED, type SifType } from '@/core/documentKinds';
 import type { Row } from '@/framework/list/types';
 import { type Conversion, saleKinds } from '@/framework/records/conversion';
 
 function refuse(row: Row): string | undefined {
-  if (row.onay !== acceptedApproval) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
+  if (row.onay !== ACCEPTED) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
   if (row.siparisdurum !== '- Siparis Yok.') return 'Tamamı Sipariş Edilmiş!';
   if (row.faturadurum !== '+ Bekleyen Miktarlar Var') return 'Tamamı faturalandırılmış!';
   return undefined;
@@ -33,6 +33,6 @@ export const keepsApproval = (row: Row): string | undefined =>
     : undefined;
 
 /** The last day to accept it has passed: marked from the next year on. */
-export const isExpired = (row: Row, now = clock()): boolean =>
+export const isExpired = (row: Row, now = currentTime()): boolean =>
   ['TEKLIF', 'ANALIZ'].includes(row.onay) &&
   Number(String(row.sontarih).slice(0, 4) || 9999) < now.getFullYear();

@@ -2,14 +2,14 @@ import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { LiveForm, Values } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 
 /** Why what was paid for a received service isn't in the form's total. */
 export function leftOut(line: Values): string | undefined {
-  if (amount(line.tutaralinan).eq(0)) return undefined;
+  if (toBigOrZero(line.tutaralinan).eq(0)) return undefined;
   if (!hasKey(keyOf(line._key_scf_hizmetkart))) return 'Toplama girmez: hizmet kartı seçilmedi.';
   return ['+', '-'].includes(line.artieksi) ? undefined : 'Toplama girmez: "Artı" ya da "Eksi" seçilmedi.';
 }

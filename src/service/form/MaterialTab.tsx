@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { fullName } from '@/core/data';
+import { warehouseNameWithBranch } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -100,7 +100,7 @@ function Warehouse({ service, locked }: { service: OpenService; locked: boolean 
       <Text style={styles.place}>{`${translate._(LEAVES)}: ${name}`}</Text>
       {own && !locked ? (
         <NuvButton
-          text={`${translate._('Benim depomdan çıksın')}: ${fullName(own)}`}
+          text={`${translate._('Benim depomdan çıksın')}: ${warehouseNameWithBranch(own)}`}
           onPress={() => form.setAsUser(...toOwn(form.values))}
         />
       ) : null}
@@ -111,7 +111,7 @@ function Warehouse({ service, locked }: { service: OpenService; locked: boolean 
 /** Material that was used and work that is charged, by code or out of the lists. */
 export function MaterialTab({ service }: { service: OpenService }) {
   const { lines, pendingCalls } = useSession(service.session);
-  const marked = useCell(service.highlightedLine);
+  const marked = useObservable(service.highlightedLine);
   const locked = service.isReadOnly || !!service.form?.linesLocked;
   const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
   const columns = lineCardColumns(service.linePage!);

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useCell } from '@/core/cell';
-import { useOpened } from '@/core/navigation';
-import { useNewDay } from '@/core/newDay';
+import { useObservable } from '@/core/cell';
+import { useScreenModel } from '@/core/navigation';
+import { useOnNewDay } from '@/core/newDay';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/open';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
@@ -14,15 +14,15 @@ import { OpenService } from './openService';
 
 /** What a technician writes down at the customer's device, and has signed. */
 export function Shy1001(props: FormOpenProps & { componentId: string }) {
-  const service = useOpened(
+  const service = useScreenModel(
     props.componentId,
     () => new OpenService(props, open => ({ m_malzemehizmet: () => <MaterialTab service={open} /> })),
     opened => void opened.load(),
   );
   useEffect(() => () => service.onScreenRemoved(), [service]);
-  useNewDay(() => void service.onNewDay());
-  const stage = useCell(service.stage);
-  const sent = useCell(service.unconfirmedSave);
+  useOnNewDay(() => void service.onNewDay());
+  const stage = useObservable(service.stage);
+  const sent = useObservable(service.unconfirmedSave);
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // As the form does for the lines that are its own.

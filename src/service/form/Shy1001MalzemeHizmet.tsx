@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { keyOf, sameKey } from '@/core/keys';
-import { useOpened } from '@/core/navigation';
+import { useScreenModel } from '@/core/navigation';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
@@ -93,7 +93,7 @@ export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
     service.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, item.form);
     return item;
   };
-  const open = useOpened(componentId, make, item => void item.begin());
+  const open = useScreenModel(componentId, make, item => void item.begin());
   const pagename = service.pages.find(one => one.tagname === serviceSession.linesField)?.pagename ?? '';
   return <ItemScreen open={open} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
 }

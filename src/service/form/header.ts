@@ -1,11 +1,11 @@
-import { data, isOwn, ownKeys, warehouseIn } from '@/core/data';
-import { clock, timeOf, today } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { data, defaultWarehouseIn, isStoredByUser, userKeys } from '@/core/data';
+import { currentTime, formatTime, today } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { serviceProcess } from '@/core/methods';
+import { serviceStepFields } from '@/core/methods';
 import { nextTimestamp } from '@/core/moment';
-import { newest } from '@/core/newest';
-import { amount, Big } from '@/core/numbers';
+import { createTakeLatest } from '@/core/newest';
+import { Big, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { field, isEmpty, outgoing, type Page, valueName } from '@/framework/form/template';
 import type {
@@ -58,9 +58,9 @@ export function phonesAt(address: Row | undefined, document: Row): Values {
 export function totalsOf(document: Row, received: readonly Values[]): Values {
   const outside = received
     .filter(line => hasKey(keyOf(line._key_scf_hizmetkart)))
-    .reduce<Big>((sum, line) => sum.plus(amount(line.tutarverilen)), new Big(0));
+    .reduce<Big>((sum, line) => sum.plus(toBigOrZero(line.tutarverilen)), new Big(0));
   const { malzemetutari, hizmettutari } = document;
-  const net = amount(malzemetutari).plus(amount(hizmettutari)).plus(outside);
+  const net = toBigOrZero(malzemetutari).plus(toBigOrZero(hizmettutari)).plus(outside);
   return { malzemetutari, hizmettutari, disalhizmet: outside.toFixed(), net: net.toFixed() };
 }
 
@@ -74,8 +74,10 @@ const depotsOf = (branch: unknown): [unknown, string][] =>
   ]);
 
 const ofType = (processes: readonly Process[], type: unknown): Process[] =>
-  hasKey(keyOf(type)) ? processes.filter(one => sameKey(keyOf(one[serviceProcess.type]), keyOf(type))) : [];
-const begins = (process: Process) => isSet(process.baslangicsureci);
+  hasKey(keyOf(type))
+    ? processes.filter(one => sameKey(keyOf(one[serviceStepFields.type]), keyOf(type)))
+    : [];
+const begins = (process: Process) => isYes(process.baslangicsureci);
 
 /** A person of the staff is kept as a name. */
 const named = (text: unknown) =>
@@ -91,7 +93,7 @@ export const shownRecord = (document: Row): Values => ({
 
 /** When a device comes in. What its form takes from the stock leaves it then. */
 export function arrival(): Values {
-  const [day, time] = [today(), timeOf(clock())];
+  const [day, time] = [today(), formatTime(currentTime())];
   return { giristarihi: day, girissaati: time, irsaliye_cikis_tarihi: day, irsaliye_cikis_saati: time };
 }
 
@@ -115,7 +117,9 @@ const OURS = 'Yeni form sizin mi? Sizinse adınıza ve deponuza açılır.';
  */
 export async function isTakenOver(io: Pick<AppServices, 'askUser'>, document: Row): Promise<boolean> {
   const people: Row[] = [document[INVOLVED] ?? []].flat();
-  const isHis = people.some(one => isOwn({ _user: keyOf(one), ekleyenkullaniciadi: one.kullaniciadi }));
+  const isHis = people.some(one =>
+    isStoredByUser({ _user: keyOf(one), ekleyenkullaniciadi: one.kullaniciadi }),
+  );
   if (isHis || (!people.length && !hasKey(data.kullaniciKey))) return false;
   const names = people.map(one => one.gercekadi || one.kullaniciadi).filter(Boolean);
   const whose = names.length ? `${translate._('İlgili Kullanıcılar')}: ${names.join(', ')}\n` : '';
@@ -174,7 +178,7 @@ const readings = (form: Form): FieldStates =>
 function looks(form: Form, processes: readonly Process[]): FieldStates {
   const offered = ofType(processes, form.values[TYPE]);
   const isUnsaved = form.mode === 'New' || form.isCopy;
-  const other: FieldState = !isSet(form.parameter('shy.servisformu.karsiseri'), true)
+  const other: FieldState = !isYes(form.parameter('shy.servisformu.karsiseri'), true)
     ? { shown: false }
     : {
         lookupFilter: [
@@ -198,7 +202,7 @@ function looks(form: Form, processes: readonly Process[]): FieldStates {
     [ACCOUNT]: { locked: form.screenParams.fromDagitim ? true : undefined },
     giristarihi: { clearable: false },
     girissaati: { clearable: false },
-    fisno: !isSet(form.parameter('shy.servisformu.fisnumarasidegissin'), true) ? { locked: true } : {},
+    fisno: !isYes(form.parameter('shy.servisformu.fisnumarasidegissin'), true) ? { locked: true } : {},
     kilitli: form.mode === 'New' ? { shown: false } : {},
     _key_scf_serilot_karsi: other,
     _key_scf_stokkart_karsi: other.shown === false ? other : {},
@@ -264,7 +268,7 @@ function sent({ _key, ...body }: Values, form: Form): Values {
         irsaliye_cikis_tarihi: form.values.giristarihi,
         irsaliye_cikis_saati: form.values.girissaati,
       }),
-    ...(isNew && !body.takipcikullanicikeys?.length && { takipcikullanicikeys: ownKeys() }),
+    ...(isNew && !body.takipcikullanicikeys?.length && { takipcikullanicikeys: userKeys() }),
   };
 }
 
@@ -293,7 +297,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Form
   }
   /** What the user waits for says so when it takes long. */
   const waits = <T>(work: Promise<T>): Promise<T> => service.form?.wait(work) ?? work;
-  const newestRead = newest();
+  const newestRead = createTakeLatest();
   const own = [ACCOUNT, DEVICE, TYPE, PROCESS, BRANCH, 'adres1'];
   const rules: FieldRule[] = [
     {
@@ -355,7 +359,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Form
       on: PROCESS,
       run: (form, _io, { value }) => {
         const process = service.processes.find(one => sameKey(one._key, keyOf(value)));
-        const note = isSet(form.parameter('shy.servisformu.surecnotugoster')) && process?.note;
+        const note = isYes(form.parameter('shy.servisformu.surecnotugoster')) && process?.note;
         const told = note
           ? context.app.askUser(`Uyarı: ${process!.aciklama}`, note, ['Tamam'], 'Information')
           : undefined;
@@ -366,7 +370,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Form
     {
       on: BRANCH,
       run: (form, _io, { value }) => {
-        const depot = warehouseIn(value);
+        const depot = defaultWarehouseIn(value);
         return follow(
           form,
           BRANCH,

@@ -1,6 +1,6 @@
 import { hasKey, sameKey } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
-import { listArgs, resultOf } from '@/core/webservice';
+import { Big, toBigOrZero } from '@/core/numbers';
+import { listArguments, resultOf } from '@/core/webservice';
 import { defineLineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
 import { dayRate, inMain } from '@/framework/form/rates';
@@ -41,9 +41,9 @@ export const Shy1001YapilanIslemler = defineLineForm({
 /** What the customer pays for a service that was bought for him. */
 export function givenAmount({ tutaralinan, artieksi, artieksiorani }: Values): string | undefined {
   if (artieksi !== '+' && artieksi !== '-') return undefined;
-  const rate = amount(artieksiorani);
+  const rate = toBigOrZero(artieksiorani);
   const share = artieksi === '+' ? new Big(100).plus(rate) : new Big(100).minus(rate);
-  return amount(tutaralinan).times(share).div(100).toFixed();
+  return toBigOrZero(tutaralinan).times(share).div(100).toFixed();
 }
 
 /**
@@ -52,19 +52,19 @@ export function givenAmount({ tutaralinan, artieksi, artieksiorani }: Values): s
  */
 const inLira = (own: Big, { dovizkuru }: Values): string | null => {
   if (dovizkuru === null) return null;
-  return [0, 1].some(rate => amount(dovizkuru).eq(rate)) ? own.toFixed() : inMain(own, dovizkuru);
+  return [0, 1].some(rate => toBigOrZero(dovizkuru).eq(rate)) ? own.toFixed() : inMain(own, dovizkuru);
 };
 
 /** Where a row doesn't say the invoice's rate, it is that of the invoice's day. */
 async function rated(form: Form, app: AppServices, row: Values): Promise<Values> {
-  if (amount(row.dovizkuru).gt(0) || !hasKey(row._key_sis_doviz)) return row;
+  if (toBigOrZero(row.dovizkuru).gt(0) || !hasKey(row._key_sis_doviz)) return row;
   return { ...row, dovizkuru: (await dayRate(form, app, row._key_sis_doviz, row.tarih)) ?? null };
 }
 
 /** An invoice line knows its invoice, and what it cost. */
 export const fromInvoiceLine = (line: Values): Values => ({
   _key_scf_fatura: { _key: line._key_scf_fatura, fisno: line.fisno, belgeno2: line.belgeno2 },
-  tutaralinan: inLira(amount(line.anamiktar).times(amount(line.sonbirimfiyati)), line),
+  tutaralinan: inLira(toBigOrZero(line.anamiktar).times(toBigOrZero(line.sonbirimfiyati)), line),
   aciklama: line.note || line.aciklama || line.kartaciklama || '',
   tarih: line.tarih,
 });
@@ -81,7 +81,7 @@ async function soldAs(
   const to = (card: Values | null): FormPatch => ({ set: { _key_scf_hizmetkart: card } });
   if (kalemturu !== 'HZMT' || !hasKey(key)) return to(null);
   const filters = [['_key', '=', key] as const, SOLD].map(entryOf);
-  const query = listArgs({ filters, limit: 10, offset: 0 });
+  const query = listArguments({ filters, limit: 10, offset: 0 });
   const cards = resultOf(await app.callServer<Values[]>('scf_hizmetkart_listele', query));
   return to(cards?.find(one => sameKey(one._key, key)) ?? null);
 }
@@ -114,7 +114,7 @@ export const Shy1001AlinanHizmetler = defineLineForm({
         if (!row) return undefined;
         const { aciklama = '', tarih, ...invoice } = await rated(form, app, row);
         return {
-          set: { aciklama, tarih, tutaralinan: inLira(amount(invoice.net), invoice) },
+          set: { aciklama, tarih, tutaralinan: inLira(toBigOrZero(invoice.net), invoice) },
           // An invoice as a whole is no service: what a line of the one before was sold as goes with that line.
           later: soldAs(form, app, {}),
         };

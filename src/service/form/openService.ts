@@ -1,15 +1,15 @@
-import { changes } from '@/core/changes';
-import { data, ownBranch, warehouseIn } from '@/core/data';
-import { showMoment, today } from '@/core/days';
-import { isSet } from '@/core/flags';
-import { whileSending } from '@/core/info';
+import { savedChanges } from '@/core/changes';
+import { data, defaultBranch, defaultWarehouseIn } from '@/core/data';
+import { formatDayAndTime, today } from '@/core/days';
+import { isYes } from '@/core/flags';
+import { showWhileSending } from '@/core/info';
 import { isDoneWithin } from '@/core/inTime';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { nextTimestamp } from '@/core/moment';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
+import { type CallOutcome, collectTexts, failureReason, rowsOf, type WsReply } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type ScanFailure, textOf } from '@/framework/barcode/queue';
@@ -130,7 +130,7 @@ const aboutOf = (v: Values): string =>
 
 /** One of several branches; a customer's main address goes without saying. */
 const siteOf = (address: Values | undefined): string | undefined =>
-  isSet(address?.anaadres) ? undefined : address?.adresadi || address?.adres1;
+  isYes(address?.anaadres) ? undefined : address?.adresadi || address?.adres1;
 
 /** One opened service form: the server's session, the lines that only the device has, and the signature. */
 export class OpenService extends SessionRecord<FormOpenProps & RecordProps, KeptMore> {
@@ -222,7 +222,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     ]);
     const failed = [pages, opened].find(outcome => outcome.state !== 'done');
     if (failed || pages.state !== 'done' || !this.session.document || !processes)
-      return [reasonOf(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.')];
+      return [failureReason(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.')];
     this.pages = pages.reply.result as Page[];
     this.processes = processes;
     this.departments = rowsOf<Row>(departments) ?? [];
@@ -257,11 +257,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
         await session.changeLine(id, 'serikeysnumaralar', '');
       }
     if (!isNew && !(isCopy && (await isTakenOver(this.app, session.document!)))) return true;
-    const branch = ownBranch();
+    const branch = defaultBranch();
     const first: [string, unknown][] = [
       [OPERATION, isNew && defaults.upperOperation?._key],
       [BRANCH, branch],
-      ...DEPOTS.map((name): [string, unknown] => [name, warehouseIn(branch)]),
+      ...DEPOTS.map((name): [string, unknown] => [name, defaultWarehouseIn(branch)]),
     ];
     for (const [name, key] of first)
       if (hasKey(key) && !sameKey(keyOf(session.document?.[name]), key)) await tell(name, key);
@@ -382,14 +382,14 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const touched = session.linesChangedSince(before);
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
     this.scanQueue.restore(missing.map(one => ({ kind, ...one, state: 'failed' })));
-    const errors = textsOf(reply.errors);
+    const errors = collectTexts(reply.errors);
     if (errors.length && rows.length > 1)
       await context.app.askUser('Kalem Hatası', errors.join('\n'), ['Tamam'], 'Error');
     else if (errors.length) context.app.showMessage(errors, 'Error');
-    for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(textsOf))
+    for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(collectTexts))
       if (outcome.state === 'done' && texts.length) context.app.showMessage(texts, 'Warning');
     if (!touched.length)
-      return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped, unsent };
+      return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.isLoginLost, unsent };
     const code = rows.length === 1 ? rows[0]!.no : undefined;
     for (const one of touched) this.scanQueue.writeLog({ ...describeAddition(one), code });
     this.highlightedLine.set(touched.at(-1)!.id);
@@ -419,7 +419,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const before = session.linesById();
     const add = () => callWithRetry(context, () => session.addLines(list, before), session.wasCarriedOut);
     const adding = this.changeQueue.enqueue(nextTimestamp(), add);
-    const outcome = await whileSending(adding, 'Satırlar ekleniyor ...');
+    const outcome = await showWhileSending(adding, 'Satırlar ekleniyor ...');
     showRefusal(context.app, outcome);
     const touched = session.linesChangedSince(before);
     if (!touched.length) return;
@@ -529,7 +529,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const process = this.signsLater && this.signedStep(found)?._key;
     if (!process) return;
     await signLater(this.context.app, this.sign, { form: found._key, process, ...overGlass(found) });
-    changes.reloadLists();
+    savedChanges.reloadLists();
   }
 
   protected async prepareSave(form: FormModel): Promise<Row | undefined> {
@@ -553,7 +553,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return !signed || (await this.isSent(signed, isRead)) ? this.values(form) : undefined;
   }
 
-  protected sendSave = (values: Row): Promise<Outcome<any>> => this.session.save(values);
+  protected sendSave = (values: Row): Promise<CallOutcome<any>> => this.session.save(values);
 
   /** A number that was taken meanwhile became another one; the minute of its entry stays. */
   protected searchValues(): Row {
@@ -591,7 +591,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   protected describeFound = ({ fisno, cariunvan, _cdate, _date }: Row): string =>
-    [fisno, cariunvan, showMoment(_date || _cdate)].filter(Boolean).join(' · ');
+    [fisno, cariunvan, formatDayAndTime(_date || _cdate)].filter(Boolean).join(' · ');
 
   protected override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     await super.onSaveRefused(reply, reasons);
@@ -611,7 +611,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (!signedStep || !this.signsLater) return;
     const owed = { form: key, process: signedStep._key, ...overGlass(this.rowOf(form)) };
     await signStored(app, this.sign, owed);
-    changes.reloadLists();
+    savedChanges.reloadLists();
   }
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */

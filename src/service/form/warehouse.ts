@@ -1,5 +1,5 @@
-import { type Depo, data, fullName, ownBranch, warehouseIn } from '@/core/data';
-import { hasKey, keyOf, sameKey, withKey } from '@/core/keys';
+import { type Depo, data, defaultBranch, defaultWarehouseIn, warehouseNameWithBranch } from '@/core/data';
+import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { unlistedName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { BRANCH, DEPOTS } from './header';
@@ -11,15 +11,15 @@ const [, USED] = DEPOTS as [string, string];
 /** The one in which the user's new forms begin. Who has none of his own and works in several begins just anywhere. */
 const ownDepot = (): Depo | undefined =>
   hasKey(data.ontanimli__key_sis_depo) || data.depoListIslem.length === 1
-    ? withKey(data.depolar, warehouseIn(ownBranch()))
+    ? findRowByKey(data.depolar, defaultWarehouseIn(defaultBranch()))
     : undefined;
 
 /** Which warehouse a form's parts leave, and the user's own if that is another one. */
 export function partsLeave(values: Values): { name: string; own?: Depo } {
-  const used = withKey(data.depolar, keyOf(values[USED]));
+  const used = findRowByKey(data.depolar, keyOf(values[USED]));
   const own = ownDepot();
   return {
-    name: used ? fullName(used) : (unlistedName(values[USED]) ?? ''),
+    name: used ? warehouseNameWithBranch(used) : (unlistedName(values[USED]) ?? ''),
     ...(!sameKey(own?._key, keyOf(values[USED])) && { own }),
   };
 }
@@ -30,6 +30,6 @@ export const isMoved = (stored: Values, values: Values): boolean =>
 
 /** What is set for them to leave the user's own. A branch brings its warehouse along. */
 export const toOwn = (values: Values): [field: string, key: unknown] => {
-  const branch = ownBranch();
-  return sameKey(branch, keyOf(values[BRANCH])) ? [USED, warehouseIn(branch)] : [BRANCH, branch];
+  const branch = defaultBranch();
+  return sameKey(branch, keyOf(values[BRANCH])) ? [USED, defaultWarehouseIn(branch)] : [BRANCH, branch];
 };

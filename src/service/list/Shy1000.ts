@@ -1,7 +1,7 @@
-import { listedUsers } from '@/core/behind';
+import { ensureUserList } from '@/core/behind';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
 import { translate } from '@/core/translate';
@@ -267,7 +267,8 @@ export const Shy1000 = defineList<ServiceRow>({
       'kullaniciye_yonlendir',
       'Kullanıcıya Yönlendir',
       'ilgilikullanicikeys',
-      () => listedUsers()?.map((user): Choice => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
+      () =>
+        ensureUserList()?.map((user): Choice => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
       key => [keyNumber(key)],
     ),
     choosing('departmana_yonlendir', 'Departmana Yönlendir', '_key_sis_departman', departments, keyNumber),
@@ -280,7 +281,7 @@ export const Shy1000 = defineList<ServiceRow>({
       'Garanti Kapsamında',
       'fiş nolu formu Garanti Kapsamında yapmak istiyor musunuz?',
       async row => {
-        const isIn = (now: ServiceRow) => isSet(now.garantikapsaminda);
+        const isIn = (now: ServiceRow) => isYes(now.garantikapsaminda);
         return (await updateForm(appServices, row, { garantikapsaminda: 't' }, isIn)).state === 'stored';
       },
     ),

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { useFrontScreen } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
+import { useFrontScreenId } from '@/core/navigation';
+import { useTakeLatest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { Draft } from '@/framework/kept/draft';
 import { isUnsaved, type ServiceRow, UNSAVED } from '../row';
@@ -15,9 +15,9 @@ import { isUnsaved, type ServiceRow, UNSAVED } from '../row';
  */
 export function Unsaved({ row }: { row: ServiceRow }) {
   const [isLeft, setLeft] = useState(false);
-  const newest = useNewest();
-  const front = useFrontScreen();
-  const gone = useCell(Draft.gone);
+  const newest = useTakeLatest();
+  const front = useFrontScreenId();
+  const gone = useObservable(Draft.gone);
   useEffect(() => void newest(isUnsaved(row), setLeft), [row, front, gone, newest]);
   return isLeft ? <Text style={styles.text}>{translate._(UNSAVED)}</Text> : null;
 }

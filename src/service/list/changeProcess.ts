@@ -1,5 +1,5 @@
-import { data, ownKeys } from '@/core/data';
-import { whileSending } from '@/core/info';
+import { data, userKeys } from '@/core/data';
+import { showWhileSending } from '@/core/info';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -80,7 +80,7 @@ async function sendChange(
         earlierTry = sent;
       },
       send: () =>
-        whileSending(app.callServer('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } })),
+        showWhileSending(app.callServer('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } })),
       find: async () => {
         const count = await times();
         return count === undefined ? undefined : { matches: Array(count).fill({}) };
@@ -199,7 +199,7 @@ export async function recordWork(
   const line = workLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
   // The same work can have been done before.
   const count = async () => (await workIn(app, row))?.filter(one => isLike(line, one)).length;
-  const before = await whileSending(count());
+  const before = await showWhileSending(count());
   const times = async () => {
     const now = before === undefined ? undefined : await count();
     return now === undefined ? undefined : Math.max(0, now - before!);
@@ -215,9 +215,9 @@ const followers = ({ takipcikullanicikeys: keys }: ServiceRow) =>
 
 /** Whoever has begun to follow it since the list was read goes on doing so. */
 export async function follow(app: AppServices, listed: ServiceRow): Promise<boolean> {
-  const row = await whileSending(rowNow(app, listed._key));
+  const row = await showWhileSending(rowNow(app, listed._key));
   if (!row) return false;
-  const keys = [...followers(row), ...ownKeys()].map(keyNumber);
+  const keys = [...followers(row), ...userKeys()].map(keyNumber);
   const isIn = (now: ServiceRow) => followers(now).some(key => sameKey(key, data.kullaniciKey));
   return (await updateForm(app, row, { takipcikullanicikeys: keys }, isIn)).state === 'stored';
 }

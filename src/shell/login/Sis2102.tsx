@@ -15,15 +15,15 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { allScreens } from '@/core/registry';
+import { waitForAllScreens } from '@/core/registry';
 import {
   cancelLogin,
+  contactServer,
   forgetLogin,
   type LoginForm,
   type LoginStep,
   login,
   loginDemo,
-  reach,
   rememberedLogin,
 } from '@/core/session';
 import { translate } from '@/core/translate';
@@ -61,7 +61,7 @@ async function askToUpdate(): Promise<void> {
 }
 
 /** The server is found while the rest of the form is filled. */
-const lookFor = (uye_kodu: string) => void (uye_kodu.trim() && reach(uye_kodu));
+const lookFor = (uye_kodu: string) => void (uye_kodu.trim() && contactServer(uye_kodu));
 
 export function Sis2102() {
   const [form, setForm] = useState(EMPTY);
@@ -115,7 +115,7 @@ export function Sis2102() {
     setProblem('');
     setWaits(1);
     // Needed by the menu: fetched while the server answers.
-    allScreens().catch(() => {});
+    waitForAllScreens().catch(() => {});
     const step = await attempt(() => mine === attempts.current && setWaits(count => count + 1));
     if (mine !== attempts.current) return;
     setWaits(0);
@@ -126,7 +126,7 @@ export function Sis2102() {
       const { msg } = infoPanel;
       // Beside the button it stays; the bar needn't say it too.
       if (msg) setProblem(msg);
-      infoPanel.takeBack(msg);
+      infoPanel.removeMessage(msg);
     }
   }
 
@@ -139,7 +139,7 @@ export function Sis2102() {
       while (step === 'twoFactor' || step === 'connected') {
         // The question says it.
         const { msg } = infoPanel;
-        infoPanel.takeBack(msg);
+        infoPanel.removeMessage(msg);
         if (step === 'connected') {
           if (!(await mayEndOther())) return 'failed';
           sent = { ...sent, endOther: true };

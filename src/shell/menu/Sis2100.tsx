@@ -2,7 +2,7 @@ import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { useBack } from '@/core/navigation';
+import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
@@ -50,7 +50,7 @@ export function Sis2100({ componentId }: { componentId: string }) {
     menu.up();
   }
 
-  useBack(() => {
+  useBackHandler(() => {
     if (text || searchOpen || !menu.atTop) {
       up();
       return true;

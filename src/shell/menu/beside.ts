@@ -1,4 +1,4 @@
-import { repeat } from '@/core/repeating';
+import { startPolling } from '@/core/repeating';
 import { startReminders } from '../calendar';
 import { countUnread, listenToChat } from '../chat';
 
@@ -10,5 +10,5 @@ export function workBeside(): void {
   started = true;
   listenToChat();
   startReminders();
-  repeat(countUnread, 60_000);
+  startPolling(countUnread, 60_000);
 }

@@ -1,5 +1,5 @@
-import { isOffered } from '@/core/registry';
-import { foldTurkish } from '@/core/text';
+import { isScreenAvailable } from '@/core/registry';
+import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 
 /** A node of the server's menu: it groups others, or opens a screen with its `prms`. */
@@ -23,7 +23,8 @@ const isGroup = (item: MenuItem) => Boolean(item.submenu?.length);
 /** The server sends every section and screen, also those that hold nothing for this user or this build. */
 export const whatOpens = (items: MenuItem[]): MenuItem[] =>
   items.filter(Boolean).flatMap(item => {
-    if (!isGroup(item)) return item.prms && isOffered({ screen: screenToOpen(item.prms) }) ? item : [];
+    if (!isGroup(item))
+      return item.prms && isScreenAvailable({ screen: screenToOpen(item.prms) }) ? item : [];
     const submenu = whatOpens(item.submenu!);
     return submenu.length ? { ...item, submenu } : [];
   });
@@ -54,14 +55,14 @@ export const entriesBelow = (sections: Entry[], wholeTree: boolean): Entry[] =>
 
 /** Finds entries by words of their caption, in any order, or by the screen's code as the first word. */
 export function searchMenu(entries: Entry[], text: string): Entry[] {
-  const words = foldTurkish(text).split(' ').filter(Boolean);
+  const words = normalizeForSearch(text).split(' ').filter(Boolean);
   if (!words.length) return [];
-  const meanings = words.map(word => [word, foldTurkish(translate._(word))]);
+  const meanings = words.map(word => [word, normalizeForSearch(translate._(word))]);
   return entries.filter(entry => {
-    const caption = foldTurkish(translate._(entry.caption));
+    const caption = normalizeForSearch(translate._(entry.caption));
     return (
       meanings.every(meaning => meaning.some(word => caption.includes(word))) ||
-      foldTurkish(String(entry.prms?.[1] ?? '')) === words[0]
+      normalizeForSearch(String(entry.prms?.[1] ?? '')) === words[0]
     );
   });
 }

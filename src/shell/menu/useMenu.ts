@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
-import { ownUser } from '@/core/behind';
+import { userRecord } from '@/core/behind';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { readStored, toJson } from '@/core/json';
-import { navigation, useAppeared } from '@/core/navigation';
-import { useNewDay } from '@/core/newDay';
-import { allScreens, workAtLogin } from '@/core/registry';
+import { parseStored, toJson } from '@/core/json';
+import { navigation, useOnReappear } from '@/core/navigation';
+import { useOnNewDay } from '@/core/newDay';
+import { tasksAfterLogin, waitForAllScreens } from '@/core/registry';
 import { translate } from '@/core/translate';
-import { resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 import { askForBooks } from '../books';
 import { todaysEntries } from '../calendar';
@@ -39,8 +39,10 @@ const favouritesKey = () => `@erp:favorites${data.user_name}`;
 /** The menu has come with the company's rights, or is asked for once more. */
 async function loadMenu(): Promise<MenuItem[] | undefined> {
   const ask = () =>
-    webservice.call('sis_mobile_menu_getir', { donem_kodu: undefined }, { ms: SHORT_LIMIT }).then(resultOf);
-  const [menu] = await Promise.all([data.menu ?? ask(), allScreens()]);
+    webservice
+      .call('sis_mobile_menu_getir', { donem_kodu: undefined }, { ms: SHORT_TIMEOUT_MS })
+      .then(resultOf);
+  const [menu] = await Promise.all([data.menu ?? ask(), waitForAllScreens()]);
   return Array.isArray(menu) ? whatOpens(menu).filter(section => section.submenu) : undefined;
 }
 
@@ -53,7 +55,7 @@ export function useMenu(componentId: string) {
   /** The groups opened one below the other; none at the top level. */
   const [groups, setGroups] = useState<Entry[]>([]);
 
-  const countTodays = () => void ownUser.read().then(todaysEntries).then(setTodays);
+  const countTodays = () => void userRecord.ensureLoaded().then(todaysEntries).then(setTodays);
 
   /** Whoever asks again takes what comes first; only the last try can fail. */
   const tries = useRef({ last: 0, done: false });
@@ -70,21 +72,21 @@ export function useMenu(componentId: string) {
     if (!top) return setState('failed');
     tries.current.done = true;
     setTree(top);
-    setFavourites(withoutLost(readStored<Entry[]>(stored) ?? [], top));
+    setFavourites(withoutLost(parseStored<Entry[]>(stored) ?? [], top));
     setState('ready');
     workBeside();
     fetchSettings().catch(() => {});
     void countUnread();
     countTodays();
     void askForBooks();
-    for (const work of workAtLogin.get()) void work();
+    for (const work of tasksAfterLogin.get()) void work();
   }
   useEffect(() => {
     void load();
   }, []);
 
-  useAppeared(componentId, () => void askForBooks());
-  useNewDay(() => {
+  useOnReappear(componentId, () => void askForBooks());
+  useOnNewDay(() => {
     countTodays();
     void askForBooks();
   });
@@ -121,6 +123,6 @@ export function useMenu(componentId: string) {
       else if (entry.prms) navigation.push(screenToOpen(entry.prms), launchProps(entry.prms));
     },
     up: () => setGroups(groups.slice(0, -1)),
-    openCalendar: () => void navigation.open('Sis4000', { title: 'Takvim' }).then(countTodays),
+    openCalendar: () => void navigation.openScreen('Sis4000', { title: 'Takvim' }).then(countTodays),
   };
 }

@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from 'react-native';
-import { type Cell, useCell } from '@/core/cell';
+import { type Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { type Row, sameKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import type { ListContext } from '@/framework/list/types';
 
 /** A stock, and the rows that say how much of it lies on which shelf. */
@@ -12,12 +12,18 @@ export interface Held {
 }
 
 /** How much of the goods that were scanned lies on this shelf. */
-export function Amount({ row, list }: { row: Row; list: ListContext<{ held: Cell<readonly Held[]> }> }) {
-  const held = useCell(list.loaded.held).find(one => sameKey(row._key_scf_stokkart, one.stock._key));
+export function Amount({
+  row,
+  list,
+}: {
+  row: Row;
+  list: ListContext<{ held: Observable<readonly Held[]> }>;
+}) {
+  const held = useObservable(list.loaded.held).find(one => sameKey(row._key_scf_stokkart, one.stock._key));
   const here = held?.amounts.find(one => sameKey(one._key_scf_rafyeri, row._key));
   return held && here ? (
     <Text style={styles.text}>
-      {`${showNumber(here.rafyerimiktar)} ${here.birimadi ?? ''} · ${held.stock.aciklama ?? ''}`}
+      {`${formatNumber(here.rafyerimiktar)} ${here.birimadi ?? ''} · ${held.stock.aciklama ?? ''}`}
     </Text>
   ) : null;
 }

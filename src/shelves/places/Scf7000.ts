@@ -1,5 +1,5 @@
-import { Cell } from '@/core/cell';
-import { data, thisPeriod } from '@/core/data';
+import { Observable } from '@/core/cell';
+import { companyAndPeriodArguments, data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { webservice } from '@/core/webservice';
@@ -16,7 +16,7 @@ const UNREAD = 'Sunucuya erişilemiyor!';
 
 /** The shelves of a stock, with how much of it lies there. */
 async function holding(stock: Row, list: ListContext<Loaded>): Promise<RequestPart> {
-  const params = { _key_scf_stokkart: stock._key, ...thisPeriod() };
+  const params = { _key_scf_stokkart: stock._key, ...companyAndPeriodArguments() };
   const amounts = await readRows(methods.rafYeriStokMiktar, { filters: [], params, limit: 500, offset: 0 });
   // An answer may come after that to a newer scan.
   list.loaded.held.set([{ stock, amounts: amounts ?? [] }, ...list.loaded.held.get().slice(0, 9)]);
@@ -49,7 +49,7 @@ async function placesOf(
       { field: 'stokkartkodu', operator: '=', value: code },
       { field: 'durum', operator: '=', value: 'A' },
     ];
-    const params = { miktarlariHesapla: false, ...thisPeriod() };
+    const params = { miktarlariHesapla: false, ...companyAndPeriodArguments() };
     const found = await readRows('scf_stokkart_listele', { filters, params, limit: 2, offset: 0 });
     if (!found) return UNREAD;
     return found.length === 1 ? holding(found[0]!, list) : 'scf02887';
@@ -73,7 +73,7 @@ interface Loaded {
   /** The warehouses that keep shelf places, as far as the user may see them. */
   seen: typeof data.depolar;
   /** What was scanned, and how much of it lies where, the newest first. */
-  held: Cell<readonly Held[]>;
+  held: Observable<readonly Held[]>;
 }
 
 const stocks = screenAction(
@@ -94,7 +94,7 @@ export const Scf7000 = defineList<Row, Loaded>({
     const tracked = (await readTracked()).map(([key]) => keyText(key));
     if (!tracked.length) throw new ListUnavailable('scf03229');
     const seen = data.depolar.filter(row => tracked.includes(keyText(row._key)));
-    return { seen, held: new Cell<readonly Held[]>([]) };
+    return { seen, held: new Observable<readonly Held[]>([]) };
   },
   options: [
     {

@@ -1,4 +1,4 @@
-import { thisPeriod } from '@/core/data';
+import { companyAndPeriodArguments } from '@/core/data';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
 import { defineList } from '@/framework/list/define';
@@ -37,7 +37,7 @@ export const Scf7000Stoklar = defineList({
   rights: { list: 'scf.scf7000.00' },
   baseRequest: list => ({
     params: {
-      ...thisPeriod(),
+      ...companyAndPeriodArguments(),
       _key_scf_rafyeri: placeOf(list)._key,
       _key_sis_depo: placeOf(list)._key_sis_depo,
     },

@@ -1,10 +1,10 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { shelfSources } from '@/core/methods';
+import { shelfSlipSources } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
@@ -29,8 +29,8 @@ const modesOf = (code: string): Mode[] =>
 
 /** The documents whose goods the slip is about. */
 export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: boolean }) {
-  const slip = useCell(open.slip);
-  const documents = useCell(open.documents);
+  const slip = useObservable(open.slip);
+  const documents = useObservable(open.documents);
   const locked = !!slip._key;
   if (isTransfer(slip))
     return (
@@ -68,7 +68,7 @@ export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: bo
             <View style={styles.fill}>
               <View style={styles.line}>
                 <Text style={styles.number}>{row.fisno}</Text>
-                <Text style={styles.text}>{showDay(String(row.tarih ?? ''))}</Text>
+                <Text style={styles.text}>{formatDay(String(row.tarih ?? ''))}</Text>
               </View>
               <View style={styles.line}>
                 <Text numberOfLines={1} style={[styles.text, styles.fill]}>
@@ -90,7 +90,7 @@ export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: bo
         {documents.length ? null : (
           <Text style={styles.hint}>
             {translate._(
-              slip.belgeturu === shelfSources.none
+              slip.belgeturu === shelfSlipSources.none
                 ? 'Belgesiz fişe ürünler okutularak eklenir.'
                 : 'Belgenin numarasını okutun, yazın ya da listeden seçin.',
             )}
@@ -105,7 +105,7 @@ async function pick(open: OpenSlip): Promise<void> {
   const slip = open.slip.get();
   const { screen } = sourceOf(slip.belgeturu)!;
   const { filters, params } = searchOf(slip);
-  const row = await navigation.open<Row>(screen, {
+  const row = await navigation.openScreen<Row>(screen, {
     screenName: screen,
     isLookup: true,
     filterScreenParameter: filters,

@@ -1,7 +1,7 @@
 import { ScrollView, StyleSheet } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { keyText } from '@/core/keys';
-import { shelfStates } from '@/core/methods';
+import { shelfSlipStates } from '@/core/methods';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -13,9 +13,9 @@ const nothing = () => {};
 
 /** What the slip is called, and where it is worked. Once it is started, nothing of it changes. */
 export function Info({ open, hidden }: { open: OpenSlip; hidden: boolean }) {
-  const slip = useCell(open.slip);
-  const warehouses = useCell(open.warehouses);
-  const documents = useCell(open.documents);
+  const slip = useObservable(open.slip);
+  const warehouses = useObservable(open.warehouses);
+  const documents = useObservable(open.documents);
   const readonly = !!slip._key;
   return (
     <ScrollView
@@ -26,7 +26,7 @@ export function Info({ open, hidden }: { open: OpenSlip; hidden: boolean }) {
       <NuvTextInput label="Türü" value={KINDS[slip.turu]} readonly onChange={nothing} />
       <NuvTextInput
         label="Süreç"
-        value={slip.surec === shelfStates.open ? 'Açık' : 'Tamamlandı'}
+        value={slip.surec === shelfSlipStates.open ? 'Açık' : 'Tamamlandı'}
         readonly
         onChange={nothing}
       />

@@ -1,14 +1,14 @@
 import { type ComponentRef, useEffect, useRef } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { thisPeriod } from '@/core/data';
+import { companyAndPeriodArguments } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
-import { shelfSlips } from '@/core/methods';
+import { shelfSlipKinds } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { Big, showNumber, toBig } from '@/core/numbers';
+import { Big, formatNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
@@ -57,8 +57,8 @@ interface Props {
 
 /** Where codes become movements: a stock, its quantity, its shelf. */
 export function Lines({ work, levels, ...bar }: Props) {
-  const movement = useCell(work.movement);
-  const isOffline = useCell(work.calls.offline);
+  const movement = useObservable(work.movement);
+  const isOffline = useObservable(work.calls.offline);
   const withDocuments = hasDocuments(work.slip);
   const buttons: BarButton[] = withDocuments
     ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
@@ -81,7 +81,7 @@ export function Lines({ work, levels, ...bar }: Props) {
 
 /** The goods in hand; with none what was booked last, and what is still to be fetched. */
 function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
-  const problem = useCell(work.problem);
+  const problem = useObservable(work.problem);
   const adding = movement?.sent === 'now';
   const isUnsure = movement?.sent === 'unheard';
   const inHand = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
@@ -90,7 +90,7 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
   // What comes in stands on top, and so does why the next codes wait.
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => page.current?.scrollTo({ y: 0, animated: false }), [inHand, problem]);
-  const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
+  const picking = work.slip.turu === shelfSlipKinds.exit ? work.picking : undefined;
   return (
     <>
       <ScrollView
@@ -146,12 +146,12 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
 
 /** What the button will do, in view also where the fields above are not. */
 function Booking({ work, movement }: { work: ShelfWork; movement: Movement }) {
-  const place = useCell(work.place);
-  const target = useCell(work.target);
+  const place = useObservable(work.place);
+  const target = useObservable(work.target);
   const places = isTransfer(work.slip) ? [place, target] : [place];
   return (
     <Text style={styles.booking}>
-      {[showNumber(movement.amount), ...places.map(one => one?.kod ?? '?')].join(' → ')}
+      {[formatNumber(movement.amount), ...places.map(one => one?.kod ?? '?')].join(' → ')}
     </Text>
   );
 }
@@ -186,7 +186,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
           readonly={!!sent}
           options={lines.map(one => [
             keyText(one._key_kalem),
-            `Belge No: ${one.fisno} - Sıra No: ${one.sirano} (${showNumber(one.kalanmiktar)})`,
+            `Belge No: ${one.fisno} - Sıra No: ${one.sirano} (${formatNumber(one.kalanmiktar)})`,
           ])}
           value={keyText(line._key_kalem)}
           onChange={key => void work.chooseLine(key)}
@@ -212,7 +212,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
 
 /** Where to go for it: the shelves that have it, and how much. */
 function Held({ work, movement: { held = [], sent } }: { work: ShelfWork; movement: Movement }) {
-  const place = useCell(work.place);
+  const place = useObservable(work.place);
   if (!held.length) return null;
   return (
     <View style={styles.chips}>
@@ -230,7 +230,7 @@ function Held({ work, movement: { held = [], sent } }: { work: ShelfWork; moveme
             <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
             {one.amount === undefined ? null : (
               <Text style={[styles.text, chosen && styles.chosenText]}>
-                {showNumber(toBig(one.amount)?.round(work.decimals, Big.roundDown))}
+                {formatNumber(toBig(one.amount)?.round(work.decimals, Big.roundDown))}
               </Text>
             )}
           </Pressable>
@@ -241,8 +241,8 @@ function Held({ work, movement: { held = [], sent } }: { work: ShelfWork; moveme
 }
 
 function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
-  const place = useCell(work.place);
-  const target = useCell(work.target);
+  const place = useObservable(work.place);
+  const target = useObservable(work.target);
   // What was sent stays as it was until it is known whether it got in.
   const isSent = !!movement?.sent;
   const { _key_sis_depo } = work.slip;
@@ -308,11 +308,11 @@ function PlaceField(p: {
 
 /** A line of the documents in place of a code, for goods whose label is gone. */
 async function pickLine(work: ShelfWork, levels: Levels): Promise<void> {
-  const row = await navigation.open<Row>('Scf7101Kalemler', {
+  const row = await navigation.openScreen<Row>('Scf7101Kalemler', {
     isLookup: true,
     levels,
     paramsDefault: {
-      ...thisPeriod(),
+      ...companyAndPeriodArguments(),
       belgeKeys: work.documents,
       _key_sis_depo: work.slip._key_sis_depo,
     },
@@ -327,10 +327,10 @@ async function pickPlace(work: ShelfWork): Promise<void> {
     await ask({ type: 'Warning', title: 'Uyarı!', text: 'Stok seçimi yapınız' });
     return;
   }
-  const row = await navigation.open<Row>('Scf7101Rafyerleri', {
+  const row = await navigation.openScreen<Row>('Scf7101Rafyerleri', {
     isLookup: true,
     paramsDefault: {
-      ...thisPeriod(),
+      ...companyAndPeriodArguments(),
       _key_scf_stokkart: line._key_scf_stokkart,
       _key_sis_depo: work.slip._key_sis_depo,
       birimkey: line._key_scf_stokkart_birimleri,

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import type { Pick, Picking } from './picking';
@@ -17,7 +17,7 @@ interface Props {
 
 /** What is to be fetched, in the order of the way; what was fetched is ticked off and goes to the end. */
 export function PickList({ picking, onPick }: Props) {
-  const lines = useCell(picking.lines);
+  const lines = useObservable(picking.lines);
   // The list is read again after each line: colleagues fetch for the same slip.
   useEffect(() => void picking.load(), [picking]);
   if (!lines) return null;
@@ -45,7 +45,7 @@ export function PickList({ picking, onPick }: Props) {
             {isDone ? (
               <Icon name="checkmark" size={28} color={colors.TEXTSUCCESS} />
             ) : (
-              <Text style={styles.left}>{`${showNumber(pick.left)} ${pick.row.birimadi ?? ''}`}</Text>
+              <Text style={styles.left}>{`${formatNumber(pick.left)} ${pick.row.birimadi ?? ''}`}</Text>
             )}
           </Pressable>
         );

@@ -1,5 +1,5 @@
-import { thisPeriod } from '@/core/data';
-import { methods, shelfSlips, shelfStates } from '@/core/methods';
+import { companyAndPeriodArguments } from '@/core/data';
+import { methods, shelfSlipKinds, shelfSlipStates } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { designAction, recordForm, removeAction, standardRights, viewAction } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
@@ -16,7 +16,7 @@ const add = (turu: string, text: string, icon: string): ListAction<void> => ({
   run: (_, list) =>
     launch(
       'Scf7101',
-      { mod: 'New', title: 'Raf Yeri Fişi', isDataCopy: true, data: { surec: shelfStates.open, turu } },
+      { mod: 'New', title: 'Raf Yeri Fişi', isDataCopy: true, data: { surec: shelfSlipStates.open, turu } },
       list,
     ),
 });
@@ -37,9 +37,9 @@ export const Scf7100 = defineList({
   },
   record: recordForm('Scf7101', 'Raf Yeri Fişi'),
   addMenu: [
-    add(shelfSlips.entry, 'Raf Giriş Fişi', 'enter'),
-    add(shelfSlips.exit, 'Raf Çıkış Fişi', 'exit'),
-    add(shelfSlips.transfer, 'Raf Transfer Fişi', 'swap'),
+    add(shelfSlipKinds.entry, 'Raf Giriş Fişi', 'enter'),
+    add(shelfSlipKinds.exit, 'Raf Çıkış Fişi', 'exit'),
+    add(shelfSlipKinds.transfer, 'Raf Transfer Fişi', 'swap'),
   ],
   rowMenu: [removeAction, viewAction, designAction],
   remove: {
@@ -47,7 +47,7 @@ export const Scf7100 = defineList({
     entity: 'Raf Yeri Fişi',
     holds: ({ _key }) =>
       howMany('Yapılan işlem', 'scf_rafyeri_fisi_islemler_listele', {
-        params: { ...thisPeriod(), __where: [['_key_scf_rafyeri_fisi', '=', _key]] },
+        params: { ...companyAndPeriodArguments(), __where: [['_key_scf_rafyeri_fisi', '=', _key]] },
       }),
   },
 });

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
-import { shelfStates } from '@/core/methods';
+import { shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { useNewDay } from '@/core/newDay';
-import { useNewest } from '@/core/newest';
+import { useOnNewDay } from '@/core/newDay';
+import { useTakeLatest } from '@/core/newest';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { TooLate } from '@/framework/barcode/BarcodeBar';
@@ -48,19 +48,19 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const [levels] = useState(companyOrder);
   const [chosen, setTab] = useState<Tab>();
   const [busy, setBusy] = useState(false);
-  const ready = useCell(open.ready);
-  const problem = useCell(open.problem);
-  const slip = useCell(open.slip);
-  const work = useCell(open.work);
-  const documents = useCell(open.documents);
-  const warehouse = useCell(open.warehouses).find(([key]) => sameKey(key, slip._key_sis_depo));
+  const ready = useObservable(open.ready);
+  const problem = useObservable(open.problem);
+  const slip = useObservable(open.slip);
+  const work = useObservable(open.work);
+  const documents = useObservable(open.documents);
+  const warehouse = useObservable(open.warehouses).find(([key]) => sameKey(key, slip._key_sis_depo));
 
-  useNewDay(open.newDay);
-  const newest = useNewest();
+  useOnNewDay(open.newDay);
+  const newest = useTakeLatest();
   const load = () =>
     newest(open.load(), async refused => {
       if (!refused) {
-        const isDone = open.ready.get() && open.slip.get().surec !== shelfStates.open;
+        const isDone = open.ready.get() && open.slip.get().surec !== shelfSlipStates.open;
         return void (isDone && (await ask({ text: 'scf03197' })));
       }
       await ask({ type: 'Info', title: 'Raf Yeri Fişi', text: refused });
@@ -71,7 +71,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
     return () => open.close();
   }, [open]);
 
-  const isClosed = slip.surec !== shelfStates.open;
+  const isClosed = slip.surec !== shelfSlipStates.open;
   const viewed = props.mod === 'View' || isClosed;
   const shown = TABS.filter(({ key }) => {
     if (key === 'documents') return !work || (hasDocuments(slip) && documents.length > 0);
@@ -202,7 +202,7 @@ function Steps({
 }) {
   const { model, state } = useList(steps, 'class', {
     componentId,
-    surec: isClosed ? shelfStates.done : shelfStates.open,
+    surec: isClosed ? shelfSlipStates.done : shelfSlipStates.open,
     removed,
     paramsDefault: { __where: [['_key_scf_rafyeri_fisi', '=', slip._key]] },
   });

@@ -1,5 +1,5 @@
 import { type Key, keyOf, type Row, sameKey } from '@/core/keys';
-import { batchNumbers, methods, shelfSlips, shelfSources } from '@/core/methods';
+import { batchNumbers, methods, shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
@@ -97,7 +97,7 @@ export const Scf7101CikisFisi = defineForm({
     kargogonderimtarihi: form.defaults.today,
   }),
   fieldStates: form => {
-    const isEntry = form.screenParams.fisTuru === shelfSlips.entry;
+    const isEntry = form.screenParams.fisTuru === shelfSlipKinds.entry;
     const extra = { shown: isElectronic(form) };
     return {
       tarih: { clearable: false },
@@ -138,7 +138,7 @@ export const Scf7101CikisFisi = defineForm({
     },
     add: async (_, form, send) => {
       const { values, screenParams } = form;
-      const isNotes = screenParams.belgeTuru === shelfSources.IRS;
+      const isNotes = screenParams.belgeTuru === shelfSlipSources.IRS;
       // A colleague may have fetched more since: it has left its shelf.
       const asked = { islem: 'sipariskalemisevk', rafyerifisi: screenParams.fisKey };
       const worked = isNotes ? undefined : await send(methods.rafYeriFisiIslem, asked);

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
@@ -23,7 +23,7 @@ const levelsOf = ({ screenParams }: ListContext): Levels => {
 /** Two fields that the lines are ordered by, each with the values that are wanted of it. */
 function Ordering({ list }: { list: ListContext }) {
   const order = levelsOf(list);
-  const { levels } = useCell(order);
+  const { levels } = useObservable(order);
   const [open, setOpen] = useState(false);
   const change = (at: number, part: Partial<Level>) => {
     order.set({ levels: levels.map((one, n) => (n === at ? { ...one, ...part } : one)), chosen: true });
@@ -104,7 +104,7 @@ export const Scf7101Kalemler = defineList({
   row: {
     nameField: 'stokkartkodu',
     fieldTypes: { kalanmiktar: 'numeric' },
-    backgroundColor: row => (!isSet(row.rafyeritakibi, true) ? '#9e9999' : undefined),
+    backgroundColor: row => (!isYes(row.rafyeritakibi, true) ? '#9e9999' : undefined),
     design: design(
       ['fisno #FF6D00 14 left 1', 'kalanmiktar+birimadi #00994C 14 right 1 miktar'],
       ['stokkartkodu black 14 left 1', 'stokkartaciklama black 14 left 2'],

@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/info';
-import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
+import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { saveInTest } from '@/framework/form/testing';
 import { clockOfTests } from '../../../demo-server/testing.ts';
 import { finish } from './finish';
@@ -17,8 +17,8 @@ jest.mock('@/ui/dialogs/dialogs', () => ({
   warn: async (text: string) => mockWarn(text),
 }));
 
-const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
-const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Fiş açık.'] };
+const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
+const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['Fiş açık.'] };
 
 /**
  * A slip of exit for a dispatch note, or for none; `during`: what happens while the server answers this. `made`: its answer to
@@ -29,9 +29,9 @@ async function closing(belgeturu: string, when = '', during = (_: OpenSlip) => {
   const row = {
     _key: 1n,
     fisno: 'RF1',
-    turu: shelfSlips.exit,
+    turu: shelfSlipKinds.exit,
     belgeturu,
-    surec: shelfStates.open,
+    surec: shelfSlipStates.open,
     _key_scf_belgeler: 5n,
   };
   const open = new OpenSlip({ mod: 'Modify', data: row });
@@ -43,7 +43,7 @@ async function closing(belgeturu: string, when = '', during = (_: OpenSlip) => {
     if (step === 'yazdirilacakbelgeler') return made;
     return done(step === 'belgesevkkontrol' ? [{ rafyerisevkedildi: 'E' }] : []);
   });
-  const opened = jest.spyOn(navigation, 'open').mockClear().mockResolvedValue(undefined);
+  const opened = jest.spyOn(navigation, 'openScreen').mockClear().mockResolvedValue(undefined);
   await open.load();
   calls.push('closing');
   const isClosed = await finish(open);
@@ -60,8 +60,8 @@ test.each([
 ])('a slip stays open when %s while it is being closed, and no form opens', async (_, during, told) => {
   mockWarn.mockClear();
   for (const [kind, when] of [
-    [shelfSources.none, methods.rafYeriFisiGetir],
-    [shelfSources.IRS, 'yazdirilacakbelgeler'],
+    [shelfSlipSources.none, methods.rafYeriFisiGetir],
+    [shelfSlipSources.IRS, 'yazdirilacakbelgeler'],
   ] as const) {
     const { isClosed, calls, opened } = await closing(kind, when, during);
     expect([isClosed, calls.includes('fisikapat')]).toEqual([false, false]);
@@ -72,7 +72,7 @@ test.each([
 
 test('a slip that is closed while its last goods are being added waits for them', async () => {
   mockWarn.mockClear();
-  const { isClosed, calls } = await closing(shelfSources.none, methods.rafYeriFisiGetir, open => {
+  const { isClosed, calls } = await closing(shelfSlipSources.none, methods.rafYeriFisiGetir, open => {
     const work = open.work.get()!;
     work.movement.set({ code: '869', lines: [], line: { takip: 'B' }, name: 'Süt', amount: '2' });
     work.place.set({ _key: 3n, kod: 'A-01' });
@@ -83,25 +83,25 @@ test('a slip that is closed while its last goods are being added waits for them'
 });
 
 test('goods that are read in the very moment in which a slip is closed are told so', async () => {
-  const { isClosed, scans } = await closing(shelfSources.none, 'fisikapat', reads);
+  const { isClosed, scans } = await closing(shelfSlipSources.none, 'fisikapat', reads);
   expect(isClosed).toBe(true);
   expect(scans.failed).toMatchObject([{ entry: { no: '869' }, reason: 'scf03197' }]);
 });
 
-test.each<[string, Outcome, number, string]>([
+test.each<[string, CallOutcome, number, string]>([
   ['tells it only of closed ones', refused, 1, ''],
   ['doesn’t answer', { state: 'unknown' }, 0, 'Sunucuya erişilemiyor!'],
-  ['has dropped the login', { ...refused, dropped: true }, 0, 'Fiş açık.'],
+  ['has dropped the login', { ...refused, isLoginLost: true }, 0, 'Fiş açık.'],
 ])('a slip whose documents may exist already, on a server that %s', async (_, made, forms, said) => {
   infoPanel.updatePanel('');
-  const { opened } = await closing(shelfSources.IRS, undefined, undefined, made);
+  const { opened } = await closing(shelfSlipSources.IRS, undefined, undefined, made);
   expect([opened.mock.calls.length, infoPanel.msg]).toEqual([forms, said]);
 });
 
 /** The form of a new document for 3 and 2 that were fetched of an order's line, where so much is on documents already. */
 async function document(onDocuments: Amounts, answer: unknown = {}, made: unknown = [], tur = 'İrsaliye') {
   const fetched = { amounts: {} as Amounts };
-  const about = { tur, belgeTuru: shelfSources.SIP, fisKey: 1n, belgeKeys: [5n], made: [] };
+  const about = { tur, belgeTuru: shelfSlipSources.SIP, fisKey: 1n, belgeKeys: [5n], made: [] };
   const parameters = { ...about, onDocuments, fetched };
   const rows = ['3', '2'].map(anamiktar => ({ _key_scf_siparis_kalemi: 7n, anamiktar }));
   const replies = {
@@ -137,9 +137,9 @@ test('what is fetched after the document was made doesn’t leave without one', 
   const row = {
     _key: 1n,
     fisno: 'RF1',
-    turu: shelfSlips.exit,
-    belgeturu: shelfSources.SIP,
-    surec: shelfStates.open,
+    turu: shelfSlipKinds.exit,
+    belgeturu: shelfSlipSources.SIP,
+    surec: shelfSlipStates.open,
   };
   let isDown = true;
   let fetched = '3';
@@ -158,7 +158,7 @@ test('what is fetched after the document was made doesn’t leave without one', 
     const amounts = { _key_scf_siparis_kalemi: 7n, anamiktar: fetched, rafyerisevkedildi: 'E' };
     return done(step === 'sipariskalemisevk' ? [amounts] : []);
   });
-  const form = jest.spyOn(navigation, 'open').mockImplementation(async (_, { parameters }: any) => {
+  const form = jest.spyOn(navigation, 'openScreen').mockImplementation(async (_, { parameters }: any) => {
     parameters.fetched.amounts = { 7: fetched };
     return {};
   });

@@ -1,12 +1,12 @@
-import { changes } from '@/core/changes';
-import { thisPeriod } from '@/core/data';
+import { savedChanges } from '@/core/changes';
+import { companyAndPeriodArguments } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { keyText, sameKey, withKey } from '@/core/keys';
-import { shelfPrinting, shelfSources, shelfStates } from '@/core/methods';
+import { findRowByKey, keyText, sameKey } from '@/core/keys';
+import { shelfPrinting, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
+import { type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
 import { appServices } from '@/framework/io';
 import { mayRead } from '@/framework/records/amounts';
@@ -28,7 +28,7 @@ async function worked(open: OpenSlip): Promise<Row[] | undefined | null> {
   const belgeKeys = open.work.get()!.documents;
   if (!hasDocuments(slip) || !belgeKeys.length) return undefined;
   const answer =
-    slip.belgeturu === shelfSources.SIP
+    slip.belgeturu === shelfSlipSources.SIP
       ? await operate('sipariskalemisevk', { rafyerifisi: slip._key })
       : await operate('belgesevkkontrol', { belgeKeys });
   if (answer.state === 'done') return answer.reply.result ?? [];
@@ -53,8 +53,8 @@ async function made(open: OpenSlip): Promise<Row[] | null> {
   const { _key, surec } = open.slip.get();
   const answer = await operate('yazdirilacakbelgeler', { _key }, { silent: true });
   if (answer.state === 'done') return answer.reply.result ?? [];
-  if (answer.state === 'refused' && !answer.dropped && surec !== shelfStates.done) return [];
-  infoPanel.updatePanel(reasonOf(answer), 'Error');
+  if (answer.state === 'refused' && !answer.isLoginLost && surec !== shelfSlipStates.done) return [];
+  infoPanel.updatePanel(failureReason(answer), 'Error');
   return null;
 }
 
@@ -94,7 +94,7 @@ async function create(open: OpenSlip, into: Into, before: readonly Row[]): Promi
   const slip = open.slip.get();
   const tur = NAMES[into];
   const fetched = { amounts: {} as Amounts };
-  const saved = await navigation.open('Scf7101CikisFisi', {
+  const saved = await navigation.openScreen('Scf7101CikisFisi', {
     mod: 'New',
     title: `${tur} Oluştur`,
     parameters: {
@@ -113,25 +113,25 @@ async function create(open: OpenSlip, into: Into, before: readonly Row[]): Promi
   return !!saved;
 }
 
-const sayOpen = (into: Into | undefined, answer: Outcome): void => {
+const sayOpen = (into: Into | undefined, answer: CallOutcome): void => {
   const done = into && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');
   infoPanel.updatePanel(
-    [done, reasonOf(answer)].filter(text => text !== undefined),
+    [done, failureReason(answer)].filter(text => text !== undefined),
     'Error',
   );
 };
 
 /** What was fetched for orders after their documents were made, line by line; or why nobody can say. */
-async function onNone(open: OpenSlip): Promise<string[] | Outcome> {
+async function onNone(open: OpenSlip): Promise<string[] | CallOutcome> {
   const slip = open.slip.get();
   // A dispatch note goes onto its invoice whole.
-  if (slip.belgeturu !== shelfSources.SIP) return [];
-  const answer = await operate('sipariskalemisevk', { rafyerifisi: slip._key }, { tells: true });
+  if (slip.belgeturu !== shelfSlipSources.SIP) return [];
+  const answer = await operate('sipariskalemisevk', { rafyerifisi: slip._key }, { callerShowsRefusal: true });
   if (answer.state !== 'done') return answer;
   const known = open.work.get()!.picking?.lines.get();
   return Object.entries(orderAmounts(answer.reply.result ?? [], open.onDocuments)).map(([key, much]) => {
     const line = known?.find(({ row }) => sameKey(row._key_scf_siparis_kalemi, key))?.row;
-    return `${line?.stokkartaciklama ?? translate._('Ürün')}: ${showNumber(much)}`;
+    return `${line?.stokkartaciklama ?? translate._('Ürün')}: ${formatNumber(much)}`;
   });
 }
 
@@ -164,11 +164,11 @@ async function named(documents: Row[], into: Into): Promise<(some: Row[]) => str
   const value = documents.map(({ _key }) => keyText(_key)).join(',');
   const query = { filters: [{ field: '_key', operator: 'IN', value }], limit: documents.length };
   const rows = rowsOf(
-    await webservice.call<Row[]>(sourceOf(shelfSources[into])!.method, query, { silent: true }),
+    await webservice.call<Row[]>(sourceOf(shelfSlipSources[into])!.method, query, { silent: true }),
   );
   return some =>
     some
-      .flatMap(one => withKey(rows, one._key) ?? [])
+      .flatMap(one => findRowByKey(rows, one._key) ?? [])
       .map(row => [row.fisno, row.unvan ?? row.__carikartkodu].filter(Boolean).join(' · '));
 }
 
@@ -257,14 +257,18 @@ export async function finish(open: OpenSlip): Promise<boolean> {
   // What is read from now on waits for the answer.
   const { scans } = open.work.get()!;
   scans.pause();
-  const answer = await operate('fisikapat', { ...thisPeriod(), _key }, { tells: true });
+  const answer = await operate(
+    'fisikapat',
+    { ...companyAndPeriodArguments(), _key },
+    { callerShowsRefusal: true },
+  );
   // The answer can be lost after the slip was closed; a second try is refused then.
   if (answer.state !== 'done' && !(await open.isDone())) {
     scans.resume();
     sayOpen(into, answer);
     return false;
   }
-  changes.reloadLists();
+  savedChanges.reloadLists();
   infoPanel.updatePanel(translate._('scf03220').replace('%s', fisno), 'Success');
   open.end();
   if (!into) return true;

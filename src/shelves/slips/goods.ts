@@ -1,8 +1,8 @@
-import { thisPeriod } from '@/core/data';
+import { companyAndPeriodArguments } from '@/core/data';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
-import { type Outcome, reasonOf, rowsOf } from '@/core/webservice';
+import { type CallOutcome, failureReason, rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import { weightOf } from '@/framework/barcode/weight';
 import { hasDocuments, isNumbered, type Movement, type Place, type Row, type Slip } from './slip';
@@ -17,8 +17,8 @@ export const MOST = 500;
 const MAIN = 'main';
 
 /** A box would be booked as a piece: whoever reads its code hears why that isn't known. */
-function told(answer: Outcome): Row[] {
-  if (answer.state !== 'done') throw new Error(reasonOf(answer));
+function told(answer: CallOutcome): Row[] {
+  if (answer.state !== 'done') throw new Error(failureReason(answer));
   return (rowsOf(answer) as Row[] | undefined) ?? [];
 }
 
@@ -26,7 +26,7 @@ function told(answer: Outcome): Row[] {
 export class Goods {
   /** By their codes. Each shelf is read at least twice: it is looked up once. */
   readonly shelves = new Map<string, Place>();
-  private readonly readings = new Map<string, Promise<Outcome>>();
+  private readonly readings = new Map<string, Promise<CallOutcome>>();
 
   constructor(
     private readonly slip: Slip,
@@ -34,11 +34,11 @@ export class Goods {
     private readonly calls: ScanCalls,
   ) {}
 
-  private step = (islem: string, args: Row): Promise<Outcome<Row[]>> =>
+  private step = (islem: string, args: Row): Promise<CallOutcome<Row[]>> =>
     this.calls.ask(methods.rafYeriFisiIslem, { islem, ...args }, { reads: true });
 
   /** The goods behind a code: lines of the slip's documents, where it has some. */
-  find(kind: Kind, code: string): Promise<Outcome<Row[]>> {
+  find(kind: Kind, code: string): Promise<CallOutcome<Row[]>> {
     const { slip, documents: belgeKeys } = this;
     const turu = kind === 'seri' ? 'S' : 'L';
     if (hasDocuments(slip))
@@ -59,7 +59,7 @@ export class Goods {
     const known = this.knownShelf(code);
     if (known) return known;
     const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
-    if (answer.state !== 'done') return reasonOf(answer);
+    if (answer.state !== 'done') return failureReason(answer);
     const [found] = answer.reply.result ?? [];
     if (!found) return undefined;
     const shelf = { _key: found._key, kod: found.kod };
@@ -68,7 +68,7 @@ export class Goods {
   }
 
   /** What is printed on it. */
-  private reading(code: string): Promise<Outcome> {
+  private reading(code: string): Promise<CallOutcome> {
     const known = this.readings.get(code);
     if (known) return known;
     const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
@@ -147,7 +147,7 @@ export class Goods {
     const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
     const { _key_sis_depo } = this.slip;
     const stock = { _key_scf_stokkart, birimkey, _key_sis_depo };
-    const params = { ...stock, ...thisPeriod() };
+    const params = { ...stock, ...companyAndPeriodArguments() };
     const query = { filters: [], sorts: [], params, limit: 50, offset: 0 };
     const [answer, amounts] = await Promise.all([
       this.step('mevcutrafyerleri', { ...stock, serilot }),
@@ -174,7 +174,10 @@ export class Goods {
 
   /** What the slip has booked; no more than `MOST` of it. */
   operations = async (): Promise<Row[] | undefined> => {
-    const params = { ...thisPeriod(), __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
+    const params = {
+      ...companyAndPeriodArguments(),
+      __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]],
+    };
     const asked = { filters: [], sorts: [], params, limit: MOST, offset: 0 };
     return rowsOf(await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, READS));
   };

@@ -1,4 +1,4 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { parameter } from '@/core/parameters';
 import type { Condition, RequestPart } from '@/framework/list/types';
 
@@ -44,7 +44,7 @@ export interface Order {
   chosen: boolean;
 }
 /** The order of a slip's lines. It is kept when the list is closed. */
-export type Levels = Cell<Order>;
+export type Levels = Observable<Order>;
 
 export function companyOrder(): Levels {
   const read = (name: string) => String(parameter(`scf.rafyeri.belgekalemleri.${name}`) ?? '');
@@ -53,7 +53,7 @@ export function companyOrder(): Levels {
     direction: /^a/i.test(read(`siralamaturu${at}`)) ? 'ASC' : 'DESC',
     values: [],
   });
-  return new Cell<Order>({ levels: [level(''), level('2')], chosen: false });
+  return new Observable<Order>({ levels: [level(''), level('2')], chosen: false });
 }
 
 /** Shelves and brands order the lines only when the user asks for it. */

@@ -1,13 +1,13 @@
 import { data } from '@/core/data';
-import { methods, shelfSlips, shelfSources } from '@/core/methods';
-import { type Outcome, webservice } from '@/core/webservice';
+import { methods, shelfSlipKinds, shelfSlipSources } from '@/core/methods';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { track } from '@/ui/lookup/lookup';
 import { aMinutePasses, clockOfTests, company } from '../../../demo-server/testing.ts';
 import { OpenSlip } from './openSlip';
 
 clockOfTests();
 
-const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result, key: 1n } });
+const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result, key: 1n } });
 
 test('a slip that is started right after a document was picked is made for that document, too', async () => {
   const sent: unknown[] = [];
@@ -17,8 +17,8 @@ test('a slip that is started right after a document was picked is made for that 
     if (method === methods.rafYeriFisiEkle) sent.push(args.kart._key_scf_belgeler);
     return done(method === methods.rafYeriFisiListele ? [] : undefined);
   });
-  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
-  open.change({ fisno: 'RF1', belgeturu: shelfSources.IRS, _key_sis_depo: 1n });
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
+  open.change({ fisno: 'RF1', belgeturu: shelfSlipSources.IRS, _key_sis_depo: 1n });
   await open.pick({ _key: 7n, fisno: 'IR1' });
   void open.pick({ _key: 8n, fisno: 'IR2' });
   expect(await open.start()).toBeUndefined();
@@ -27,13 +27,13 @@ test('a slip that is started right after a document was picked is made for that 
 
 test('a slip that is started before its number has come waits for it', async () => {
   jest.spyOn(webservice, 'call').mockResolvedValue(done([]));
-  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
   void track(new Promise(resolve => setTimeout(resolve, 20)).then(() => open.draw('RF1')));
   expect(await open.start()).toBeUndefined();
 });
 
 test('goods that are read while their slip is starting wait for it, also when it starts at the second try', async () => {
-  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
   let tries = 0;
   jest.spyOn(webservice, 'call').mockImplementation(async method => {
     if (method === methods.rafYeriFisiEkle) {
@@ -43,7 +43,7 @@ test('goods that are read while their slip is starting wait for it, also when it
     }
     return done([]);
   });
-  open.change({ fisno: 'RF1', belgeturu: shelfSources.IRS, _key_sis_depo: 1n });
+  open.change({ fisno: 'RF1', belgeturu: shelfSlipSources.IRS, _key_sis_depo: 1n });
   await open.pick({ _key: 7n, fisno: 'IR1' });
   expect(await open.start()).toBe('Olmadı.');
   expect(await open.start()).toBeUndefined();
@@ -57,8 +57,8 @@ test('a slip that got no answer on New Year’s Eve is found in its own books, a
   const there = company();
   there.enter();
   const warehouse = there.result(methods.rafYeriTakipliDepolar)[0][0];
-  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
-  open.change({ fisno: 'RF77', belgeturu: shelfSources.none, _key_sis_depo: warehouse });
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
+  open.change({ fisno: 'RF77', belgeturu: shelfSlipSources.none, _key_sis_depo: warehouse });
   let isDark = true;
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args): Promise<any> => {
     const answer = there.send(method, { donem_kodu: data.donem_kodu, ...args });

@@ -1,16 +1,16 @@
-import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
-import { data, isOwn, ownWarehouse } from '@/core/data';
-import { showMoment } from '@/core/days';
-import { isSet } from '@/core/flags';
+import { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
+import { data, defaultWarehouse, isStoredByUser } from '@/core/data';
+import { formatDayAndTime } from '@/core/days';
+import { isYes } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
-import { keyOf, keyText, sameKey, withKey } from '@/core/keys';
-import { methods, shelfSources, shelfStates } from '@/core/methods';
+import { findRowByKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { methods, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
-import { bookingDay, booksOf, nameOfBooks } from '@/core/period';
+import { bookingDay, fiscalPeriodOf, formatFiscalPeriod } from '@/core/period';
 import { translate } from '@/core/translate';
-import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
+import { type CallOptions, type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { askWhichRecord } from '@/framework/form/doubts';
@@ -78,18 +78,18 @@ const IN_OLD_BOOKS =
   '%s numaralı fiş %s döneminde başlatılmış. Onu sürdürmek için o döneme geçin; yeni bir fiş için yeniden başlatın.';
 const TWICE = 'Bağlantı kesilince ağ fişi yeniden göndermiş: iki fiş açıldı. Fazlasını silin:';
 
-export const operate = (islem: string, args: Row, options?: CallOptions): Promise<Outcome<Row[]>> =>
+export const operate = (islem: string, args: Row, options?: CallOptions): Promise<CallOutcome<Row[]>> =>
   webservice.call<Row[]>(methods.rafYeriFisiIslem, { islem, ...args }, options);
 
 /** One shelf slip from its documents to its end. */
 export class OpenSlip {
-  readonly slip: Cell<Slip>;
-  readonly documents = new Cell<readonly Row[]>([]);
-  readonly warehouses = new Cell<readonly Tracked[]>([]);
+  readonly slip: Observable<Slip>;
+  readonly documents = new Observable<readonly Row[]>([]);
+  readonly warehouses = new Observable<readonly Tracked[]>([]);
   /** The goods on their way; none before the slip is started. */
-  readonly work = new Cell<ShelfWork | undefined>(undefined);
-  readonly ready = new Cell(false);
-  readonly problem = new Cell('');
+  readonly work = new Observable<ShelfWork | undefined>(undefined);
+  readonly ready = new Observable(false);
+  readonly problem = new Observable('');
   /** What its documents have become: that is done once, also when closing the slip fails afterwards. */
   made?: 'FAT' | 'IRS';
   /** So much had been fetched for its orders by then: what came later is on no document. */
@@ -114,14 +114,14 @@ export class OpenSlip {
   constructor(private readonly props: SlipProps) {
     const { data } = props;
     this.goods.pause();
-    this.slip = new Cell<Slip>({
+    this.slip = new Observable<Slip>({
       fisno: '',
       tarih: this.dated,
       saat: now(),
       aciklama: '',
       turu: String(data.turu),
-      belgeturu: shelfSources.IRS,
-      surec: String(data.surec ?? shelfStates.open),
+      belgeturu: shelfSlipSources.IRS,
+      surec: String(data.surec ?? shelfSlipStates.open),
       _key_sis_depo: undefined,
     });
   }
@@ -157,7 +157,7 @@ export class OpenSlip {
 
   /** It is closed. */
   end(): void {
-    this.change({ surec: shelfStates.done });
+    this.change({ surec: shelfSlipStates.done });
     this.work.get()!.end();
   }
 
@@ -182,14 +182,14 @@ export class OpenSlip {
     const itsOwn = from && tracked.find(([key]) => sameKey(key, keyOf(from._key_sis_depo)));
     if (from && !itsOwn) return 'scf03216';
     const open = data.depoListIslem.filter(one => tracked.some(([key]) => sameKey(key, one._key)));
-    const warehouse = itsOwn ? itsOwn[0] : ownWarehouse(open)?._key;
+    const warehouse = itsOwn ? itsOwn[0] : defaultWarehouse(open)?._key;
     if (!warehouse) return 'Raf yeri takibi yapılan depolarda işlem yapma yetkiniz yok.';
     const slip = this.slip.get();
     const kinds = offered(slip.turu, appServices.userSettings().hasRight).map(([code]) => code);
     if (!from && !kinds.length && !isTransfer(slip))
       return `${translate._('Yetki ya da yetkileriniz yok')}, ${translate._(KINDS[slip.turu] ?? '')}`;
-    const belgeturu = from ? String(from.belgeTuru) : (kinds[0] ?? shelfSources.none);
-    if (!from) this.warehouses.set(tracked.filter(([key]) => withKey(open, key)));
+    const belgeturu = from ? String(from.belgeTuru) : (kinds[0] ?? shelfSlipSources.none);
+    if (!from) this.warehouses.set(tracked.filter(([key]) => findRowByKey(open, key)));
     this.change({ _key_sis_depo: warehouse, belgeturu });
     this.ready.set(true);
     if (from) this.searches.add('fisno', { no: from.fisno });
@@ -200,11 +200,11 @@ export class OpenSlip {
     const answer = await webservice.call(
       methods.rafYeriFisiGetir,
       { key: this.props.data._key },
-      { tells: true },
+      { callerShowsRefusal: true },
     );
     const read: Row | undefined = answer.state === 'unknown' ? undefined : answer.reply.result;
     if (!read?._key) {
-      this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
+      this.problem.set(failureReason(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
       return;
     }
     const slip: Slip = {
@@ -216,14 +216,14 @@ export class OpenSlip {
       turu: String(read.turu),
       belgeturu: String(read.belgeturu),
       // A slip that the server hands over with a refusal is only looked at.
-      surec: answer.state === 'done' ? String(read.surec) : shelfStates.done,
+      surec: answer.state === 'done' ? String(read.surec) : shelfSlipStates.done,
       _key_sis_depo: keyOf(read._key_sis_depo),
     };
     const belgeKeys = ([read._key_scf_belgeler ?? []].flat() as unknown[]).map(keyOf).filter(keyText);
     if (belgeKeys.length && hasDocuments(slip)) {
       const found = await operate('belgelerigetir', { belgeKeys });
       if (found.state !== 'done') {
-        this.problem.set(reasonOf(found));
+        this.problem.set(failureReason(found));
         return;
       }
       this.documents.set(found.reply.result ?? []);
@@ -242,9 +242,9 @@ export class OpenSlip {
     const answer = await webservice.call(
       methods.rafYeriFisiGetir,
       { key: this.slip.get()._key },
-      { tells: true },
+      { callerShowsRefusal: true },
     );
-    return answer.state === 'done' && String(answer.reply.result?.surec) === shelfStates.done;
+    return answer.state === 'done' && String(answer.reply.result?.surec) === shelfSlipStates.done;
   }
 
   private startWork(documents: any[]): void {
@@ -252,20 +252,24 @@ export class OpenSlip {
     const { parameter } = appServices.userSettings();
     const work = new ShelfWork(slip, documents, {
       decimals: decimalsFor('miktar', parameter),
-      lots: isSet(parameter('scf.sif.lot.lotdepomiktari'), true),
+      lots: isYes(parameter('scf.sif.lot.lotdepomiktari'), true),
     });
     this.work.set(work);
     if (this.props.mod === 'View') return;
     void work.resume();
-    if (slip.surec === shelfStates.open) this.goods.resume();
+    if (slip.surec === shelfSlipStates.open) this.goods.resume();
   }
 
   private async find(field: string, { no }: ScanEntry): Promise<true | string> {
     const slip = this.slip.get();
     const { method } = sourceOf(slip.belgeturu)!;
     const search = searchOf(slip, [field, String(no)]);
-    const answer = await webservice.call<Row[]>(method, { ...search, limit: 2 }, { tells: true });
-    return answer.state === 'done' ? this.join(answer.reply.result ?? []) : reasonOf(answer);
+    const answer = await webservice.call<Row[]>(
+      method,
+      { ...search, limit: 2 },
+      { callerShowsRefusal: true },
+    );
+    return answer.state === 'done' ? this.join(answer.reply.result ?? []) : failureReason(answer);
   }
 
   /** Documents that were found or picked: true, or why they can't join. */
@@ -280,13 +284,13 @@ export class OpenSlip {
         ...holdersOf(belgeturu, row),
         limit: 1,
       },
-      { tells: true },
+      { callerShowsRefusal: true },
     );
-    if (holders.state !== 'done') return reasonOf(holders);
+    if (holders.state !== 'done') return failureReason(holders);
     const [holder] = holders.reply.result ?? [];
     // The user's own may have started after all: then it is found when he starts it again.
-    if (holder && !(isOwn(holder) && (await isUnheard(row))))
-      return translate._(belgeturu === shelfSources.SIP ? 'scf03209' : 'scf03209.01');
+    if (holder && !(isStoredByUser(holder) && (await isUnheard(row))))
+      return translate._(belgeturu === shelfSlipSources.SIP ? 'scf03209' : 'scf03209.01');
     const before = this.documents.get();
     if (!before.some(one => sameKey(one._key, row._key))) this.documents.set([...before, row]);
     if (this.props.aktarPrms && !aciklama) this.change({ aciklama: describe(belgeturu, row) });
@@ -328,11 +332,11 @@ export class OpenSlip {
       earlierTry,
       prepare: () => ({ body: kart, period: Number(data.donem_kodu) }),
       notePending: sent => unheard.set(name, sent),
-      send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true }),
+      send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { callerShowsRefusal: true }),
       find: sent => findSentRecord(servicesForPeriod(app, sent.period).callServer, SLIPS, sent),
       listMethod: SLIPS.list,
       askWhichRecord: like =>
-        askWhichRecord(app, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${showMoment(_cdate)}`),
+        askWhichRecord(app, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${formatDayAndTime(_cdate)}`),
       onDuplicates: made => {
         const numbers = made.map(one => one.fisno).join(', ');
         void app.askUser('Uyarı!', `${translate._(TWICE)} ${numbers}`, ['Tamam'], 'Warning');
@@ -344,7 +348,9 @@ export class OpenSlip {
     const { reply, recoveredRecord: lost } = fate;
     // Its goods would be booked in other books than the slip.
     if (lost && earlierTry && earlierTry.period !== data.donem_kodu)
-      return translate._(IN_OLD_BOOKS, { r: [lost.fisno, nameOfBooks(booksOf(earlierTry.period))] });
+      return translate._(IN_OLD_BOOKS, {
+        r: [lost.fisno, formatFiscalPeriod(fiscalPeriodOf(earlierTry.period))],
+      });
     // Begun anew since then, it had drawn another number.
     if (lost)
       this.change({ fisno: lost.fisno, tarih: lost.tarih, saat: String(lost.saat ?? '').slice(0, 5) });
@@ -359,7 +365,9 @@ export class OpenSlip {
     const { fisno } = this.slip.get();
     if (fisno !== this.drawn) return false;
     const query = { filters: [{ field: 'fisno', operator: '=', value: fisno }], params: {}, limit: 1 };
-    const taken = rowsOf(await webservice.call<Row[]>(methods.rafYeriFisiListele, query, { tells: true }));
+    const taken = rowsOf(
+      await webservice.call<Row[]>(methods.rafYeriFisiListele, query, { callerShowsRefusal: true }),
+    );
     const next = taken?.length ? await nextNumber(SERIES) : undefined;
     if (!next || next === fisno) return false;
     this.draw(next);
@@ -367,7 +375,7 @@ export class OpenSlip {
   }
 
   private started(_key: unknown, documents: any[]): void {
-    changes.reloadLists();
+    savedChanges.reloadLists();
     this.change({ _key: _key as Slip['_key'] });
     this.startWork(documents);
   }
@@ -375,7 +383,7 @@ export class OpenSlip {
   /** What the company does with a document that a slip has brought about. */
   get printing(): unknown {
     const { belgeturu } = this.slip.get();
-    const of = { [shelfSources.SIP]: 'siparis', [shelfSources.IRS]: 'irsaliye' }[belgeturu];
+    const of = { [shelfSlipSources.SIP]: 'siparis', [shelfSlipSources.IRS]: 'irsaliye' }[belgeturu];
     return of && appServices.userSettings().parameter(`scf.rafyeri.${of}.fisyazdirma`);
   }
 }

@@ -1,11 +1,11 @@
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
 import { Picking } from './picking';
 import type { Movement, Slip } from './slip';
 
 test('what was fetched stays ticked off, and what a colleague has fetched is, too', async () => {
   let left = { tea: 2, salt: 3 };
-  let answer = async (rows: object[]): Promise<Outcome> => ({
+  let answer = async (rows: object[]): Promise<CallOutcome> => ({
     state: 'done',
     reply: { code: 200, result: rows },
   });

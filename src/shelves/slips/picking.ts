@@ -1,8 +1,8 @@
-import { Cell } from '@/core/cell';
-import { thisPeriod } from '@/core/data';
+import { Observable } from '@/core/cell';
+import { companyAndPeriodArguments } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, type Big, showNumber } from '@/core/numbers';
+import { type Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import type { Movement, Row, Slip } from './slip';
@@ -25,14 +25,14 @@ const byShelf = (one: Pick, other: Pick): number =>
 
 /** What a line still needs, in a few words. */
 export const saidOf = ({ row, left, shelf }: Pick): string =>
-  [shelf, row.stokkartaciklama, `${showNumber(left)} ${row.birimadi ?? ''}`.trim()]
+  [shelf, row.stokkartaciklama, `${formatNumber(left)} ${row.birimadi ?? ''}`.trim()]
     .filter(Boolean)
     .join(' · ');
 
 /** What the documents of a slip still want, in the order of the shelves. */
 export class Picking {
   /** None before they are known. */
-  readonly lines = new Cell<readonly Pick[] | undefined>(undefined);
+  readonly lines = new Observable<readonly Pick[] | undefined>(undefined);
   /** Grows with each line that is done: an answer from before knows nothing of it. */
   private taken = 0;
 
@@ -44,7 +44,7 @@ export class Picking {
 
   private query(params: Row, filters: Row[], offset = 0, limit = PAGE): Row {
     const { _key_sis_depo } = this.slip;
-    const here = { _key_sis_depo, ...thisPeriod() };
+    const here = { _key_sis_depo, ...companyAndPeriodArguments() };
     return { filters, sorts: [], params: { ...params, ...here }, limit, offset };
   }
 
@@ -81,11 +81,12 @@ export class Picking {
         .sort((one, other) => one.localeCompare(other, 'tr', { numeric: true }))[0] ??
       row.rafyerikodu ??
       '';
-    const open = rows.map(row => ({ row, left: amount(row.kalanmiktar), shelf: shelfOf(row) }));
+    const open = rows.map(row => ({ row, left: toBigOrZero(row.kalanmiktar), shelf: shelfOf(row) }));
     const isOpen = ({ row }: Pick) => rows.some(one => sameKey(one._key_kalem, row._key_kalem));
     const done = (this.lines.get() ?? []).filter(pick => !isOpen(pick));
     open.sort(byShelf);
-    if (taken === this.taken) this.lines.set([...open, ...done.map(pick => ({ ...pick, left: amount(0) }))]);
+    if (taken === this.taken)
+      this.lines.set([...open, ...done.map(pick => ({ ...pick, left: toBigOrZero(0) }))]);
     return open;
   }
 
@@ -96,7 +97,7 @@ export class Picking {
     this.lines.set(
       lines?.map(pick =>
         sameKey(pick.row._key_kalem, line._key_kalem)
-          ? { ...pick, left: pick.left.minus(amount(much)) }
+          ? { ...pick, left: pick.left.minus(toBigOrZero(much)) }
           : pick,
       ),
     );

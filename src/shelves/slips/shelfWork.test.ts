@@ -1,5 +1,5 @@
-import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
-import type { Outcome } from '@/core/webservice';
+import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
+import type { CallOutcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
@@ -15,14 +15,14 @@ const slip: Slip = {
   tarih: '',
   saat: '',
   aciklama: '',
-  turu: shelfSlips.entry,
-  belgeturu: shelfSources.IRS,
+  turu: shelfSlipKinds.entry,
+  belgeturu: shelfSlipSources.IRS,
   surec: '1',
   _key_sis_depo: 7n,
 };
-const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
 
-const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: ['?'] };
+const refused: CallOutcome = { state: 'refused', reply: { code: 400 }, reasons: ['?'] };
 
 const TWO = ['box 2', 'piece 30', 'piece 40'].map((text, _key_kalem) => {
   const [_key_scf_stokkart_birimleri, kalanmiktar] = text.split(' ');
@@ -31,15 +31,15 @@ const TWO = ['box 2', 'piece 30', 'piece 40'].map((text, _key_kalem) => {
 
 /** A hall with stocks "u1", "u2" …, of which a document wants a box of six "u6", "two" for two customers, by the box and by the piece, "s1" kept by serial, three "l1" of two lots, boxes of six "l6", shelves "A", "B", "C", and whatever the test makes of a booking. */
 function hall(
-  turu: string = shelfSlips.entry,
-  book: (kart: Row) => Outcome | Promise<Outcome> = () => done(),
+  turu: string = shelfSlipKinds.entry,
+  book: (kart: Row) => CallOutcome | Promise<CallOutcome> = () => done(),
   isUnnamed = false,
   _key = slip._key,
 ) {
   const booked: Row[] = [];
   const taken: unknown[] = [];
   let isDark = false;
-  const answer = (method: string, args: Row): Outcome | Promise<Outcome> => {
+  const answer = (method: string, args: Row): CallOutcome | Promise<CallOutcome> => {
     if (method === methods.rafYeriFisiGuncelle) {
       booked.push(args.kart);
       const outcome = book(args.kart);
@@ -150,7 +150,7 @@ test('a code that nobody knows doesn’t keep goods in hand from their shelf', a
 });
 
 test('a double tap books once; without an answer the stock stays in hand and nothing is sent again', async () => {
-  const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
+  const { work, read, booked } = hall(shelfSlipKinds.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A');
   await Promise.all([work.add(), work.add()]);
   expect(booked).toHaveLength(1);
@@ -159,7 +159,7 @@ test('a double tap books once; without an answer the stock stays in hand and not
 });
 
 test('goods are only taken from a shelf that holds them; the only one is proposed', async () => {
-  const { work, read } = hall(shelfSlips.exit);
+  const { work, read } = hall(shelfSlipKinds.exit);
   await read('u1');
   expect(work.place.get()?.kod).toBe('B');
   await read('C');
@@ -170,20 +170,20 @@ test('goods are only taken from a shelf that holds them; the only one is propose
 });
 
 test('goods that move take the next shelf as the one they come to', async () => {
-  const { work, read, booked } = hall(shelfSlips.transfer);
+  const { work, read, booked } = hall(shelfSlipKinds.transfer);
   await read('u1', 'C');
   await work.add();
   expect(booked).toMatchObject([{ _key_scf_rafyeri: 'B', _key_scf_rafyeri_dest: 'C' }]);
 });
 
 test('pieces that are read one by one are booked together', async () => {
-  const { read, booked } = hall(shelfSlips.transfer);
+  const { read, booked } = hall(shelfSlipKinds.transfer);
   await read('u9', 'u9', 'u9', 'B', 'C', 'C', 'u9', 'B', 'A', 'A');
   expect(booked.map(one => one.miktar)).toEqual(['3', '1']);
 });
 
 test('a piece that is read on top of a typed half leaves the half', async () => {
-  const { work, read } = hall(shelfSlips.transfer);
+  const { work, read } = hall(shelfSlipKinds.transfer);
   await read('u9');
   work.change({ amount: '0.5' });
   await read('u9');
@@ -228,8 +228,8 @@ test.each<[what: string, codes: string[], booked: string[], inHand: string | und
 });
 
 test('why goods were refused stays until they are dealt with, whatever is read meanwhile', async () => {
-  const full: Outcome = { state: 'refused', reply: { code: 501 }, reasons: ['A rafı dolu.'] };
-  const { work, read } = hall(shelfSlips.entry, ({ _key_scf_rafyeri: shelf }) =>
+  const full: CallOutcome = { state: 'refused', reply: { code: 501 }, reasons: ['A rafı dolu.'] };
+  const { work, read } = hall(shelfSlipKinds.entry, ({ _key_scf_rafyeri: shelf }) =>
     shelf === 'A' ? full : done(),
   );
   await read('u1', 'A', 'A', 'u2');
@@ -241,7 +241,7 @@ test('why goods were refused stays until they are dealt with, whatever is read m
 });
 
 test('goods that were refused leave the next ones their own shelf, however many have been read by then', async () => {
-  const { work, read, booked } = hall(shelfSlips.entry, kart =>
+  const { work, read, booked } = hall(shelfSlipKinds.entry, kart =>
     kart._key_kalem === 'u1' && kart._key_scf_rafyeri === 'A' ? refused : done(),
   );
   await read('u1', 'A', 'A', 'u2', 'A', 'A', 'u3', 'A', 'A');
@@ -252,13 +252,13 @@ test('goods that were refused leave the next ones their own shelf, however many 
 });
 
 test('goods that move: the shelf they leave, the one they come to, and that one again', async () => {
-  const { read, booked } = hall(shelfSlips.transfer);
+  const { read, booked } = hall(shelfSlipKinds.transfer);
   await read('u1', 'B', 'C', 'C', 'u2', 'B', 'A', 'A');
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['B C', 'B A']);
 });
 
 test('where nobody says what lies where, the first shelf is still the one that goods leave', async () => {
-  const { work, read, booked } = hall(shelfSlips.transfer);
+  const { work, read, booked } = hall(shelfSlipKinds.transfer);
   const { io } = work.calls;
   const { send } = io;
   io.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? refused : send(method, args));
@@ -267,7 +267,7 @@ test('where nobody says what lies where, the first shelf is still the one that g
 });
 
 test('goods whose own shelf was read for the ones before don’t leave the shelf of those', async () => {
-  const { work, read, booked } = hall(shelfSlips.transfer);
+  const { work, read, booked } = hall(shelfSlipKinds.transfer);
   const both = done(['A', 'B'].map(_key_scf_rafyeri => ({ _key_scf_rafyeri })));
   const { io } = work.calls;
   const { send } = io;
@@ -284,7 +284,7 @@ test.each([
   ['others were put aside at their shelf', 'u1 A x u2 B C C', ['B C']],
   ['others before them weren’t found', '??? A B B u1 A C C', ['A C']],
 ])('goods that move: %s', async (_, codes, moved) => {
-  const { work, read, booked } = hall(shelfSlips.transfer);
+  const { work, read, booked } = hall(shelfSlipKinds.transfer);
   const { io } = work.calls;
   const { send } = io;
   const both = done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod })));
@@ -296,7 +296,7 @@ test.each([
 });
 
 test('what a colleague has taken in the same moment isn’t called booked: the user is asked', async () => {
-  const { work, read, booked } = hall(shelfSlips.entry, kart => {
+  const { work, read, booked } = hall(shelfSlipKinds.entry, kart => {
     // His came first, and nothing is left for this one.
     booked.push(kart);
     return refused;
@@ -312,7 +312,7 @@ test('what a colleague has taken in the same moment isn’t called booked: the u
 });
 
 test('goods of which a colleague has taken a part are refused, and can be corrected to what is left', async () => {
-  const { work, read, booked } = hall(shelfSlips.entry, kart => {
+  const { work, read, booked } = hall(shelfSlipKinds.entry, kart => {
     booked.unshift({ ...kart, miktar: '1' });
     return refused;
   });
@@ -322,14 +322,14 @@ test('goods of which a colleague has taken a part are refused, and can be correc
 });
 
 test('without an answer no shelf that is read sends it again, or changes it', async () => {
-  const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
+  const { work, read, booked } = hall(shelfSlipKinds.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A', 'A', 'A', 'B');
   expect(booked).toHaveLength(1);
   expect(work.place.get()?.kod).toBe('A');
 });
 
 test('after the app was killed the stock is in hand again, and what was being booked is asked about', async () => {
-  const before = hall(shelfSlips.entry, () => new Promise(() => {}));
+  const before = hall(shelfSlipKinds.entry, () => new Promise(() => {}));
   await before.work.resume();
   await before.read('u1', 'A', 'A', 'u2');
   expect(before.booked).toHaveLength(1);
@@ -349,14 +349,14 @@ test('after the app was killed the stock is in hand again, and what was being bo
 });
 
 test('the second reading of a shelf books its goods also after the app was killed over the next ones', async () => {
-  const before = hall(shelfSlips.entry, undefined, false, 10n);
+  const before = hall(shelfSlipKinds.entry, undefined, false, 10n);
   await before.work.resume();
   const { io } = before.work.calls;
   const { send } = io;
   io.send = (method, args) => (args.barkod === 'u2' ? new Promise<never>(() => {}) : send(method, args));
   await before.read('u1', 'A', 'u2', 'A', 'B', 'B');
   await new Promise(resolve => setTimeout(resolve, 300));
-  const { work, read, booked } = hall(shelfSlips.entry, undefined, false, 10n);
+  const { work, read, booked } = hall(shelfSlipKinds.entry, undefined, false, 10n);
   await work.resume();
   await read();
   expect(pairs(booked)).toEqual(['u1 A', 'u2 B']);
@@ -366,10 +366,10 @@ test.each([
   ['got in', 2n, []],
   ['got lost', 3n, ['u1']],
 ])('a booking that %s while the app was killed is known for what it is', async (fate, key, left) => {
-  const before = hall(shelfSlips.entry, () => new Promise(() => {}), false, key);
+  const before = hall(shelfSlipKinds.entry, () => new Promise(() => {}), false, key);
   await before.work.resume();
   await before.read('u1', 'A', 'A');
-  const { work, read, booked } = hall(shelfSlips.entry, undefined, false, key);
+  const { work, read, booked } = hall(shelfSlipKinds.entry, undefined, false, key);
   if (fate === 'got in') booked.push(...before.booked);
   await work.resume();
   await read();
@@ -378,13 +378,13 @@ test.each([
 });
 
 test('what is left for a slip that a colleague has closed is named, and booked nowhere', async () => {
-  const before = hall(shelfSlips.entry, () => refused, false, 9n);
+  const before = hall(shelfSlipKinds.entry, () => refused, false, 9n);
   await before.work.resume();
   await before.read('u1', 'A', 'A', 'u2', 'B', 'B');
   before.work.close();
   await new Promise(resolve => setTimeout(resolve, 300));
-  const { work, booked } = hall(shelfSlips.entry, undefined, false, 9n);
-  work.slip.surec = shelfStates.done;
+  const { work, booked } = hall(shelfSlipKinds.entry, undefined, false, 9n);
+  work.slip.surec = shelfSlipStates.done;
   await work.resume();
   await settle();
   expect(work.scans.failed.map(({ entry }) => entry.no)).toEqual(['u1', 'u2', 'B', 'B']);
@@ -392,11 +392,11 @@ test('what is left for a slip that a colleague has closed is named, and booked n
 });
 
 test('what has its shelf takes no further piece, also after the app was killed', async () => {
-  const before = hall(shelfSlips.entry, undefined, false, 4n);
+  const before = hall(shelfSlipKinds.entry, undefined, false, 4n);
   await before.work.resume();
   await before.read('2 u1', 'A');
   await new Promise(resolve => setTimeout(resolve, 300));
-  const { work, read } = hall(shelfSlips.entry, undefined, false, 4n);
+  const { work, read } = hall(shelfSlipKinds.entry, undefined, false, 4n);
   await work.resume();
   await read('u1');
   expect(work.movement.get()?.amount).toBe('2');
@@ -440,8 +440,8 @@ test.each([
 });
 
 test('a shelf that is read while a stock is being booked is for the next one', async () => {
-  const slow = () => new Promise<Outcome>(resolve => setTimeout(() => resolve(done()), 10));
-  const { work, read } = hall(shelfSlips.exit, slow);
+  const slow = () => new Promise<CallOutcome>(resolve => setTimeout(() => resolve(done()), 10));
+  const { work, read } = hall(shelfSlipKinds.exit, slow);
   await read('u1');
   const booking = work.add();
   await read('A');
@@ -451,13 +451,13 @@ test('a shelf that is read while a stock is being booked is for the next one', a
 });
 
 test('a shelf that holds the goods is known also where nobody says how much lies there', async () => {
-  const { work, read } = hall(shelfSlips.exit, undefined, true);
+  const { work, read } = hall(shelfSlipKinds.exit, undefined, true);
   await read('u1');
   expect(work.place.get()).toEqual({ _key: 'B', kod: 'B' });
 });
 
 test('each piece that is read counts, up to what its document wants', async () => {
-  const { work, read, booked } = hall(shelfSlips.exit);
+  const { work, read, booked } = hall(shelfSlipKinds.exit);
   const amounts = [];
   for (let n = 0; n < 4; n++) {
     await read('u1');
@@ -471,7 +471,7 @@ test('each piece that is read counts, up to what its document wants', async () =
 });
 
 test('a line that was picked gives way to the goods themselves, or to others', async () => {
-  const { work, read, booked } = hall(shelfSlips.exit);
+  const { work, read, booked } = hall(shelfSlipKinds.exit);
   const pick = () => work.pick({ _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' });
   await pick();
   work.change({ amount: '2' });
@@ -523,26 +523,26 @@ test.each([
   ['one by one', Array(6).fill('u6')],
   ['with their number', ['6 u6']],
 ])('the pieces of a box that a document wants, read %s, are that box', async (_, pieces) => {
-  const { work, read, booked } = hall(shelfSlips.exit);
+  const { work, read, booked } = hall(shelfSlipKinds.exit);
   await read(...pieces, 'B', 'B');
   expect(booked.map(one => one.miktar)).toEqual(['1']);
   expect(work.scans.failed).toEqual([]);
 });
 
 test('a label of the scales counts its weight, a box its pieces', async () => {
-  const { work, read } = hall(shelfSlips.transfer);
+  const { work, read } = hall(shelfSlipKinds.transfer);
   const now = () => work.movement.get()?.amount;
   await read('2700042012341');
   expect(now()).toBe('1.234');
   await read('2700042012341');
   expect(now()).toBe('2.468');
-  const exit = hall(shelfSlips.exit);
+  const exit = hall(shelfSlipKinds.exit);
   await exit.read('u8', 'u8');
   expect(exit.work.movement.get()?.amount).toBe('24');
 });
 
 test('a shelf says how much of the goods lies there, but not of all serials for one', async () => {
-  const { work, read } = hall(shelfSlips.exit);
+  const { work, read } = hall(shelfSlipKinds.exit);
   await read('u1');
   expect(work.movement.get()?.held).toMatchObject([{ kod: 'B', amount: '5' }]);
   work.drop();
@@ -578,7 +578,7 @@ test.each([
 ])(
   'a correction goes on after the app was killed over it, where the wrong quantity %s',
   async (_, key, isGone) => {
-    const before = hall(shelfSlips.entry, undefined, false, key);
+    const before = hall(shelfSlipKinds.entry, undefined, false, key);
     await before.work.resume();
     await before.read('2 u1', 'A', 'A');
     const { io } = before.work.calls;
@@ -588,7 +588,7 @@ test.each([
     before.work.scans.correct(before.work.scans.last!, '12');
     await settle();
 
-    const { work, booked, taken } = hall(shelfSlips.entry, undefined, false, key);
+    const { work, booked, taken } = hall(shelfSlipKinds.entry, undefined, false, key);
     booked.push(...before.booked);
     if (isGone) taken.push(0);
     await work.resume();
@@ -616,7 +616,7 @@ test('a quantity that is rather a code is booked only by hand, after a question'
 
 test('goods whose operation was deleted are booked once more, and once, also without an answer', async () => {
   let isLost = false;
-  const { work, read, booked, taken } = hall(shelfSlips.entry, async () =>
+  const { work, read, booked, taken } = hall(shelfSlipKinds.entry, async () =>
     isLost ? { state: 'unknown' } : done(),
   );
   await read('u1', 'A', 'A', 'u1', 'A');

@@ -1,10 +1,10 @@
-import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
+import { Observable } from '@/core/cell';
+import { savedChanges } from '@/core/changes';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { methods, shelfSlips, shelfStates } from '@/core/methods';
-import { amount as amountOf, asKept, Big, showNumber, toBig, total } from '@/core/numbers';
+import { methods, shelfSlipKinds, shelfSlipStates } from '@/core/methods';
+import { toBigOrZero as amountOf, Big, formatNumber, roundAsStored, sumField, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { mayBeDone, reasonOf } from '@/core/webservice';
+import { failureReason, mayBeCarriedOut } from '@/core/webservice';
 import { goodsCalled } from '@/framework/barcode/codeKeys';
 import { inHand, TYPED } from '@/framework/barcode/inHand';
 import { type QueuedCode, type ScanEntry, type ScanLogEntry, ScanQueue } from '@/framework/barcode/queue';
@@ -78,14 +78,14 @@ interface KeptWork {
  */
 export class ShelfWork {
   /** The stock in hand, and how far it is. */
-  readonly movement = new Cell<Movement | undefined>(undefined);
+  readonly movement = new Observable<Movement | undefined>(undefined);
   /** The shelves that the goods come from and go to. Both stay chosen for the next stock. */
-  readonly place = new Cell<Place | undefined>(undefined);
-  readonly target = new Cell<Place | undefined>(undefined);
+  readonly place = new Observable<Place | undefined>(undefined);
+  readonly target = new Observable<Place | undefined>(undefined);
   /** How much of it there is, is being typed: its shelf can be read before that is done. */
-  readonly typing = new Cell(false);
+  readonly typing = new Observable(false);
   /** Why it doesn't go on. It stays until that is dealt with. */
-  readonly problem = new Cell<string | undefined>(undefined);
+  readonly problem = new Observable<string | undefined>(undefined);
   readonly calls: ScanCalls;
   private readonly goods: Goods;
   readonly scans = new ScanQueue<Kind>(async (kind, [entry]) => {
@@ -170,13 +170,13 @@ export class ShelfWork {
 
   /** The slip is closed. What is still read for it is told so. */
   end(): void {
-    this.slip.surec = shelfStates.done;
+    this.slip.surec = shelfSlipStates.done;
     this.scans.resume();
   }
 
   /** Perhaps by a colleague, while something was left here. */
   private get isClosed(): boolean {
-    return this.slip.surec !== shelfStates.open;
+    return this.slip.surec !== shelfSlipStates.open;
   }
 
   get decimals(): number {
@@ -338,7 +338,7 @@ export class ShelfWork {
     const before = proposed ? undefined : toBig(amount);
     const sum = (before?.gt(0) ? before : much).plus(much.times(many));
     if (this.movement.get() !== now) return false;
-    if (isBound && asKept(sum).gt(left)) return translate._(NO_MORE);
+    if (isBound && roundAsStored(sum).gt(left)) return translate._(NO_MORE);
     this.change({ amount: sum.toFixed() });
     return true;
   }
@@ -356,7 +356,7 @@ export class ShelfWork {
   ): Promise<true | string | undefined> {
     this.goods.expect(kind, code);
     const answer = await this.goods.find(kind, code);
-    if (answer.state !== 'done') return reasonOf(answer);
+    if (answer.state !== 'done') return failureReason(answer);
     const rows = answer.reply.result ?? [];
     const shelf = rows.length || picked ? undefined : await this.goods.shelfOf(code);
     if (typeof shelf === 'string') return shelf;
@@ -375,7 +375,7 @@ export class ShelfWork {
   /** Why a code is for no other goods. It doesn't wait for them then, and holds up no shelf that is read after it. */
   private async unknown(kind: Kind, code: string): Promise<string | undefined> {
     const answer = await this.goods.find(kind, code);
-    if (answer.state === 'refused') return reasonOf(answer);
+    if (answer.state === 'refused') return failureReason(answer);
     return answer.state === 'done' && !answer.reply.result?.length ? translate._(NOT_FOUND) : undefined;
   }
 
@@ -453,7 +453,7 @@ export class ShelfWork {
    */
   private async hold(movement: Movement): Promise<boolean> {
     const { line: of, code } = movement;
-    const held = this.slip.turu === shelfSlips.entry ? undefined : await this.goods.placesOf(of, code);
+    const held = this.slip.turu === shelfSlipKinds.entry ? undefined : await this.goods.placesOf(of, code);
     if (this.movement.get()?.sent) return false;
     this.isLost = false;
     const [only, another] = held ?? [];
@@ -529,11 +529,11 @@ export class ShelfWork {
     const lack = lacking(slip, movement, place, target);
     if (lack) return this.stop(translate._(lack));
     // A piece is an endless fraction of its box: what is sent must be found again as the server keeps it.
-    const amount = asKept(amountOf(movement!.amount)).toFixed();
+    const amount = roundAsStored(amountOf(movement!.amount)).toFixed();
     const { replaces, ...moved } = { ...movement!, amount };
     const { name, line, isOdd } = moved;
     if (isUnusual(amount) && !(byHand && isOdd)) {
-      const much = `${showNumber(amount)} ${line.birimadi ?? ''}`.trim();
+      const much = `${formatNumber(amount)} ${line.birimadi ?? ''}`.trim();
       const text = `${much}: ${translate._('Bu miktar doğru mu? Doğruysa yeniden ekleyin.')}`;
       return this.stop(text, { isOdd: true });
     }
@@ -563,8 +563,8 @@ export class ShelfWork {
     // Refused although as much is there: by the first of two calls, or by a colleague who took the last of it.
     if (isIn) this.sums.isShared = true;
     const unsure = isIn || isUnsure;
-    const lost = mayBeDone(outcome) && (unsure ? NO_ANSWER : NOT_BOOKED);
-    this.stop(lost ? translate._(lost) : reasonOf(outcome), { sent: unsure ? 'unheard' : undefined });
+    const lost = mayBeCarriedOut(outcome) && (unsure ? NO_ANSWER : NOT_BOOKED);
+    this.stop(lost ? translate._(lost) : failureReason(outcome), { sent: unsure ? 'unheard' : undefined });
   }
 
   /** The stock stays in hand. */
@@ -578,7 +578,7 @@ export class ShelfWork {
   /** The stock in hand is in its place. */
   booked(operation?: unknown): void {
     void beep();
-    changes.reloadLists();
+    savedChanges.reloadLists();
     const { corrects, ...sent } = this.movement.get()!;
     const movement: Movement = { ...sent, sent: undefined, was: undefined };
     const { name, line, amount } = movement;
@@ -608,7 +608,7 @@ export class ShelfWork {
     const rows = await this.goods.operations();
     const sumOf = (name: string): Big => {
       const at = name.indexOf('/');
-      return total(
+      return sumField(
         rows!.filter(row => isOf(row, name.slice(0, at)) && row.rafyerikodu === name.slice(at + 1)),
         'miktar',
       );
@@ -620,8 +620,8 @@ export class ShelfWork {
   private tellMore(name: string, sent: Big, more: Big): void {
     this.scans.remark(
       this.titles.get(name)!,
-      `${showNumber(sent)} ${translate._('gönderildi')}, ` +
-        `${showNumber(sent.plus(more))} ${translate._('işlendi. Başkası işlemediyse işlemlere bakın.')}`,
+      `${formatNumber(sent)} ${translate._('gönderildi')}, ` +
+        `${formatNumber(sent.plus(more))} ${translate._('işlendi. Başkası işlemediyse işlemlere bakın.')}`,
     );
   }
 
@@ -667,9 +667,9 @@ export class ShelfWork {
     const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key });
     // Also what is refused can be gone: the second call of one that was doubled finds nothing.
     const rows = gone.state === 'done' ? [] : await this.goods.operations();
-    if (!rows || rows.some(row => sameKey(row._key, _key))) return reasonOf(gone);
+    if (!rows || rows.some(row => sameKey(row._key, _key))) return failureReason(gone);
     this.sums.restart();
-    changes.reloadLists();
+    savedChanges.reloadLists();
     this.picking?.took({ ...movement, amount: `-${amount}` });
     this.scans.writeLog({ name: movement.name, amount: '0' }, movement.corrects);
     return undefined;

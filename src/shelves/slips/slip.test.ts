@@ -1,8 +1,8 @@
-import { shelfSlips, shelfSources } from '@/core/methods';
+import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { closing, lacking, type Movement, orderAmounts, refusal, type Slip, searchOf } from './slip';
 
-const { entry, exit, transfer } = shelfSlips;
-const { IRS, FAT, SIP, MAL, none } = shelfSources;
+const { entry, exit, transfer } = shelfSlipKinds;
+const { IRS, FAT, SIP, MAL, none } = shelfSlipSources;
 const slip = (turu: string, belgeturu: string): Slip => ({
   _key: 1n,
   fisno: 'RF1',

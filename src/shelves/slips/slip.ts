@@ -1,8 +1,8 @@
-import { clock, secondOf } from '@/core/days';
-import { acceptedApproval, turuList } from '@/core/documentKinds';
-import { isSet } from '@/core/flags';
+import { currentTime, formatTimeWithSeconds } from '@/core/days';
+import { ACCEPTED, subKindCodes } from '@/core/documentKinds';
+import { isYes } from '@/core/flags';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
-import { shelfBatches, shelfSlips, shelfSources } from '@/core/methods';
+import { shelfBatches, shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 
 export type { Row };
@@ -23,12 +23,12 @@ export interface Slip {
 }
 
 /** The time of day as slips have it, to the second. */
-export const now = (): string => secondOf(clock());
+export const now = (): string => formatTimeWithSeconds(currentTime());
 
-export const isTransfer = ({ turu }: Pick<Slip, 'turu'>): boolean => turu === shelfSlips.transfer;
+export const isTransfer = ({ turu }: Pick<Slip, 'turu'>): boolean => turu === shelfSlipKinds.transfer;
 /** Its codes belong to lines of documents. */
 export const hasDocuments = (slip: Pick<Slip, 'turu' | 'belgeturu'>): boolean =>
-  !isTransfer(slip) && slip.belgeturu !== shelfSources.none;
+  !isTransfer(slip) && slip.belgeturu !== shelfSlipSources.none;
 
 /** What a slip is stored as when it starts, and what tells it from a colleague's of the same number. */
 export const startOf = (slip: Slip, documents: readonly Key[]): Row => ({
@@ -43,9 +43,9 @@ export const startOf = (slip: Slip, documents: readonly Key[]): Row => ({
 });
 
 export const KINDS: Record<string, string> = {
-  [shelfSlips.entry]: 'Raf Giriş Fişi',
-  [shelfSlips.exit]: 'Raf Çıkış Fişi',
-  [shelfSlips.transfer]: 'Raf Transfer Fişi',
+  [shelfSlipKinds.entry]: 'Raf Giriş Fişi',
+  [shelfSlipKinds.exit]: 'Raf Çıkış Fişi',
+  [shelfSlipKinds.transfer]: 'Raf Transfer Fişi',
 };
 
 export interface Source {
@@ -63,7 +63,7 @@ const FISNO: [string, string] = ['fisno', 'Fiş No'];
 const BELGENO: [string, string] = ['belgeno', 'Belge No'];
 export const SOURCES: readonly Source[] = [
   {
-    code: shelfSources.IRS,
+    code: shelfSlipSources.IRS,
     label: 'İrsaliye',
     screen: 'Scf2210',
     method: 'scf_irsaliye_listele',
@@ -71,7 +71,7 @@ export const SOURCES: readonly Source[] = [
     numbers: [FISNO, BELGENO, ['belgeno2', 'İrsaliye No']],
   },
   {
-    code: shelfSources.FAT,
+    code: shelfSlipSources.FAT,
     label: 'Fatura',
     screen: 'Scf2220',
     method: 'scf_fatura_listele',
@@ -79,7 +79,7 @@ export const SOURCES: readonly Source[] = [
     numbers: [FISNO, BELGENO, ['belgeno2', 'Fatura No']],
   },
   {
-    code: shelfSources.SIP,
+    code: shelfSlipSources.SIP,
     label: 'Sipariş',
     screen: 'Scf2200',
     method: 'scf_siparis_listele',
@@ -87,7 +87,7 @@ export const SOURCES: readonly Source[] = [
     numbers: [FISNO, BELGENO],
   },
   {
-    code: shelfSources.MAL,
+    code: shelfSlipSources.MAL,
     label: 'Malzeme Fişi',
     screen: 'Scf2700',
     method: 'scf_malzeme_fisi_listele',
@@ -99,13 +99,13 @@ export const sourceOf = (code: string): Source | undefined => SOURCES.find(one =
 
 /** What a slip can be worked against, by the rights of its user. */
 export function offered(turu: string, can: (right: string) => boolean): [code: string, label: string][] {
-  const without = { [shelfSlips.entry]: 'scf.scf7100.05', [shelfSlips.exit]: 'scf.scf7100.06' }[turu];
+  const without = { [shelfSlipKinds.entry]: 'scf.scf7100.05', [shelfSlipKinds.exit]: 'scf.scf7100.06' }[turu];
   return [
     ...SOURCES.filter(one => can(`scf.${one.screen.toLowerCase()}.00`)).map((one): [string, string] => [
       one.code,
       one.label,
     ]),
-    ...(without && can(without) ? [[shelfSources.none, 'Belgesiz'] as [string, string]] : []),
+    ...(without && can(without) ? [[shelfSlipSources.none, 'Belgesiz'] as [string, string]] : []),
   ];
 }
 
@@ -123,7 +123,7 @@ export function searchOf(
   { turu, belgeturu, _key_sis_depo }: Slip,
   number?: [field: string, text: string],
 ): Search {
-  const isEntry = turu === shelfSlips.entry;
+  const isEntry = turu === shelfSlipKinds.entry;
   const group = isEntry ? 'alacak' : 'borc';
   const found = number ? [{ field: number[0], operator: '=' as const, value: number[1] }] : [];
   const filter = (field: string, operator: '=' | 'IN' | '!' | 'LIKE', value: unknown) => ({
@@ -133,33 +133,33 @@ export function searchOf(
   });
   const notCancelled = filter('iptal', '!', 'X');
   switch (belgeturu) {
-    case shelfSources.IRS:
+    case shelfSlipSources.IRS:
       return {
         filters: [
           ...found,
           filter('_key_sis_depo_source', '=', _key_sis_depo),
-          filter('turu', 'IN', turuList('IRS', { group }).join(',')),
+          filter('turu', 'IN', subKindCodes('IRS', { group }).join(',')),
           notCancelled,
         ],
         params: {},
       };
-    case shelfSources.FAT:
+    case shelfSlipSources.FAT:
       return {
         filters: [
           ...found,
-          filter('turu', 'IN', turuList('FAT', { group }).join(',')),
+          filter('turu', 'IN', subKindCodes('FAT', { group }).join(',')),
           filter('_key_sis_depo', '=', _key_sis_depo),
           notCancelled,
         ],
         params: {},
       };
-    case shelfSources.SIP:
+    case shelfSlipSources.SIP:
       return {
         filters: [
           ...found,
-          filter('turu', 'IN', turuList('SIP', { group }).join(',')),
+          filter('turu', 'IN', subKindCodes('SIP', { group }).join(',')),
           filter('_key_sis_depo_source', '=', _key_sis_depo),
-          filter('onay', '=', acceptedApproval),
+          filter('onay', '=', ACCEPTED),
           filter('siparisdurum', 'LIKE', '+'),
         ],
         params: {},
@@ -204,9 +204,10 @@ export function searchOf(
 /** Slips that hold a document already: it can't be worked twice. */
 export function holdersOf(belgeturu: string, { _key, turu }: Row): Search {
   const holds = { field: '_key_scf_belgeler', operator: 'ANY' as '=', value: _key };
-  if (belgeturu === shelfSources.SIP)
+  if (belgeturu === shelfSlipSources.SIP)
     return { filters: [holds, { field: 'surec', operator: '=', value: '1' }], params: {} };
-  if (belgeturu !== shelfSources.MAL || String(turu) !== TRANSFER) return { filters: [holds], params: {} };
+  if (belgeturu !== shelfSlipSources.MAL || String(turu) !== TRANSFER)
+    return { filters: [holds], params: {} };
   // What one warehouse gave out, the other one takes in: two slips of different kinds.
   const own = ['_key_scf_belgeler', 'ANY', _key];
   return {
@@ -225,8 +226,8 @@ export function refusal(belgeturu: string, rows: readonly Row[]): string | undef
   if (rows.length > 1) return 'scf03210';
   if (!rows.length) return 'Belge Bulunamadı';
   const [row] = rows as [Row];
-  if (belgeturu === shelfSources.IRS && row.__fatura === 'F') return 'scf03213';
-  return belgeturu === shelfSources.SIP && isSet(row.rafyerisevkedildi) ? 'scf03208' : undefined;
+  if (belgeturu === shelfSlipSources.IRS && row.__fatura === 'F') return 'scf03213';
+  return belgeturu === shelfSlipSources.SIP && isYes(row.rafyerisevkedildi) ? 'scf03208' : undefined;
 }
 
 /** What a slip over one document is about: "IR000004/12 Mal Alım İrsaliye istinaden". */
@@ -245,19 +246,19 @@ export type Closing =
 /** What closing a slip leads to. `rows` say how far its documents have been worked; none for a slip without documents. */
 export function closing({ turu, belgeturu }: Slip, rows?: readonly Row[]): Closing {
   if (!rows) return 'close';
-  const isUndone = rows.some(row => !isSet(row.rafyerisevkedildi, true));
-  const isOrder = belgeturu === shelfSources.SIP;
-  if (turu === shelfSlips.entry && !isOrder) return isUndone ? { ask: 'scf03212' } : 'close';
+  const isUndone = rows.some(row => !isYes(row.rafyerisevkedildi, true));
+  const isOrder = belgeturu === shelfSlipSources.SIP;
+  if (turu === shelfSlipKinds.entry && !isOrder) return isUndone ? { ask: 'scf03212' } : 'close';
   if (!rows.length) return { refuse: 'scf03201' };
   if (isUndone) return { refuse: 'scf03211' };
   if (isOrder) return { convert: 'choose' };
-  return belgeturu === shelfSources.IRS ? { convert: 'FAT' } : 'close';
+  return belgeturu === shelfSlipSources.IRS ? { convert: 'FAT' } : 'close';
 }
 
 export const batchOf = ({ turu, belgeturu }: Slip, into: 'FAT' | 'IRS'): string =>
-  belgeturu === shelfSources.IRS
+  belgeturu === shelfSlipSources.IRS
     ? shelfBatches.notesOut
-    : shelfBatches[turu === shelfSlips.entry ? 'ordersIn' : 'ordersOut'][into];
+    : shelfBatches[turu === shelfSlipKinds.entry ? 'ordersIn' : 'ordersOut'][into];
 
 /** So much of each order line, in its main unit. */
 export type Amounts = Readonly<Record<string, string>>;
@@ -379,7 +380,7 @@ export const bookingOf = (
   takip: line.takip,
   turkisa: slip.belgeturu,
   kalanmiktar: line.kalanmiktar,
-  ...(slip.belgeturu === shelfSources.MAL && { _key_sis_depo: slip._key_sis_depo }),
+  ...(slip.belgeturu === shelfSlipSources.MAL && { _key_sis_depo: slip._key_sis_depo }),
 });
 
 /** The line that stands for a stock read without a document. `lots`: the quantity of a lot is proposed, too. */

@@ -1,6 +1,6 @@
-import { thisPeriod } from '@/core/data';
-import { methods, shelfStates } from '@/core/methods';
-import { showNumber } from '@/core/numbers';
+import { companyAndPeriodArguments } from '@/core/data';
+import { methods, shelfSlipStates } from '@/core/methods';
+import { formatNumber } from '@/core/numbers';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
@@ -12,7 +12,7 @@ import { design } from '@/framework/rows/design';
 export const known = (code: string) => ({ template: code, filterStorageName: code, storageName: code });
 
 /** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it, with the operation that is gone. */
-const isOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfStates.open;
+const isOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfSlipStates.open;
 
 const serials: ListAction = {
   key: 'serilot',
@@ -36,7 +36,7 @@ const remove: ListAction = {
   text: 'Sil',
   async run(row, list) {
     // The same goods can have been put there several times.
-    const work = `${row.stokkartkodu}: ${showNumber(row.miktar)} ${row.birimadi}, ${row.rafyerikodu}`;
+    const work = `${row.stokkartkodu}: ${formatNumber(row.miktar)} ${row.birimadi}, ${row.rafyerikodu}`;
     if (!(await confirmRemoval(appServices, work))) return;
     const isGone = await list.sendRowChange(row, methods.rafYeriFisiIslem, {
       islem: 'islemsil',
@@ -67,7 +67,7 @@ export const steps: ListDefinition<Row> = {
   title: 'İşlemler',
   method: 'scf_rafyeri_fisi_islemler_listele',
   rights: { list: true },
-  baseRequest: () => ({ params: thisPeriod() }),
+  baseRequest: () => ({ params: companyAndPeriodArguments() }),
   searchFields: ['stokkartkodu'],
   row: {
     nameField: 'stokkartkodu',

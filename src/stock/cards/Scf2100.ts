@@ -1,5 +1,5 @@
-import { data, ownWarehouse } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { data, defaultWarehouse } from '@/core/data';
+import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { parameter } from '@/core/parameters';
@@ -32,7 +32,7 @@ const identity = ({ _key, stokkartkodu, aciklama, birimadi }: Row) => ({
   aciklama,
   birimadi,
 });
-const firstDepot = () => keyText(ownWarehouse(data.depoListMiktar)?._key);
+const firstDepot = () => keyText(defaultWarehouse(data.depoListMiktar)?._key);
 
 const movements = screenAction(
   'Scf2110',
@@ -82,7 +82,7 @@ export const inStock: ListOption = {
   key: 'stoktakiler',
   title: 'Yalnız Stokta Olanlar',
   control: 'switch',
-  initialValue: () => isSet(parameter('scf.stok.stoktakilerigoster')),
+  initialValue: () => isYes(parameter('scf.stok.stoktakilerigoster')),
   requestPart: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
   ignoredWhenScanned: true,
 };
@@ -146,7 +146,7 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
     nameField: 'stokkartkodu',
     valueTexts: { kdvdurumu1: TAX },
     // Companies without photos want the room for the text.
-    photoKind: () => (!isSet(parameter('scf.stok.resimgosterme'), true) ? undefined : 'scf_stokkart'),
+    photoKind: () => (!isYes(parameter('scf.stok.resimgosterme'), true) ? undefined : 'scf_stokkart'),
     badge: row =>
       Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
     design: design(

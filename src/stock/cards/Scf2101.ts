@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import {
   firstUnit,
   prices,
@@ -75,7 +75,7 @@ export const Scf2101 = defineForm({
       stokkartkodu: { required: true },
       stokkartturu: kinds.length ? { choices: kinds } : undefined,
       seriuretim: { shown: takip === '-' ? 'drop' : true },
-      seriprefix: { shown: takip === '-' || !isSet(seriuretim, true) ? 'drop' : true },
+      seriprefix: { shown: takip === '-' || !isYes(seriuretim, true) ? 'drop' : true },
       ...vatRates(form),
       ...specialTaxes(form),
     };
@@ -86,7 +86,7 @@ export const Scf2101 = defineForm({
     {
       on: '_key_rst_menugrubu',
       run(_, app, { row }) {
-        if (!isSet(row?.anamenu)) return;
+        if (!isYes(row?.anamenu)) return;
         void app.askUser('Uyarı', 'Ana menü seçemezsiniz!', ['Tamam'], 'Information');
         return { set: { _key_rst_menugrubu: null } };
       },

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf, webservice } from '@/core/webservice';
@@ -37,7 +37,7 @@ export function StoreGroups({ list }: { list: ListContext }) {
         const header = group === panel.header;
         const chosen = sameKey(group._key, panel.chosen);
         const { ground, text } = legible(group.renk || '#2AC062');
-        const arrow = header ? '▲ ' : isSet(group.anamenu) ? '▼ ' : '';
+        const arrow = header ? '▲ ' : isYes(group.anamenu) ? '▼ ' : '';
         return (
           <Pressable
             key={String(group._key)}

@@ -1,7 +1,7 @@
 import { useContext, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { ScreenId } from '@/core/navigation';
+import { ScreenIdContext } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { LeadingCodes } from '@/framework/barcode/NextCodes';
 import { defineLineForm } from '@/framework/form/define';
@@ -55,7 +55,7 @@ const decimalsOf = (form: Form): string =>
 /** Reads the code of what lies before the user, by scanner or camera, or has the server make one. */
 function BarcodeSource({ form }: { form: LiveForm }) {
   const [reading, setReading] = useState(false);
-  const screen = useContext(ScreenId);
+  const screen = useContext(ScreenIdContext);
   if (form.mode === 'View') return null;
   function takeScanned() {
     const code = takeEarlyCodes(screen).at(-1);

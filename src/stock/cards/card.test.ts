@@ -1,5 +1,5 @@
 import { parseJson } from '@/core/json';
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
@@ -26,7 +26,7 @@ async function openCard(props: FormOpenProps, answers = {}) {
   const works: Work[] = [];
   const world = testIo({
     answers,
-    server(method, args): Outcome {
+    server(method, args): CallOutcome {
       const reply = call(method, args);
       return Number(reply.code) === 200
         ? { state: 'done', reply }

@@ -1,4 +1,4 @@
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
 
 export interface StoreGroup {
@@ -41,7 +41,7 @@ export function press(groups: StoreGroup[], panel: Panel, group: StoreGroup): Pa
     if (!parent) return { pressed };
     return { header: parent, pressed, keys: under(groups, parent.kodu).map(one => one._key) };
   }
-  const opens = isSet(group.anamenu);
+  const opens = isYes(group.anamenu);
   const again = !header && !opens && pressed.includes(group._key);
   const memory = header ? pressed : [...pressed, group._key];
   const next: Panel = { header, pressed: memory.length === 2 ? [] : memory };

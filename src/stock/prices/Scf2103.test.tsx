@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
-import { type Call, type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf2103 } from './Scf2103';
 
@@ -13,7 +13,7 @@ test.each([
   Object.assign(data, await session());
   jest
     .spyOn(webservice, 'call')
-    .mockImplementation((async (method, args) => send(method, args) as Outcome<any>) as Call);
+    .mockImplementation((async (method, args) => send(method, args) as CallOutcome<any>) as ServerCall);
   const { barkodu } = find('scf_stokkart', 'stokkartkodu', code);
   await render(<Scf2103 componentId="a" />);
   await fireEvent.changeText(screen.getByTestId('barkod-input'), barkodu);

@@ -2,12 +2,12 @@ import { useEffect, useRef, useState } from 'react';
 import { Image, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { type CurrencyRateRow, data } from '@/core/data';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { type Big, showNumber } from '@/core/numbers';
+import { type Big, formatNumber } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -56,7 +56,7 @@ const branches = (): [string, string][] => [
 ];
 
 const money = (value: Big, { decimals, currency }: Pick<Amount, 'decimals' | 'currency'>) =>
-  `${showNumber(value, decimals)} ${zxcommon.getDovizSymbol(currency) || data.anadovizadi}`;
+  `${formatNumber(value, decimals)} ${zxcommon.getDovizSymbol(currency) || data.anadovizadi}`;
 
 type Answer = { code: string; kind: CodeKind } & (
   | { state: 'reading' }
@@ -168,7 +168,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
       left = true;
     };
   }, [item]);
-  const withoutVat = isSet(setting('kdvharicfiyat'), true);
+  const withoutVat = isYes(setting('kdvharicfiyat'), true);
   const lists = shownLists();
   const priceIn = (list: number): Prices | undefined => {
     const price = amountIn(item, list);

@@ -1,7 +1,7 @@
 import { today } from '@/core/days';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { listArgs, reasonOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { failureReason, listArguments, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { type Campaign, type Item, itemOfBarcode, itemOfRow } from './prices';
 
 export type CodeKind = 'barkod' | 'stokkodu';
@@ -22,12 +22,12 @@ export async function itemOf(kind: CodeKind, code: string): Promise<Item | strin
       ? await webservice.call<any[]>(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] })
       : await webservice.call<any[]>(
           'scf_stokkart_listele',
-          listArgs({
+          listArguments({
             filters: [active, { field: 'stokkartkodu', operator: '=', value: code }],
           }),
         );
   // Nobody has looked: a customer would hear that there is no such thing.
-  if (outcome.state === 'unknown') return reasonOf(outcome);
+  if (outcome.state === 'unknown') return failureReason(outcome);
   const { reply } = outcome;
   const [row] = outcome.state === 'done' && Array.isArray(reply.result) ? reply.result : [];
   if (row) return kind === 'barkod' ? itemOfBarcode(row) : itemOfRow(row);
@@ -57,7 +57,7 @@ export async function withCampaign(item: Item, branch: unknown): Promise<Found> 
     limit: 1,
     offset: 0,
   };
-  const cards = await webservice.call<Campaign[]>('scf_fiyatkart_listele', query, { ms: SHORT_LIMIT });
+  const cards = await webservice.call<Campaign[]>('scf_fiyatkart_listele', query, { ms: SHORT_TIMEOUT_MS });
   if (cards.state !== 'done') return { item, unsure: 'unread' };
   return { item, campaign: cards.reply.result?.[0] };
 }

@@ -1,4 +1,4 @@
-import { data, thisPeriod } from '@/core/data';
+import { companyAndPeriodArguments, data } from '@/core/data';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
@@ -46,7 +46,11 @@ const places: ListAction<Warehouse> = {
     showTable({
       title: `${row.subeadi} - ${row.depoadi}`,
       method: methods.rafYeriStokMiktar,
-      params: { _key_sis_depo: row._key, ...thisPeriod(), _key_scf_stokkart: stockOf(list)?._key },
+      params: {
+        _key_sis_depo: row._key,
+        ...companyAndPeriodArguments(),
+        _key_scf_stokkart: stockOf(list)?._key,
+      },
       empty: 'Raf Miktarı Bulunamadı',
       columns: [
         ['rafyerikodu', 'R.Y. Kodu'],

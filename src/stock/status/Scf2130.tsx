@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { data, ownWarehouse } from '@/core/data';
+import { data, defaultWarehouse } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
-import type { Call } from '@/core/webservice';
+import type { ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
@@ -29,12 +29,12 @@ interface Query {
 }
 
 const first = (): Query => ({
-  _key_sis_depo: keyText(ownWarehouse(data.depoListHareket)?._key) || undefined,
+  _key_sis_depo: keyText(defaultWarehouse(data.depoListHareket)?._key) || undefined,
   raporlamadovizinegorehesapla: false,
   faturayagorehesapla: false,
 });
 
-async function read({ row, screenParams }: FormTarget, call: Call) {
+async function read({ row, screenParams }: FormTarget, call: ServerCall) {
   const key = screenParams.dataScreen?._key;
   const query: Query = row.query ?? first();
   const chosen = query._key_sis_depo ?? query._key_sis_depofiltre;

@@ -1,8 +1,8 @@
 import { type ReactNode, useContext, useEffect } from 'react';
-import { Cell, useCell } from '@/core/cell';
-import { ScreenId, useFrontScreen } from '@/core/navigation';
+import { Observable, useObservable } from '@/core/cell';
+import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 
-const contents = new Cell<ReadonlyMap<string | undefined, ReactNode>>(new Map());
+const contents = new Observable<ReadonlyMap<string | undefined, ReactNode>>(new Map());
 
 function put(id: string | undefined, content?: ReactNode): void {
   const next = new Map(contents.get());
@@ -13,7 +13,7 @@ function put(id: string | undefined, content?: ReactNode): void {
 
 /** A screen's main button in the bar below all screens: always at hand there, and it hides no row. */
 export function InBar({ children }: { children: ReactNode }) {
-  const id = useContext(ScreenId);
+  const id = useContext(ScreenIdContext);
   useEffect(() => put(id, children), [id, children]);
   useEffect(() => () => put(id), [id]);
   return null;
@@ -21,6 +21,6 @@ export function InBar({ children }: { children: ReactNode }) {
 
 /** For the bar: what the screen in front has put there. */
 export function useBarContent(): ReactNode {
-  const front = useFrontScreen();
-  return useCell(contents, all => all.get(front));
+  const front = useFrontScreenId();
+  return useObservable(contents, all => all.get(front));
 }

@@ -11,7 +11,7 @@ import {
 } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { calm } from '@/core/text';
+import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { usePress } from '../fields/usePress';
 import { isDesk } from '../page/columns';
@@ -73,7 +73,9 @@ export function NuvButton({
       ]}
     >
       {icon ? <Icon name={icon} size={22} color={textColor} /> : null}
-      {text ? <Text style={[styles.text, { color: textColor }, styleText]}>{calm(text)}</Text> : null}
+      {text ? (
+        <Text style={[styles.text, { color: textColor }, styleText]}>{capitalsToTitleCase(text)}</Text>
+      ) : null}
       {children}
       {iconRight ? (
         <View style={styles.right}>

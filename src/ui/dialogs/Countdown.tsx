@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
-import { two } from '@/core/days';
+import { twoDigits } from '@/core/days';
 import { fonts } from '@/core/fonts';
 
 /** How long a code that was sent is still valid. */
@@ -20,7 +20,7 @@ export function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => vo
   }, [seconds]);
   return (
     <Text role="timer" style={styles.time}>
-      {`${two(Math.floor(left / 60))}:${two(left % 60)}`}
+      {`${twoDigits(Math.floor(left / 60))}:${twoDigits(left % 60)}`}
     </Text>
   );
 }

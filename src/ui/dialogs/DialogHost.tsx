@@ -9,7 +9,7 @@ import {
 } from 'react';
 import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { useBack, useFrontScreen } from '@/core/navigation';
+import { useBackHandler, useFrontScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { EAR, WRITES } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
@@ -26,11 +26,11 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   const open = useLayers();
   const app = useRef<ComponentRef<typeof View>>(null);
   const covered = open.length > 0;
-  useBack(layers.leaveTop, covered);
+  useBackHandler(layers.leaveTop, covered);
   useInert(app, covered);
   useEffect(listenToKeys, []);
   useEffect(hearKeys, []);
-  const screen = useFrontScreen();
+  const screen = useFrontScreenId();
   const isFirstMoment = useFirstMoment(open.at(-1)?.id ?? screen);
   return (
     <View style={styles.fill}>

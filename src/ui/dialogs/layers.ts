@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Platform } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { isTyping } from '../fields/editing';
 
 /** What stands above the screens: dialogs and sheets, drawn by DialogHost in this order. */
@@ -20,7 +20,7 @@ export interface Layer {
   tapBeside?: boolean;
 }
 
-const open = new Cell<readonly Layer[]>([]);
+const open = new Observable<readonly Layer[]>([]);
 let waiting: readonly Layer[] = [];
 let lastId = 0;
 
@@ -67,4 +67,4 @@ export const layers = {
   },
 };
 
-export const useLayers = (): readonly Layer[] => useCell(open);
+export const useLayers = (): readonly Layer[] => useObservable(open);

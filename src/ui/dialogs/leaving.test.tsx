@@ -2,7 +2,7 @@ import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { Text } from 'react-native';
-import { followRoutes, navigation, navigationRef, openScreens } from '@/core/navigation';
+import { initialRouterState, navigation, navigationRef, onRouterStateChange } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
 import { DialogHost } from './dialogs';
 import { useLeaving } from './leaving';
@@ -20,8 +20,8 @@ test('whoever goes back while his entry is being saved isn’t asked any more on
     <DialogHost>
       <NavigationContainer
         ref={navigationRef}
-        initialState={openScreens('Page')}
-        onStateChange={followRoutes}
+        initialState={initialRouterState('Page')}
+        onStateChange={onRouterStateChange}
       >
         <Stack.Navigator>
           <Stack.Screen name="screen" component={Page} />

@@ -1,4 +1,4 @@
-import { navigation, untilClosed, useBack, useUnsaved } from '@/core/navigation';
+import { navigation, signalOfFrontScreen, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { finishEditing } from '../fields/editing';
 import { enterTyped } from '../scanner/hearing';
 import { ask } from './dialogs';
@@ -10,7 +10,7 @@ export function useWayOut(leave: () => unknown): () => void {
       enterTyped();
       void leave();
     });
-  useBack(() => {
+  useBackHandler(() => {
     out();
     return true;
   });
@@ -22,7 +22,8 @@ export const mayDrop = async (
   text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',
   title = 'Uyarı!',
 ): Promise<boolean> =>
-  (await ask({ type: 'Warning', title, text, choices: ['Çık', 'Vazgeç'], until: untilClosed() })) === 'Çık';
+  (await ask({ type: 'Warning', title, text, choices: ['Çık', 'Vazgeç'], until: signalOfFrontScreen() })) ===
+  'Çık';
 
 /** The way out of a page that people type into: it asks first when something would be lost. */
 export function useLeaving(
@@ -30,7 +31,7 @@ export function useLeaving(
   isUnsaved: () => boolean,
   agrees: () => Promise<boolean> = mayDrop,
 ): () => void {
-  useUnsaved(isUnsaved);
+  useUnsavedCheck(isUnsaved);
   return useWayOut(async () => {
     if (!isUnsaved() || (await agrees())) navigation.pop(componentId);
   });

@@ -2,16 +2,22 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Args, listArgs, type Outcome, reasonOf, webservice } from '@/core/webservice';
+import {
+  type CallArguments,
+  type CallOutcome,
+  failureReason,
+  listArguments,
+  webservice,
+} from '@/core/webservice';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, openSheet } from './dialogs';
 
 interface RequestTable {
   title: string;
   method: string;
-  params: Args;
+  params: CallArguments;
   /** Row field, its title and, for numbers, their decimals. */
   columns: readonly [field: string, title: string, decimals?: number][];
   /** Said when there are no rows. */
@@ -25,9 +31,11 @@ export const showTable = (table: RequestTable): Promise<unknown> =>
   openSheet(table.title, close => <Table {...table} onClose={() => close()} />);
 
 function Table({ title, method, params, columns, empty, onClose }: RequestTable & { onClose: () => void }) {
-  const [answer, setAnswer] = useState<Outcome<Row[]>>();
+  const [answer, setAnswer] = useState<CallOutcome<Row[]>>();
   const [tries, setTries] = useState(0);
-  const read = useEffectEvent(() => webservice.call<Row[]>(method, listArgs({ params }), { tells: true }));
+  const read = useEffectEvent(() =>
+    webservice.call<Row[]>(method, listArguments({ params }), { callerShowsRefusal: true }),
+  );
   useEffect(() => {
     let left = false;
     void read().then(outcome => {
@@ -58,7 +66,7 @@ function Table({ title, method, params, columns, empty, onClose }: RequestTable 
             <View key={at} style={[styles.row, at % 2 === 0 && styles.shaded]}>
               {columns.map(([field, , decimals]) => (
                 <Text key={field} style={[styles.cell, decimals !== undefined && styles.number]}>
-                  {decimals === undefined ? String(row[field] ?? '') : showNumber(row[field], decimals)}
+                  {decimals === undefined ? String(row[field] ?? '') : formatNumber(row[field], decimals)}
                 </Text>
               ))}
             </View>
@@ -72,7 +80,7 @@ function Table({ title, method, params, columns, empty, onClose }: RequestTable 
       ) : answer ? (
         <View style={styles.middle}>
           <Text role="alert" style={styles.empty}>
-            {reasonOf(answer)}
+            {failureReason(answer)}
           </Text>
           <NuvButton
             text={translate._('Tekrar Dene')}

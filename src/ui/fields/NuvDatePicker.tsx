@@ -1,4 +1,4 @@
-import { dateOf, showDay } from '@/core/days';
+import { dateOf, formatDay } from '@/core/days';
 import { translate } from '@/core/translate';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
 import { pickDay, pickTime } from './pick';
@@ -29,7 +29,7 @@ export function NuvDatePicker({ weekday, past, ...p }: DateProps) {
     <PickerField
       {...p}
       icon="date"
-      text={showDay(p.value) + name}
+      text={formatDay(p.value) + name}
       pick={() => pickDay(p.label, p.value, past)}
       placeholder={p.placeholder ?? 'GG.AA.YYYY'}
     />

@@ -19,10 +19,10 @@ import {
   View,
 } from 'react-native';
 import { colors } from '@/core/colors';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { decimalMark, scannedCode } from '@/core/numbers';
+import { decimalMark, findScannedCode } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
@@ -94,7 +94,7 @@ const keyboards: Partial<Record<TextKind, KeyboardTypeOptions>> = {
 };
 
 /** The company keeps all its texts like that. */
-const inCapitals = () => isSet(parameter('sis.sistem.herzamanbuyukharf'));
+const inCapitals = () => isYes(parameter('sis.sistem.herzamanbuyukharf'));
 
 const BAD_MAIL = 'Hatalı E-mail Formatı';
 
@@ -176,7 +176,7 @@ const CODE_DIGITS = 12;
 function codeIn(typed: TypedKeys, at: number, least: number): { code: string; before: string } | undefined {
   const { text } = typed;
   const scanned = typed.scannedBy(at);
-  const code = scanned || scannedCode(text)?.code;
+  const code = scanned || findScannedCode(text)?.code;
   const isCode = code && (scanned || code.length >= least);
   return isCode ? { code, before: text.slice(0, text.lastIndexOf(code)) } : undefined;
 }

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { showNumber } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { DialogBox, show } from '../dialogs/dialogs';
 import { awaitMeant } from './editing';
@@ -40,7 +40,7 @@ export const askWhich = (readings: readonly (readonly [text: string, said: strin
 
 /** Which of two quantities was meant by "12.500". */
 export const askMeant: AskMeant = (meanings, use) => {
-  const answer = askWhich(meanings.map((one, at) => [showNumber(one), translate._(SAID[at]!)]));
+  const answer = askWhich(meanings.map((one, at) => [formatNumber(one), translate._(SAID[at]!)]));
   awaitMeant(
     answer.then((at = -1) => {
       const meant = meanings[at];

@@ -1,4 +1,4 @@
-import { decimalMark, decimalsOf, readNumber, showNumber, toBig } from '@/core/numbers';
+import { decimalMark, decimalsToShow, formatNumber, parseNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 
 export interface NumberRules {
@@ -25,7 +25,7 @@ export interface Typed {
 
 /** Decimal text with a point for what a numeric field shows while it is edited; null when there is no number. */
 export const typedValue = (text: string): string | null =>
-  (/^-?\d*[.,]?\d*$/.test(text) && readNumber(text.replace(/[.,]$/, ''))) || null;
+  (/^-?\d*[.,]?\d*$/.test(text) && parseNumber(text.replace(/[.,]$/, ''))) || null;
 
 const hasThree = ({ decimals, isMoney }: Omit<NumberRules, 'mark'>): boolean =>
   !isMoney && (decimals === undefined || decimals > 2);
@@ -108,7 +108,7 @@ export function wrongIn(text: string, rules: NumberRules): string | undefined {
   const number = toBig(typedValue(text));
   if (!number) return /\d/.test(text) ? 'Sayı okunamıyor.' : undefined;
   const least = (value: number | string) =>
-    showNumber(value, isMoney ? decimalsOf(value, decimals ?? 2, 2) : undefined);
+    formatNumber(value, isMoney ? decimalsToShow(value, decimals ?? 2, 2) : undefined);
   if (Number(limit) && number.gt(limit!)) return `${translate._('En fazla')} ${least(limit!)}`;
   if (min !== undefined && number.lt(min)) return `${translate._('En az')} ${least(min)}`;
   if (decimals === undefined || number.eq(number.round(decimals))) return undefined;
@@ -116,8 +116,8 @@ export function wrongIn(text: string, rules: NumberRules): string | undefined {
 }
 
 /** A stored number as it is edited: without grouping. */
-export const editText = (value: unknown, { mark }: NumberRules): string =>
-  showNumber(value, undefined, { separator: '', mark });
+export const editText = (value: unknown, { mark: decimalMark }: NumberRules): string =>
+  formatNumber(value, undefined, { groupSeparator: '', decimalMark });
 
 /** The same as if it had just been typed. */
 export function typedAs(value: unknown): Typed {
@@ -126,8 +126,11 @@ export function typedAs(value: unknown): Typed {
 }
 
 /** A stored number as it is read, by the same rule as in lists; a whole one is a name as often as an amount. */
-export const viewText = (value: unknown, { decimals, least, mark }: NumberRules): string =>
-  showNumber(value, decimalsOf(value, decimals, least), { separator: decimals === 0 ? '' : ' ', mark });
+export const viewText = (value: unknown, { decimals, least, mark: decimalMark }: NumberRules): string =>
+  formatNumber(value, decimalsToShow(value, decimals, least), {
+    groupSeparator: decimals === 0 ? '' : ' ',
+    decimalMark,
+  });
 
 /** A text that somebody typed elsewhere, read as a field with these rules does it. */
 export const readTyped = (text: string, rules: NumberRules): string | undefined =>

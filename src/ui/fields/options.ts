@@ -1,5 +1,5 @@
 import { parseJson } from '@/core/json';
-import { foldTurkish } from '@/core/text';
+import { normalizeForSearch } from '@/core/text';
 
 export type OptionKey = string | number | bigint | boolean | null;
 export type Option<K extends OptionKey = OptionKey> = readonly [key: K, label: string];
@@ -35,10 +35,10 @@ export function readOptions(given: unknown): Option[] {
 
 /** Every word of the search must occur; case and Turkish dots make no difference. */
 export function searchOptions<O extends Option>(options: readonly O[], text: string): readonly O[] {
-  const words = foldTurkish(text).split(/\s+/).filter(Boolean);
+  const words = normalizeForSearch(text).split(/\s+/).filter(Boolean);
   if (!words.length) return options;
   return options.filter(option => {
-    const label = foldTurkish(option[1]);
+    const label = normalizeForSearch(option[1]);
     return words.every(word => label.includes(word));
   });
 }

@@ -2,7 +2,7 @@ import DateTimePicker, { DateTimePickerAndroid } from '@react-native-community/d
 import { useState } from 'react';
 import { Platform } from 'react-native';
 import { colors } from '@/core/colors';
-import { clock, type Day, dateOf, dayOf, timeOf, today } from '@/core/days';
+import { currentTime, type Day, dateOf, dayOf, formatTime, today } from '@/core/days';
 import { DialogBox, show } from '../dialogs/dialogs';
 import { useBeside } from '../dialogs/Sheet';
 import { useLowWindow } from '../page/columns';
@@ -74,12 +74,17 @@ function Wheel(p: {
 
 /** @param past the day can't lie ahead */
 export async function pickDay(title: string, day?: Day | null, past = false): Promise<Day | undefined> {
-  const date = await pick('date', title, dateOf(day || today()) ?? clock(), past ? clock() : undefined);
+  const date = await pick(
+    'date',
+    title,
+    dateOf(day || today()) ?? currentTime(),
+    past ? currentTime() : undefined,
+  );
   return date && dayOf(date);
 }
 
 /** "HH:MM" */
 export async function pickTime(title: string, time?: string | null): Promise<string | undefined> {
   const date = await pick('time', title, dateOfTime(time));
-  return date && timeOf(date);
+  return date && formatTime(date);
 }

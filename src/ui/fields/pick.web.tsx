@@ -1,7 +1,18 @@
 import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { addDays, clock, type Day, dateOf, dayOf, MONTHS, showDay, timeOf, today, two } from '@/core/days';
+import {
+  addDays,
+  currentTime,
+  type Day,
+  dateOf,
+  dayOf,
+  formatDay,
+  formatTime,
+  MONTHS,
+  today,
+  twoDigits,
+} from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
@@ -116,7 +127,12 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
   const now = today();
   const first = dateOf(p.day ?? '') ? p.day! : now;
   const read = (text: string) => typedDay(text, first, p.past);
-  const { value: typed, type, button, field } = useTyped(showDay(p.day), read, 'Böyle bir gün yok.', p.close);
+  const {
+    value: typed,
+    type,
+    button,
+    field,
+  } = useTyped(formatDay(p.day), read, 'Böyle bir gün yok.', p.close);
   const [month, setMonth] = useState(firstOfMonth(first));
   const date = dateOf(month)!;
   const name = `${translate._(MONTHS[date.getMonth()]!)} ${date.getFullYear()}`;
@@ -172,7 +188,7 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
               <Cell
                 key={day}
                 text={String(Number(day.slice(8)))}
-                label={showDay(day)}
+                label={formatDay(day)}
                 chosen={day === typed}
                 marked={day === now}
                 pale={day.slice(0, 7) !== month.slice(0, 7)}
@@ -188,11 +204,11 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
 
 const rowsOf = (count: number, step: number, width: number) =>
   Array.from({ length: count / width }, (_, row) =>
-    Array.from({ length: width }, (_, at) => two((row * width + at) * step)),
+    Array.from({ length: width }, (_, at) => twoDigits((row * width + at) * step)),
   );
 
 function ClockSheet(p: { title: string; time?: string; close: (time?: string) => void }) {
-  const [now] = useState(() => timeOf(clock()));
+  const [now] = useState(() => formatTime(currentTime()));
   const {
     value: time,
     type,

@@ -1,4 +1,4 @@
-import { clock, type Day, daysBetween, readDay, today, two } from '@/core/days';
+import { currentTime, type Day, daysBetween, parseDay, today, twoDigits } from '@/core/days';
 
 /** In January the 31st of December was last year, and in July it is this one's. */
 const MOST_DAYS_OFF = 270;
@@ -10,10 +10,10 @@ const MOST_DAYS_OFF = 270;
 export function typedDay(text: string, near: Day, past = false): Day | undefined {
   const t = text.trim().replace(/^(\d\d)(\d\d)(\d\d)?$/, '$1.$2.$3');
   const [, inYear] = /^(\d{1,2}[./\- ]\d{1,2})[./\- ]?$/.exec(t) ?? [];
-  if (!inYear) return readDay(t, past);
+  if (!inYear) return parseDay(t, past);
   const year = Number(near.slice(0, 4));
   return [year, year - 1, year + 1]
-    .map(one => readDay(`${inYear}.${one}`.replace(/[/\- ]/g, '.')))
+    .map(one => parseDay(`${inYear}.${one}`.replace(/[/\- ]/g, '.')))
     .find(day => day && daysBetween(day, near)! <= MOST_DAYS_OFF && !(past && day > today()));
 }
 
@@ -23,7 +23,7 @@ export function readTime(text: string): string | undefined {
   const parts = /^(\d{1,2})(?:[:., ](\d{1,2}))?$/.exec(t) ?? /^(\d{1,2})(\d{2})$/.exec(t);
   if (!parts) return undefined;
   const [, hour = '', minute = '0'] = parts;
-  return Number(hour) < 24 && Number(minute) < 60 ? `${two(hour)}:${two(minute)}` : undefined;
+  return Number(hour) < 24 && Number(minute) < 60 ? `${twoDigits(hour)}:${twoDigits(minute)}` : undefined;
 }
 
 /** A picked time in place of an old one: seconds that came from the server stay. */
@@ -35,7 +35,7 @@ export function replaceTime(old: string | null | undefined, picked: string): str
 /** Midnight to midnight on some day of this device, for pickers that want a date. */
 export function dateOfTime(time: string | null | undefined): Date {
   const [hour, minute] = (time ?? '').split(':').map(Number);
-  const date = clock();
+  const date = currentTime();
   if (time && Number.isInteger(hour) && Number.isInteger(minute)) date.setHours(hour!, minute, 0, 0);
   return date;
 }

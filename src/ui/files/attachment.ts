@@ -2,7 +2,7 @@ import { enums } from '@/core/enums';
 import { FileHelper, safeFileName } from '@/core/files';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { escaped } from '@/core/text';
+import { escapeMarkup } from '@/core/text';
 import { translate } from '@/core/translate';
 import { fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
@@ -63,7 +63,7 @@ export const attachment = {
       const text = textOf(content);
       const page =
         viewer === 'xml'
-          ? `<pre style="font-size:12pt;white-space:pre-wrap;overflow-wrap:anywhere">${escaped(text)}</pre>`
+          ? `<pre style="font-size:12pt;white-space:pre-wrap;overflow-wrap:anywhere">${escapeMarkup(text)}</pre>`
           : text;
       navigation.push('Rpr1305', { pageTitle: name, content: page });
     } else if (viewer === 'office')

@@ -1,9 +1,9 @@
 import { Platform } from 'react-native';
-import { clock, two } from '@/core/days';
+import { currentTime, twoDigits } from '@/core/days';
 import { FileHelper, safeFileName } from '@/core/files';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { escaped, replaceTurkishCharacters } from '@/core/text';
+import { escapeMarkup, replaceTurkishCharacters } from '@/core/text';
 import { decodeBytes, fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
 import { printHtml, printPdf } from '@/platform/printers';
@@ -34,12 +34,12 @@ const ENDING = { pdf: 'pdf', text: 'txt' };
 
 const stamp = (at: Date) =>
   `${at.getDate()}-${at.getMonth() + 1}-${at.getFullYear()}_` +
-  [at.getHours(), at.getMinutes(), at.getSeconds()].map(two).join('-');
+  [at.getHours(), at.getMinutes(), at.getSeconds()].map(twoDigits).join('-');
 
 const plainName = (title: string) => title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
 
 /** "SatışFaturası7-3-2024_09-05-03.pdf": nothing that was saved before is written over. */
-export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at = clock()): string {
+export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at = currentTime()): string {
   // A document's number ends before the day begins.
   const plain = plainName(title).replace(/\d$/, '$&_');
   const name = Platform.OS === 'ios' ? replaceTurkishCharacters(plain) : plain;
@@ -52,7 +52,7 @@ const pagesAsHtml = (text: string) =>
     .replace(/(?![\n\f])\p{Cc}/gu, '')
     .replace(/\f$/, '')
     .split('\f')
-    .map(page => `<pre style="font:bold 9px monospace;break-after:page">${escaped(page)}</pre>`)
+    .map(page => `<pre style="font:bold 9px monospace;break-after:page">${escapeMarkup(page)}</pre>`)
     .join('')}</body></html>`;
 
 /** Where other apps and the printer get a file from. */
@@ -113,7 +113,7 @@ export const output = {
 
   /** True when the mail was sent. */
   mail: async ({ content, kind, title, mail = {} }: Output): Promise<boolean> =>
-    !!(await navigation.open('Rpr1303', {
+    !!(await navigation.openScreen('Rpr1303', {
       _params: {
         report: content,
         mime: kind,
@@ -138,7 +138,8 @@ export const output = {
     const printer = await choose({ title: 'Yazıcı Türü', options });
     const made = printer && (await make(printer === 'prinwireless' ? 'pdf' : 'text'));
     if (!made) return false;
-    if (printer === 'prinbluetooth') return !!(await navigation.open('Rpr1302', { text: made.content }));
+    if (printer === 'prinbluetooth')
+      return !!(await navigation.openScreen('Rpr1302', { text: made.content }));
     if (printer === 'prinwireless') await output.print(made);
     else navigation.push('Rpr1306', { text: made.content });
     return false;

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { today } from '@/core/days';
 import { enums } from '@/core/enums';
@@ -288,7 +288,7 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
 const draws: Record<string, number> = {};
 
 function ManyFields({ count }: { count: number }) {
-  const [values] = useState(() => new Cell<Record<string, string | null>>({}));
+  const [values] = useState(() => new Observable<Record<string, string | null>>({}));
   useEffect(() => {
     Object.assign(globalThis, { kitDraws: draws });
   }, []);
@@ -297,9 +297,9 @@ function ManyFields({ count }: { count: number }) {
   ));
 }
 
-function OneOfMany(p: { name: string; order: number; values: Cell<Record<string, string | null>> }) {
+function OneOfMany(p: { name: string; order: number; values: Observable<Record<string, string | null>> }) {
   const { name, order, values } = p;
-  const value = useCell(values, all => all[name] ?? null);
+  const value = useObservable(values, all => all[name] ?? null);
   useEffect(() => {
     draws[name] = (draws[name] ?? 0) + 1;
   });

@@ -1,8 +1,8 @@
 import { navigation } from '@/core/navigation';
-import { allScreens, definitionOf, registeredNames } from '@/core/registry';
+import { loadDefinition, registeredNames, waitForAllScreens } from '@/core/registry';
 
 export async function openScreen(name: string, props?: object): Promise<void> {
-  await allScreens();
+  await waitForAllScreens();
   navigation.push(name, props);
 }
 
@@ -17,6 +17,6 @@ export function offerScreens(): void {
     closeScreens: navigation.popToRoot,
     frontScreen: navigation.currentComponentId,
     registeredNames,
-    definitionOf,
+    definitionOf: loadDefinition,
   });
 }

@@ -4,7 +4,7 @@ import { today } from '@/core/days';
 import { toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type Call, insisting, resultOf, webservice } from '@/core/webservice';
+import { resultOf, type ServerCall, webservice, withRetries } from '@/core/webservice';
 import type { FieldProps } from '../fields/Field';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { orGivenUp, track } from './lookup';
@@ -41,7 +41,7 @@ interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
 export async function nextNumber(
   series: NumberSeries,
   on_eki = '',
-  call: Call = webservice.call,
+  call: ServerCall = webservice.call,
 ): Promise<string | undefined> {
   const {
     table_name,
@@ -66,7 +66,7 @@ export async function nextNumber(
     depokey,
     kategori: series.kategori ?? '',
   };
-  const answer = insisting(call)<{ kod?: unknown }>('sis_numara_getir', asked);
+  const answer = withRetries(call)<{ kod?: unknown }>('sis_numara_getir', asked);
   const kod = resultOf(await orGivenUp(answer))?.kod;
   return kod === undefined || kod === null ? undefined : String(kod);
 }

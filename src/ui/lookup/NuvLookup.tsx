@@ -1,12 +1,12 @@
 import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
-import { navigation, ScreenId } from '@/core/navigation';
-import { isRetailCode } from '@/core/numbers';
+import { navigation, ScreenIdContext } from '@/core/navigation';
+import { isRetailBarcode } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { reasonOf, rowsOf } from '@/core/webservice';
+import { failureReason, rowsOf } from '@/core/webservice';
 import { isHalfWritten } from '../fields/editing';
 import type { FieldAction, FieldProps } from '../fields/Field';
 import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
@@ -80,7 +80,7 @@ export function NuvLookup(p: NuvLookupProps) {
   });
   /** Counts the searches: the answer to an older one is ignored. */
   const newest = useRef(0);
-  const screen = useContext(ScreenId);
+  const screen = useContext(ScreenIdContext);
   /** Out of sight nothing is opened, nor over what its user has gone on to or is writing. */
   const isSeen = useRef(true);
   useEffect(() => {
@@ -125,7 +125,7 @@ export function NuvLookup(p: NuvLookupProps) {
     const screenName = screenOf(p.targetscreenid);
     const listFilter = await narrow();
     if (mine !== newest.current) return undefined;
-    const row = await navigation.open<Row>(screenName, {
+    const row = await navigation.openScreen<Row>(screenName, {
       screenName,
       isLookup: true,
       pageType: 'LOOKUP',
@@ -156,7 +156,7 @@ export function NuvLookup(p: NuvLookupProps) {
     if (mine !== newest.current || (sought && sought()?.text.trim() !== typed)) return;
     if (!latest.current.onUnresolved && recordIn(latest.current.value)) change();
     else if (source?.method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
-    else if (found?.state === 'refused') keep(typed, reasonOf(found));
+    else if (found?.state === 'refused') keep(typed, failureReason(found));
     else if (!rows) {
       // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
       keep(typed, 'Sunucuya erişilemiyor!', true);
@@ -172,7 +172,7 @@ export function NuvLookup(p: NuvLookupProps) {
       });
     } else if (rows[0]) choose(rows[0], true);
     // Whoever scans goods right after the customer has the focus in the next field.
-    else if (isScanned && isRetailCode(typed) && passCode(typed)) change();
+    else if (isScanned && isRetailBarcode(typed) && passCode(typed)) change();
     else {
       // No code, but perhaps a name: the list searches more widely.
       const hasList = navigation.isRegistered(screenOf(p.targetscreenid));
@@ -222,7 +222,7 @@ export function NuvLookup(p: NuvLookupProps) {
   const actions: FieldAction[] = [
     { icon: 'search', label: `${label}: ${translate._('Ara')}`, onPress: openList, hasShortcut: true },
   ];
-  if (text && !isSet(p.optional_delete))
+  if (text && !isYes(p.optional_delete))
     actions.push({
       icon: 'close',
       label: `${label}: ${translate._('Temizle')}`,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isSet } from '@/core/flags';
+import { isYes } from '@/core/flags';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -32,7 +32,7 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
   async function pick() {
     const screenName = screenOf(p.targetscreenid);
     const { targetscreenid, targetresultkey, infofields, filter } = p;
-    const chosen = await navigation.open<Row[]>(screenName, {
+    const chosen = await navigation.openScreen<Row[]>(screenName, {
       screenName,
       isMultiLookup: true,
       multiLookupParameter: p.definition ?? { targetscreenid, targetresultkey, infofields, filter },
@@ -49,7 +49,7 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
     onPress: () => choose([]),
   };
   return (
-    <FieldShell {...p} actions={rows.length && !isSet(p.optional_delete) ? [clear] : []}>
+    <FieldShell {...p} actions={rows.length && !isYes(p.optional_delete) ? [clear] : []}>
       <FieldButton {...p} text={text} icon="list" onPress={() => void pick()} />
     </FieldShell>
   );

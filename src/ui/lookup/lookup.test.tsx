@@ -2,9 +2,9 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
-import { navigation, ScreenId } from '@/core/navigation';
+import { navigation, ScreenIdContext } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { lookupsSettled, onLeaving, recordIn, stopSearching } from './lookup';
 import { NuvLookup } from './NuvLookup';
 import { NuvMultiLookup } from './NuvMultiLookup';
@@ -16,10 +16,10 @@ const rows = [
 ];
 const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu', infofields: ['unvan'] };
 
-const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: '200', result } });
-let answer: Outcome;
+const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: '200', result } });
+let answer: CallOutcome;
 const call = jest.spyOn(webservice, 'call').mockImplementation(async () => answer);
-const open = jest.spyOn(navigation, 'open');
+const open = jest.spyOn(navigation, 'openScreen');
 const accounts = { draw: () => null, method: 'scf_carikart_listele' };
 const loadAccounts = jest.fn(async () => accounts);
 registerScreens({ Scf1100: loadAccounts });
@@ -70,8 +70,8 @@ test.each([
   expect(onLeaving(before, typed)).toBe(what);
 });
 
-const refused: Outcome = { state: 'refused', reply: { code: 501 }, reasons: ['x'] };
-test.each<[string, string, Outcome, { shown: string; key: string; heard: unknown[]; opens?: number }]>([
+const refused: CallOutcome = { state: 'refused', reply: { code: 501 }, reasons: ['x'] };
+test.each<[string, string, CallOutcome, { shown: string; key: string; heard: unknown[]; opens?: number }]>([
   ['one match is taken at once', 'C1', done([rows[0]]), { shown: 'C1', key: String(NEAR), heard: [rows[0]] }],
   ['a name opens the list', 'Nar', done([]), { shown: 'Nar', key: '7', heard: [], opens: 1 }],
   ['several open the list', 'C', done(rows), { shown: '', key: '', heard: [undefined], opens: 1 }],
@@ -94,9 +94,9 @@ test('the list of those that a name fits doesn’t open over a screen that its u
   answer = done(rows);
   const front = jest.spyOn(navigation, 'currentComponentId').mockReturnValue('chat');
   await render(
-    <ScreenId value="form">
+    <ScreenIdContext value="form">
       <Host start={null} />
-    </ScreenId>,
+    </ScreenIdContext>,
   );
   await typeAndLeave('C');
   front.mockRestore();
@@ -123,9 +123,9 @@ test.each([
   infoPanel.updatePanel('');
   const front = jest.spyOn(navigation, 'currentComponentId').mockReturnValue(id);
   await render(
-    <ScreenId value="form">
+    <ScreenIdContext value="form">
       <Host start={null} />
-    </ScreenId>,
+    </ScreenIdContext>,
   );
   await typeAndLeave('Nar');
   front.mockRestore();
@@ -214,7 +214,7 @@ test('a list that depends on another field opens once that has its record, and o
 });
 
 test('an answer that comes after more was typed changes nothing', async () => {
-  let late = (_: Outcome) => {};
+  let late = (_: CallOutcome) => {};
   call.mockImplementationOnce(() => new Promise(resolve => (late = resolve)));
   await render(<Host start={null} />);
   const field = screen.getByLabelText('Cari');
@@ -227,8 +227,8 @@ test('an answer that comes after more was typed changes nothing', async () => {
 });
 
 test('who doesn’t hear of unresolved codes has no record while another one is sought, and may choose one meanwhile', async () => {
-  let late = (_: Outcome) => {};
-  const slow = () => new Promise<Outcome>(resolve => (late = resolve));
+  let late = (_: CallOutcome) => {};
+  const slow = () => new Promise<CallOutcome>(resolve => (late = resolve));
   let choose = (_: unknown) => {};
   function Plain() {
     const [now, setNow] = useState<unknown>({ _key: 7, carikartkodu: 'K7' });

@@ -1,10 +1,10 @@
-import { ofPeriod } from '@/core/behind';
-import { Cell } from '@/core/cell';
+import { loginAndPeriodId } from '@/core/behind';
+import { Observable } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
-import { definitionOf } from '@/core/registry';
-import { type Outcome, rowsOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { loadDefinition } from '@/core/registry';
+import { type CallOutcome, rowsOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 
 export type { Row };
 
@@ -48,7 +48,7 @@ export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 
 }
 
 /** A browser brings a list's declaration when it is first asked for. Who saves meanwhile waits no longer than this. */
-const DECLARED_MS = SHORT_LIMIT;
+const DECLARED_MS = SHORT_TIMEOUT_MS;
 
 /** Where a target's list gets its rows, and which of them it offers. */
 interface Source {
@@ -63,7 +63,7 @@ interface Source {
 export const sourceBehind = (targetscreenid: string): Promise<Source | undefined> =>
   new Promise(resolve => {
     const late = setTimeout(resolve, DECLARED_MS);
-    void Promise.resolve(definitionOf(screenOf(targetscreenid)))
+    void Promise.resolve(loadDefinition(screenOf(targetscreenid)))
       .then(
         list => resolve(list && 'method' in list && list.method ? (list as Source) : { method: '' }),
         () => resolve(undefined),
@@ -95,17 +95,20 @@ async function read(
   filters: readonly ListFilterEntry[],
   params: object,
   limit: number,
-): Promise<Outcome<Row[]> | undefined> {
+): Promise<CallOutcome<Row[]> | undefined> {
   const method = (await sourceBehind(target.targetscreenid))?.method;
   const query = { filters, sorts: [], params: { ...params }, limit, offset: 0 };
-  return method ? orGivenUp(webservice.call<Row[]>(method, query, { ms: SHORT_LIMIT })) : undefined;
+  return method ? orGivenUp(webservice.call<Row[]>(method, query, { ms: SHORT_TIMEOUT_MS })) : undefined;
 }
 
 /** Lists that understand no alternatives. */
 const PLAIN_WHERE = ['sis9150i'];
 
 /** Of what its list offers at most ten rows: enough to tell one from several. */
-export async function findByCode(target: LookupTarget, code: string): Promise<Outcome<Row[]> | undefined> {
+export async function findByCode(
+  target: LookupTarget,
+  code: string,
+): Promise<CallOutcome<Row[]> | undefined> {
   const source = await sourceBehind(target.targetscreenid);
   const condition = [target.targetresultkey, code];
   const params = PLAIN_WHERE.includes(target.targetscreenid.toLowerCase())
@@ -118,7 +121,7 @@ export async function findByCode(target: LookupTarget, code: string): Promise<Ou
 const met = new Map<string, Row>();
 const MET = 300;
 const nameIn = (target: LookupTarget, key: Key): string =>
-  [ofPeriod(), screenOf(target.targetscreenid), keyText(key)].join('/');
+  [loginAndPeriodId(), screenOf(target.targetscreenid), keyText(key)].join('/');
 export const metBefore = (target: LookupTarget, key: Key): Row | undefined => met.get(nameIn(target, key));
 
 /** The user list gives all users whatever is asked, so the key decides, not the place. */
@@ -139,7 +142,7 @@ export const UNRESOLVED =
 /** What a form waits for, and since when. */
 const running = new Map<Promise<unknown>, number>();
 /** How many typed codes are being looked up. */
-export const searches = new Cell(0);
+export const searches = new Observable(0);
 
 /**
  * A search that a form must wait for before it sends what stands in its fields. `since`: what the user does later waits for the

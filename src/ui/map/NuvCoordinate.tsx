@@ -44,7 +44,7 @@ function PlaceInput(p: FieldProps<Coordinates>) {
   }
 
   async function openMap() {
-    const point = await navigation.open<Point>('NuvMap', { title: p.label, coords: pointOf(p.value) });
+    const point = await navigation.openScreen<Point>('NuvMap', { title: p.label, coords: pointOf(p.value) });
     if (!point) return;
     const picked = { x: rounded(point.latitude), y: rounded(point.longitude) };
     change(picked);

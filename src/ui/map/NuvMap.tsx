@@ -3,7 +3,7 @@ import { Keyboard, Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
+import { useTakeLatest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { currentPosition, type Point } from '@/platform/location';
 import type { Place } from '@/platform/places';
@@ -29,7 +29,7 @@ interface Props {
 export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Props) {
   const [state, setState] = useState(() => opened(coords));
   /** A device may look for itself for long: what it finds doesn't take the place of a point chosen meanwhile. */
-  const newest = useNewest();
+  const newest = useTakeLatest();
 
   useEffect(() => {
     if (state.chosen) return;
@@ -80,7 +80,7 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
               text={translate._('Kaydet')}
               color={colors.ACTIONPOSITIVE}
               disabled={!state.position}
-              onPress={() => navigation.answer(componentId, state.position)}
+              onPress={() => navigation.closeWithAnswer(componentId, state.position)}
             />
           )}
         </View>

@@ -1,5 +1,5 @@
 import { appinfo } from '@/core/appinfo';
-import { foldTurkish } from '@/core/text';
+import { normalizeForSearch } from '@/core/text';
 import { type Place, searchPlaces } from '@/platform/places';
 import { cities } from './cities';
 
@@ -23,9 +23,9 @@ export async function suggest(text: string): Promise<Place[]> {
   if (typed) return [typed];
   const found = await searchPlaces(text, appinfo.apiKey);
   if (found.length) return found;
-  const start = foldTurkish(text.trim());
+  const start = normalizeForSearch(text.trim());
   return cities
-    .filter(([name]) => foldTurkish(name).startsWith(start))
+    .filter(([name]) => normalizeForSearch(name).startsWith(start))
     .map(([description, latitude, longitude]) => ({
       description,
       locate: async () => ({ latitude, longitude }),

@@ -2,7 +2,7 @@ import { type ComponentRef, useEffect, useRef } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { calm } from '@/core/text';
+import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { useFirstMoment } from '../dialogs/firstMoment';
 
@@ -65,7 +65,9 @@ export function TabBar<K extends string | number>({ tabs, chosen, onChoose, test
             }}
             style={({ pressed }) => [styles.tab, active && styles.active, pressed && styles.pressed]}
           >
-            <Text style={[styles.text, active && styles.activeText]}>{calm(translate._(label))}</Text>
+            <Text style={[styles.text, active && styles.activeText]}>
+              {capitalsToTitleCase(translate._(label))}
+            </Text>
           </Pressable>
         );
       })}

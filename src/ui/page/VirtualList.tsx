@@ -11,7 +11,7 @@ import {
 } from 'react';
 import { ActivityIndicator, Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
-import { ScreenId, useFrontScreen } from '@/core/navigation';
+import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { isWriting } from '../fields/editing';
 import { afterPress } from '../fields/pressing';
@@ -45,8 +45,8 @@ interface VirtualListProps<T> {
 
 /** Long lists: only the rows near the view are drawn, however many there are. */
 export function VirtualList<T>({ style, testID, columns = 1, ...rows }: VirtualListProps<T>) {
-  const screen = useContext(ScreenId);
-  const front = useFrontScreen();
+  const screen = useContext(ScreenIdContext);
+  const front = useFrontScreenId();
   // In other columns the rows are drawn anew, and a field with them: a phone that is turned waits until it is left.
   const [kept, keep] = useState<{ columns: number }>();
   const shown = kept?.columns ?? columns;

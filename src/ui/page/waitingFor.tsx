@@ -1,10 +1,10 @@
 import { type ComponentType, useEffect, useState } from 'react';
-import type { Behind } from '@/core/behind';
+import type { BackgroundData } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
 import { NuvSpinnerWithoutModal } from './NuvSpinner';
 
 /** Opens these screens once what they can't do without is there. When it can't be had, the frame offers another try. */
-export const waitingFor = (needed: Behind, screens: ScreenTable): ScreenTable =>
+export const waitingFor = (needed: BackgroundData, screens: ScreenTable): ScreenTable =>
   Object.fromEntries(
     Object.entries(screens).map(([name, load]) => [
       name,
@@ -13,10 +13,10 @@ export const waitingFor = (needed: Behind, screens: ScreenTable): ScreenTable =>
         const Content =
           typeof screen === 'object' && 'draw' in screen ? screen.draw : (screen as ComponentType);
         function Waiting(props: object) {
-          const [there, setThere] = useState(needed.there);
+          const [there, setThere] = useState(needed.isLoaded);
           const [failed, setFailed] = useState(false);
           useEffect(() => {
-            if (!there) void needed.read().then(done => (done ? setThere(true) : setFailed(true)));
+            if (!there) void needed.ensureLoaded().then(done => (done ? setThere(true) : setFailed(true)));
           }, [there]);
           if (failed) throw new Error('What the screen needs could not be read');
           return there ? <Content {...props} /> : <NuvSpinnerWithoutModal />;

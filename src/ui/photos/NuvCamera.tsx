@@ -30,7 +30,7 @@ export function NuvCamera({ componentId }: { componentId: string }) {
         <ConfirmBar
           text="Fotoğrafı Ekle"
           onNo={() => setTaken(undefined)}
-          onYes={() => navigation.answer(componentId, taken)}
+          onYes={() => navigation.closeWithAnswer(componentId, taken)}
         />
       ) : missing ? null : (
         <NuvButton

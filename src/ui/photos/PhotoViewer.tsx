@@ -5,7 +5,7 @@ import { FileHelper } from '@/core/files';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
-import { useBack } from '@/core/navigation';
+import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { files } from '@/platform/files';
 import { NuvButton } from '../buttons/NuvButton';
@@ -53,7 +53,7 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
   // Another one can have come into its place: an earlier one was deleted meanwhile.
   const asking = !!asked && !!photo && sameKey(asked._key, photo._key);
 
-  useBack(() => {
+  useBackHandler(() => {
     if (asking) setAsked(undefined);
     else onClose();
     return true;

@@ -1,4 +1,4 @@
-import { clock, dayOf, secondOf, showDay } from '@/core/days';
+import { currentTime, dayOf, formatDay, formatTimeWithSeconds } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import type { PickedFile } from '@/platform/files';
@@ -22,7 +22,7 @@ const FAILED = {
 export async function takePhotos(source: PhotoSource, several = true): Promise<PickedImage[]> {
   try {
     if (source === 'gallery') return await pickImages(several);
-    const uri = hasCameraApp ? undefined : await navigation.open<string>('NuvCamera');
+    const uri = hasCameraApp ? undefined : await navigation.openScreen<string>('NuvCamera');
     const taken = hasCameraApp ? await takeImage() : uri && { uri };
     return taken ? [taken] : [];
   } catch {
@@ -41,11 +41,11 @@ export const askPhotoSource = (): Promise<PhotoSource | undefined> =>
 const saysNothing = (name: string) => /^(foto|[\da-f-]+)\.\w+$/i.test(name);
 
 /** "Foto 24.12.2026 14.05.33.jpg", the next one "… (2).jpg" */
-function photoName(name: string, place: number, at = clock()): string {
+function photoName(name: string, place: number, at = currentTime()): string {
   const again = place ? ` (${place + 1})` : '';
   const ending = name.split('.').pop()!.toLowerCase();
   return saysNothing(name)
-    ? `Foto ${showDay(dayOf(at))} ${secondOf(at).replaceAll(':', '.')}${again}.${ending}`
+    ? `Foto ${formatDay(dayOf(at))} ${formatTimeWithSeconds(at).replaceAll(':', '.')}${again}.${ending}`
     : name;
 }
 

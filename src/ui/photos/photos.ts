@@ -1,7 +1,7 @@
-import { isOwn } from '@/core/data';
+import { isStoredByUser } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { type Outcome, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { type CallOutcome, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 
 export interface Photo {
   _key: Key;
@@ -30,7 +30,7 @@ export const inOrder = (photos: readonly Photo[]): Photo[] =>
 
 /** Whether this user's photo has its place. A colleague's can have come to the same one. */
 export const isThere = (photos: readonly Photo[], position: number): boolean =>
-  photos.some(photo => Number(photo.order_id) === position && isOwn(photo) !== false);
+  photos.some(photo => Number(photo.order_id) === position && isStoredByUser(photo) !== false);
 
 /** Behind all others. Their number would not do: after a deletion it can be taken. */
 export const nextPosition = (photos: readonly Pick<Photo, 'order_id'>[]): number =>
@@ -54,7 +54,7 @@ export function swapped(
   });
 }
 
-const done = (outcome: Outcome): boolean => outcome.state === 'done';
+const done = (outcome: CallOutcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
   /** `silent`: the app asks by itself. */
@@ -62,7 +62,7 @@ export const photoCalls = {
     const outcome = await webservice.call<Photo[]>(
       methods.fotografListele,
       { _key_kayit },
-      { ms: SHORT_LIMIT, silent },
+      { ms: SHORT_TIMEOUT_MS, silent },
     );
     return outcome.state === 'done' ? inOrder(outcome.reply.result ?? []) : undefined;
   },
@@ -70,7 +70,7 @@ export const photoCalls = {
     webservice.call(
       methods.fotografEkle,
       { kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo },
-      { silent: true, tells: true },
+      { silent: true, callerShowsRefusal: true },
     ),
   move: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number) =>
     done(

@@ -1,6 +1,6 @@
 import { type RefObject, useContext, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { Platform } from 'react-native';
-import { ScreenId, useFrontScreen } from '@/core/navigation';
+import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import type { TextHandle } from '../fields/NuvTextInput';
 import { hear } from './hearing';
 import { type Hears, KeyStream } from './keyStream';
@@ -9,7 +9,7 @@ type Focusable = RefObject<Pick<TextHandle, 'focus'> | null>;
 
 /** The field has the focus whenever its screen is in front. Answers whether it is. */
 export function useFrontFocus(field: Focusable): boolean {
-  const isFront = useFrontScreen() === useContext(ScreenId);
+  const isFront = useFrontScreenId() === useContext(ScreenIdContext);
   // Before the next key comes.
   useLayoutEffect(() => {
     if (isFront) field.current?.focus();
@@ -22,7 +22,7 @@ export function useFrontFocus(field: Focusable): boolean {
  * what is typed in no text at all, also before it was there.
  */
 export function useScanner(field: Focusable, to: Hears, keys: KeyStream): void {
-  const screen = useContext(ScreenId);
+  const screen = useContext(ScreenIdContext);
   const isFront = useFrontFocus(field);
   useLayoutEffect(() => (isFront ? hear({ screen, keys, to }) : undefined), [isFront, screen, to, keys]);
 }
@@ -37,7 +37,7 @@ export function useStrayKeys(
   onCode: (code: string) => void,
   onBegun: (text: string) => void = () => {},
 ): void {
-  const screen = useContext(ScreenId);
+  const screen = useContext(ScreenIdContext);
   const take = useEffectEvent(onCode);
   const goOn = useEffectEvent(onBegun);
   useLayoutEffect(() => {

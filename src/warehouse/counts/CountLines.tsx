@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useCell } from '@/core/cell';
-import { withKey } from '@/core/keys';
+import { useObservable } from '@/core/cell';
+import { findRowByKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { appServices } from '@/framework/io';
 import { openMenuOnTap } from '@/framework/list/entries';
@@ -34,7 +34,7 @@ const lineKind = (row: Row): keyof typeof KINDS =>
 /** Opens a line to be mended. */
 async function edit(count: OpenCount, row: Row, list: ListContext, isViewed: boolean): Promise<void> {
   const kind = lineKind(row);
-  await navigation.open('Scf2361KalemDuzenle', {
+  await navigation.openScreen('Scf2361KalemDuzenle', {
     mod: isViewed ? 'View' : 'Modify',
     seriMod: KINDS[kind].seriMod,
     title: KINDS[kind].title[isViewed ? 0 : 1],
@@ -90,7 +90,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => 
             icon: 'trash-outline',
             async run(_: Row, list: ListContext) {
               const may = await confirmWithLines(appServices, REMOVE, async () => {
-                const now = withKey(await readRows(LINES, { filters: [isIt(row)] }), row._key);
+                const now = findRowByKey(await readRows(LINES, { filters: [isIt(row)] }), row._key);
                 return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });
               if (!may) return list.reload();
@@ -118,7 +118,7 @@ export function CountLines(p: { componentId: string; count: OpenCount; isViewed:
   const { model, state } = useList(def, 'class', { componentId: p.componentId });
   const [text, setText] = useState('');
   // A code that was still on its way when the lines were opened has come in: they hold it now.
-  const left = useCell(p.count.scans.codes, scans => scans.length);
+  const left = useObservable(p.count.scans.codes, scans => scans.length);
   const before = useRef(left);
   useEffect(() => {
     if (left < before.current) void model?.reload();

@@ -1,13 +1,13 @@
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { showDay } from '@/core/days';
+import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import type { Row } from '@/core/keys';
-import { navigation, useOpened } from '@/core/navigation';
+import { navigation, useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar, TooLate } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
@@ -48,7 +48,7 @@ const TABS = [
 
 /** Where a count is taken: codes go in on the first tab, what they have come to stands on the second. */
 export function Scf2361({ componentId, title, mod, data: listed }: Props) {
-  const count = useOpened(
+  const count = useScreenModel(
     componentId,
     () => new OpenCount(listed),
     opened => {
@@ -61,8 +61,8 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   const [taken, setTaken] = useState(0);
   const [taking, setTaking] = useState(false);
   const [leaving, setLeaving] = useState(false);
-  const slip = useCell(count.slip);
-  const problem = useCell(count.problem);
+  const slip = useObservable(count.slip);
+  const problem = useObservable(count.problem);
   useEffect(
     () => () => {
       if (!data.session_id || !navigation.isOpen(componentId)) count.close();
@@ -182,7 +182,7 @@ function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
         <Text numberOfLines={2} style={styles.place}>
           {[place.depoadi ?? slip.depoadi, place.ilce].filter(Boolean).join(' - ')}
         </Text>
-        <Text style={styles.small}>{showDay(String(slip.tarih ?? '').slice(0, 10))}</Text>
+        <Text style={styles.small}>{formatDay(String(slip.tarih ?? '').slice(0, 10))}</Text>
       </View>
       <View style={styles.line}>
         <Text numberOfLines={1} style={[styles.small, styles.fill]}>
@@ -227,17 +227,17 @@ function Entry({
   const [quick, setQuick] = useState(true);
   const [chosenLot, setLot] = useState(false);
   const [chosenKind, setKind] = useState(BARCODE.kind);
-  const leads = useCell(count.leads);
+  const leads = useObservable(count.leads);
   const isLot = leads ? leads.by === 'L' : chosenLot;
-  useCell(count.scans.codes);
+  useObservable(count.scans.codes);
   const usual = isLot ? count.lotAmount : undefined;
   const number = { ...numbers(isLot), usual, more: { barcode: leads?.barcode, quick } };
   const kind = leads ? number.kind : chosenKind;
-  useCell(count.scans.log);
+  useObservable(count.scans.log);
   const { last } = count.scans;
   const newest = last?.id;
-  const waiting = useCell(count.shown);
-  const shown = useCell(count.slip) ? waiting : [];
+  const waiting = useObservable(count.shown);
+  const shown = useObservable(count.slip) ? waiting : [];
   // What comes in stands on top, wherever somebody was looking.
   const list = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => list.current?.scrollTo({ y: 0, animated: false }), [newest, shown[0]?.id]);
@@ -300,7 +300,7 @@ function Entry({
         }}
         failures={place === 'above'}
         onLook={onLook}
-        waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
+        waitsFor={useObservable(count.offline) ? 'Bekliyor' : undefined}
         counted={isQuick ? count.scans : count.counted}
         {...bar}
       />
@@ -330,7 +330,7 @@ const ROOMY = 700;
 
 /** Each code of the list goes its own way, so that one unknown code stops none of the others. */
 async function collect(componentId: string, count: OpenCount, quick: boolean): Promise<void> {
-  const answer = await navigation.open<{ rows: Row[] }>('Scf2201TopluKalemEkle', {
+  const answer = await navigation.openScreen<{ rows: Row[] }>('Scf2201TopluKalemEkle', {
     title: 'Toplu Barkod',
     hizliSay: quick,
     parameters: { type: 'Barkod' },
@@ -344,7 +344,7 @@ async function collect(componentId: string, count: OpenCount, quick: boolean): P
 }
 
 async function pickStocks(componentId: string, count: OpenCount): Promise<void> {
-  const rows = await navigation.open<Row[]>('Scf2300', {
+  const rows = await navigation.openScreen<Row[]>('Scf2300', {
     screenName: 'Scf2300',
     isMultiLookup: true,
     multiLookupParameter: { fieldname: 'scf_teklif_kalemi._key_stoklar', targetresultkey: 'stokkartkodu' },
@@ -377,7 +377,7 @@ async function look(count: OpenCount, scan: QueuedCode): Promise<void> {
 
 /** Other counts, whose lines come into this one. */
 const pickCounts = (count: OpenCount): Promise<Row[] | undefined> =>
-  navigation.open<Row[]>('Scf2360', {
+  navigation.openScreen<Row[]>('Scf2360', {
     screenName: 'Scf2360',
     isMultiLookup: true,
     widgetData: [],

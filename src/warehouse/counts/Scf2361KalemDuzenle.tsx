@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { type Key, keyText, type Row, sameKey, withKey } from '@/core/keys';
+import { findRowByKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { useNewest } from '@/core/newest';
-import { amount } from '@/core/numbers';
+import { useTakeLatest } from '@/core/newest';
+import { toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -57,7 +57,7 @@ async function readAll(method: string, field: string, key: Key): Promise<Row[] |
 async function store(method: string, args: Row): Promise<boolean> {
   const answer = await webservice.call(method, args);
   if (answer.state === 'done') {
-    changes.reloadLists();
+    savedChanges.reloadLists();
     infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
   }
   return answer.state === 'done';
@@ -88,7 +88,7 @@ export function Scf2361KalemDuzenle(props: Props) {
     const rows = await readAll('scf_sayimfisi_kalemi_listele', '_key', p.key);
     return rows?.map(row => ({ _key: row._key, miktar: row.sayimmiktari }));
   }
-  const newest = useNewest();
+  const newest = useTakeLatest();
   function read() {
     setFailed(false);
     return newest(readParts(), rows => {
@@ -105,7 +105,7 @@ export function Scf2361KalemDuzenle(props: Props) {
 
   async function remove(row: Row) {
     const may = await confirmWithLines(appServices, REMOVE, async () => {
-      const now = withKey(await readParts(), row._key);
+      const now = findRowByKey(await readParts(), row._key);
       return now && `${now.ozellikaciklamalari ?? now.numarasi} (${showQuantity(now.miktar)})`;
     });
     if (!may) return void (await read());
@@ -131,14 +131,14 @@ export function Scf2361KalemDuzenle(props: Props) {
     const others = now.filter(row => {
       const mine = typed[keyText(row._key)];
       const before = parts?.find(one => sameKey(one._key, row._key))?.miktar ?? row.miktar;
-      const isKnown = [before, mine ?? before].some(many => amount(many).eq(amount(row.miktar)));
+      const isKnown = [before, mine ?? before].some(many => toBigOrZero(many).eq(toBigOrZero(row.miktar)));
       return (isPlain || mine !== undefined) && !isKnown;
     });
     setParts(now);
-    const gone = parts?.filter(row => keyText(row._key) in typed && !withKey(now, row._key));
+    const gone = parts?.filter(row => keyText(row._key) in typed && !findRowByKey(now, row._key));
     if (gone?.length) {
       // They would be refused each time, and what was typed after them with them.
-      setTyped(Object.fromEntries(Object.entries(typed).filter(([key]) => withKey(now, key))));
+      setTyped(Object.fromEntries(Object.entries(typed).filter(([key]) => findRowByKey(now, key))));
       const names = gone.map(
         row => `${row.ozellikaciklamalari ?? p.stokaciklama} (${showQuantity(amountOf(row))})`,
       );

@@ -1,4 +1,4 @@
-import { data, fullName } from '@/core/data';
+import { data, warehouseNameWithBranch } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
@@ -18,7 +18,7 @@ export const Scf2361SayimFisiEkle = defineForm({
   async template(_, app) {
     const rows: Values[] = resultOf(await app.callServer(methods.ustIslem)) ?? [];
     const operations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
-    const depots = data.depoListIslem.map(row => [row._key, fullName(row)]);
+    const depots = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
     const combo = (name: string, title: string, choices: unknown[][], more = {}) =>
       field(`${TABLE}.${name}`, title, 'combo', { widgetinit: choices as any, ...more });
     return [

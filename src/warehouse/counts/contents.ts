@@ -1,5 +1,5 @@
 import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
-import { amount as amountOf, type Big, total } from '@/core/numbers';
+import { toBigOrZero as amountOf, type Big, sumField } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls, Wire } from '@/framework/barcode/scanCalls';
 import { lineName, type Step, sumOf } from './count';
@@ -104,11 +104,11 @@ export class Contents {
     const sumAt = (name: string) => {
       const [stock, unit] = name.split('/');
       return unit === ALL_UNITS
-        ? total(
+        ? sumField(
             rows.filter(row => sameKey(row._key_scf_stokkart, stock)),
             'anamiktar',
           )
-        : total(
+        : sumField(
             rows.filter(row => lineName(row) === name),
             'sayimmiktari',
           );
@@ -120,7 +120,7 @@ export class Contents {
   /** How much of a stock is in the count, in its main unit. */
   async ofStock(stock: unknown): Promise<Big | undefined> {
     const rows = await this.lines([STOCK, [stock]]);
-    return rows && total(rows, 'anamiktar');
+    return rows && sumField(rows, 'anamiktar');
   }
 
   /** How much of a serial or a lot is in the count. */
@@ -134,13 +134,13 @@ export class Contents {
     // Other counts have it, too.
     const lines = parts?.length ? await this.lines(['_key', parts.map(lineOf)]) : parts;
     const own = parts?.filter(row => lines?.some(one => sameKey(one._key, lineOf(row))));
-    return lines && own && total(own, 'miktar');
+    return lines && own && sumField(own, 'miktar');
   }
 
   /** How much of each stock this count has, or another one; undefined: nobody can say. */
   async amounts(count = this.key): Promise<Amounts | undefined> {
     const rows = await this.lines(undefined, count);
     const stocks = Map.groupBy(rows ?? [], row => keyText(row._key_scf_stokkart));
-    return rows && new Map([...stocks].map(([stock, own]) => [stock, total(own, 'anamiktar')]));
+    return rows && new Map([...stocks].map(([stock, own]) => [stock, sumField(own, 'anamiktar')]));
   }
 }

@@ -1,5 +1,5 @@
-import { total } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import { sumField } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import type { ScanEntry } from '@/framework/barcode/queue';
 import * as network from '@/platform/network';
@@ -49,12 +49,15 @@ const readings: Record<string, object> = {
   lot: { stokkart: card, _key_secilibirim: 1n, takip: 'L', numarasi: 'P-7', miktar: '4.0' },
 };
 
-const done = (result?: unknown, msg = ''): Outcome => ({ state: 'done', reply: { code: 200, result, msg } });
-const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz.'] };
-const lost: Outcome = { state: 'unknown' };
+const done = (result?: unknown, msg = ''): CallOutcome => ({
+  state: 'done',
+  reply: { code: 200, result, msg },
+});
+const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz.'] };
+const lost: CallOutcome = { state: 'unknown' };
 
 /** A server that takes its time; `answers` come instead of a success, one for each add. So many questions get none. */
-function open(answers: Outcome[] = [], ms = 0, silent = 0) {
+function open(answers: CallOutcome[] = [], ms = 0, silent = 0) {
   const sent: [method: string, kart: any][] = [];
   const count = new OpenCount(
     { _key: 7n },
@@ -279,7 +282,7 @@ test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
     await count.scans.waitUntilSent();
     expect(log()).toEqual(['6 Adet Çay']);
     expect(
-      total(
+      sumField(
         sent.map(([, kart]) => kart),
         'sayimmiktari',
       ).toFixed(),
@@ -365,7 +368,7 @@ test('of two quantities typed before the first answer the later one counts', asy
   await jest.advanceTimersByTimeAsync(2000);
   expect(log()).toEqual(['4 Adet Çay']);
   expect(
-    total(
+    sumField(
       sent.map(([, kart]) => kart),
       'sayimmiktari',
     ).toFixed(),

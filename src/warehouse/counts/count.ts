@@ -1,7 +1,7 @@
 import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount as amountOf, Big, showNumber, toBig } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import { toBigOrZero as amountOf, Big, formatNumber, toBig } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/queue';
 import { printedOf, weightOf } from '@/framework/barcode/weight';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
@@ -280,7 +280,7 @@ function read({ code: scanned, ...job }: Job, reading: Reading | undefined, msg?
 }
 
 /** Takes the answer to the first thing that was to do. `isIn`: what the count itself says of it, where it can. */
-export function next(job: Job, answer: Outcome, isIn?: boolean): Job {
+export function next(job: Job, answer: CallOutcome, isIn?: boolean): Job {
   const [step, ...left] = job.todo;
   if (!step) return job;
   // Also what is refused can be in: a second call meets what the first one has done.
@@ -299,7 +299,7 @@ export function next(job: Job, answer: Outcome, isIn?: boolean): Job {
 
 /** A code that didn't get in, with what was to be counted of it. */
 export const textOf = ({ name, stock, todo: [step], code, wanted }: Job): string =>
-  `${stock?.aciklama ?? name} × ${showNumber(wanted ?? step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
+  `${stock?.aciklama ?? name} × ${formatNumber(wanted ?? step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
 
 /** It goes on with what hasn't got in. What was in the count before an earlier try says nothing of the next one. */
 export const again = ({ reason, unsure, wanted, todo, ...job }: Job, isSent: boolean): Job => ({

@@ -1,5 +1,5 @@
-import { Big, total } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
+import { Big, sumField } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import type { QueuedCode } from '@/framework/barcode/queue';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
 import type { OpenCount } from './openCount';
@@ -45,7 +45,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
     const rows: Row[] = there.result(`${LINES}_listele`, { filters, limit: 500 });
     const all = Map.groupBy(rows, row => String(row.stokadi));
-    return new Map([...all].map(([name, own]) => [name, total(own, 'anamiktar')]));
+    return new Map([...all].map(([name, own]) => [name, sumField(own, 'anamiktar')]));
   }
   const before = sums();
   /** What was read, by a number of its own that goes along with the code. */
@@ -68,7 +68,7 @@ async function walk(seed: number, where: number): Promise<void> {
     if (!sentAt.has(args)) sentAt.set(args, Date.now());
     return method.startsWith(LINES) && method.endsWith('_ekle');
   };
-  function work(method: string, args: Row, how?: 'lost' | 'late'): Outcome {
+  function work(method: string, args: Row, how?: 'lost' | 'late'): CallOutcome {
     if (how === 'lost') there.fault({ kind: 'lost', method });
     const was = sums();
     const outcome = there.send(method, args);

@@ -1,9 +1,9 @@
-import { Cell } from '@/core/cell';
+import { Observable } from '@/core/cell';
 import { isDoneWithin } from '@/core/inTime';
-import { hasKey, type Key, keyOf, keyText, type Row, withKey } from '@/core/keys';
-import { amount, Big, showNumber, toBig } from '@/core/numbers';
+import { findRowByKey, hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
+import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
+import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { inHand, TYPED } from '@/framework/barcode/inHand';
 import { BARCODE } from '@/framework/barcode/modes';
@@ -63,22 +63,22 @@ export const hasLeft = (count: unknown): Promise<boolean> => Draft.exists(draftO
 
 /** One open count: the codes on their way into it, and what has got there during this visit. */
 export class OpenCount {
-  readonly slip = new Cell<Row | undefined>(undefined);
-  readonly problem = new Cell('');
+  readonly slip = new Observable<Row | undefined>(undefined);
+  readonly problem = new Observable('');
   /** Stocks that were read and wait for their quantity, the newest first. */
-  readonly shown = new Cell<readonly Shown[]>([]);
-  readonly collected = new Cell<readonly Collected[]>([]);
+  readonly shown = new Observable<readonly Shown[]>([]);
+  readonly collected = new Observable<readonly Collected[]>([]);
   /** Rows that are being picked in the stock list, with their quantities. */
-  readonly picked = new Cell<Row[]>([]);
+  readonly picked = new Observable<Row[]>([]);
   /** The next code is a number of the goods whose barcode was read last: so much of a lot, or one serial after the other. */
-  readonly leads = new Cell<Numbered | undefined>(undefined);
+  readonly leads = new Observable<Numbered | undefined>(undefined);
   /** The same for codes that were read before that was known, on a slow line or without one. */
   private numbered?: Numbered;
   readonly scans = new ScanQueue((kind, [entry], at) => this.take(kind, entry!, at), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   /** Codes that were on their way when the app was closed. They must not go out again by themselves. */
   private readonly interrupted = new WeakSet<ScanEntry>();
-  private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
+  private readonly early = new WeakMap<ScanEntry, Promise<CallOutcome>>();
   private readonly calls: ScanCalls;
   readonly contents: Contents;
   /** Names of what was counted, by its line. */
@@ -109,7 +109,7 @@ export class OpenCount {
   }
 
   /** There is no connection: codes wait for it. */
-  get offline(): Cell<boolean> {
+  get offline(): Observable<boolean> {
     return this.calls.offline;
   }
 
@@ -124,9 +124,9 @@ export class OpenCount {
   private amountOf({ barcode, amount: wanted }: Partial<Numbered> = {}): string | undefined {
     const { entry, meant } = this.scans.codes.get().find(({ id }) => id === barcode) ?? {};
     if (!wanted || !meant) return wanted;
-    return amount(wanted)
-      .times(amount(meant))
-      .div(amount(entry!.miktar || 1))
+    return toBigOrZero(wanted)
+      .times(toBigOrZero(meant))
+      .div(toBigOrZero(entry!.miktar || 1))
       .toFixed();
   }
 
@@ -142,7 +142,7 @@ export class OpenCount {
       if (!this.isClosed) this.scans.resume();
       return;
     }
-    this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
+    this.problem.set(failureReason(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
   }
 
   /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes go on. */
@@ -216,7 +216,7 @@ export class OpenCount {
     return this.scans.codes.get().length + this.shown.get().length;
   }
 
-  private ask = ({ method, args, reads }: Step, first?: Promise<Outcome>): Promise<Outcome> =>
+  private ask = ({ method, args, reads }: Step, first?: Promise<CallOutcome>): Promise<CallOutcome> =>
     this.calls.ask(method, args, { reads, first });
 
   private start(kind: string, entry: ScanEntry): Job {
@@ -359,8 +359,8 @@ export class OpenCount {
   private tellMore(name: string, sent: Big, more: Big): void {
     this.scans.remark(
       this.titles.get(name) ?? '',
-      `${showNumber(sent)} ${translate._('okuttunuz')}, ` +
-        `${showNumber(sent.plus(more))} ${translate._('eklendi. Başkası saymadıysa kaleme bakın.')}`,
+      `${formatNumber(sent)} ${translate._('okuttunuz')}, ` +
+        `${formatNumber(sent.plus(more))} ${translate._('eklendi. Başkası saymadıysa kaleme bakın.')}`,
     );
   }
 
@@ -437,7 +437,7 @@ export class OpenCount {
       limit: 50,
       offset: 0,
     });
-    const row = withKey(resultOf(answer), stock);
+    const row = findRowByKey(resultOf(answer), stock);
     const isActual = this.slip.get()?.farkmiktarturuack === 'Fiili';
     return { amount: toBig(isActual ? row?.fiili_stok : row?.gercek_stok), unit: row?.anabirimadi };
   }
@@ -466,13 +466,13 @@ export class OpenCount {
     const sum = step && !islemturu?.startsWith('SERI') && (await this.contents.sumOf(step));
     if (sum) {
       const there = (await this.contents.sums([sum.name]))?.get(sum.name);
-      const before = step.was === undefined ? '' : `bu koddan önce ${showNumber(step.was)}, `;
+      const before = step.was === undefined ? '' : `bu koddan önce ${formatNumber(step.was)}, `;
       const name = this.titles.get(sum.name) ?? job!.stock?.aciklama ?? job!.name;
-      return there && `${name}: bu fişte ${before}şu an ${showNumber(there)} sayılmış.`;
+      return there && `${name}: bu fişte ${before}şu an ${formatNumber(there)} sayılmış.`;
     }
     const number = String(serino1 ?? entry.no ?? entry.start);
     const there = await this.contents.ofNumber(number);
-    return there && `${number}: bu fişte ${there.eq(0) ? 'sayılmamış' : `${showNumber(there)} sayılmış`}.`;
+    return there && `${number}: bu fişte ${there.eq(0) ? 'sayılmamış' : `${formatNumber(there)} sayılmış`}.`;
   }
 
   get operation(): unknown {

@@ -1,8 +1,8 @@
-import { Big, showNumber, toBig } from '@/core/numbers';
+import { Big, formatNumber, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 
 /** Cut, never rounded: nobody has counted what rounding would add. */
 export function showQuantity(value: unknown): string {
   const decimals = decimalsFor('miktar');
-  return showNumber(toBig(value)?.round(decimals, Big.roundDown), decimals);
+  return formatNumber(toBig(value)?.round(decimals, Big.roundDown), decimals);
 }

@@ -1,4 +1,4 @@
-import type { Outcome } from '@/core/webservice';
+import type { CallOutcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { OpenCount } from './openCount';
 import { takeOver } from './takeOver';
@@ -18,7 +18,7 @@ function hall(times = 1, isHeard = true) {
       },
     },
   );
-  const transfer = (): Outcome => {
+  const transfer = (): CallOutcome => {
     for (const stock of ['tea', 'salt', 'rice'] as const) own[stock] += times * theirs[stock];
     return isHeard ? { state: 'done', reply: { code: 200, msg: 'Aktarıldı.' } } : { state: 'unknown' };
   };

@@ -1,4 +1,4 @@
-import { changes } from '@/core/changes';
+import { savedChanges } from '@/core/changes';
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
@@ -54,7 +54,11 @@ export async function takeOver(
   if (isIn(taken, before) && !(await mayGo('Kalemler Zaten Var', name(AGAIN), 'Yine de Aktar'))) return false;
 
   const kart = { _key_scf_sayimfisi: count.key, sayimfisikey: other._key };
-  const answer = await io.callServer('scf_sayimfisi_depo_sayimi_aktar', { kart }, { tells: true });
+  const answer = await io.callServer(
+    'scf_sayimfisi_depo_sayimi_aktar',
+    { kart },
+    { callerShowsRefusal: true },
+  );
   if (answer.state === 'refused') {
     const [first = '', ...more] = answer.reasons;
     io.showMessage([name(first), ...more], 'Error');
@@ -63,7 +67,7 @@ export async function takeOver(
   const after = await count.contents.amounts();
   const come = after && grown(before, after);
   const isDone = answer.state === 'done' || (!!come && isIn(taken, come));
-  if (isDone) changes.reloadLists();
+  if (isDone) savedChanges.reloadLists();
   if (come && isIn(taken, come, 2)) await io.askUser('İki Kez Aktarıldı', name(TWICE), ['Tamam'], 'Warning');
   else if (answer.state === 'done') io.showMessage(answer.reply.msg ?? '', 'Success');
   else if (isDone) io.showMessage(name(DONE), 'Success');

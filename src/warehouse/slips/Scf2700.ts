@@ -1,5 +1,5 @@
 import { documentKinds } from '@/core/documentKinds';
-import { shelfSlips, shelfSources } from '@/core/methods';
+import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import {
   defaultMenu,
@@ -34,11 +34,11 @@ const shelve: ListAction = {
         mod: 'New',
         title: 'Raf Yeri Fişi',
         isDataCopy: false,
-        data: { surec: '1', turu: INCOMING.includes(turu) ? shelfSlips.entry : shelfSlips.exit },
+        data: { surec: '1', turu: INCOMING.includes(turu) ? shelfSlipKinds.entry : shelfSlipKinds.exit },
         aktarPrms: {
           fisno: row.fisno,
           _key_sis_depo: row._key_sis_depo,
-          belgeTuru: shelfSources.MAL,
+          belgeTuru: shelfSlipSources.MAL,
         },
       },
       list,
@@ -58,7 +58,7 @@ export const Scf2700 = defineList({
   row: {
     nameField: 'fisno',
     // Its name stands beside it.
-    valueTexts: { turu: Object.fromEntries(documentKinds.MAL.kinds.map(({ turu }) => [turu, ''])) },
+    valueTexts: { turu: Object.fromEntries(documentKinds.MAL.subKinds.map(({ turu }) => [turu, ''])) },
     design: design(
       ['"Fiş :"+fisno #FF6D00 14 left 1', '"Bel :"+belgeno #FF6D00 14 left 1', 'tarih #00994C 14 right 1'],
       [
@@ -70,7 +70,7 @@ export const Scf2700 = defineList({
     ),
   },
   record: records.materialSlip,
-  addMenu: documentKinds.MAL.kinds.flatMap(({ turu, name, add: right }) =>
+  addMenu: documentKinds.MAL.subKinds.flatMap(({ turu, name, addRight: right }) =>
     right
       ? newRecordAction(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' })
       : [],

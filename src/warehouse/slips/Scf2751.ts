@@ -1,9 +1,9 @@
-import { ownBranch, warehouseIn, warehousesOf } from '@/core/data';
+import { defaultBranch, defaultWarehouseIn, warehouseChoices } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
-import { amount, Big } from '@/core/numbers';
-import { showPrice } from '@/core/parameters';
+import { Big, toBigOrZero } from '@/core/numbers';
+import { formatPrice } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
@@ -32,13 +32,13 @@ const fitted = (line: Values): Values => {
 
 /** What one piece costs: the materials with what is lost of them, and the percentage on top. */
 export function unitPrice(lines: readonly Values[], quantity: unknown, percent: unknown): string | undefined {
-  const many = amount(quantity);
+  const many = toBigOrZero(quantity);
   if (many.eq(0)) return undefined;
   const sum = lines.reduce<Big>(
-    (all, line) => all.plus(amount(line.tutari).times(amount(line.fireorani).plus(100)).div(100)),
+    (all, line) => all.plus(toBigOrZero(line.tutari).times(toBigOrZero(line.fireorani).plus(100)).div(100)),
     new Big(0),
   );
-  return sum.div(many).times(amount(percent).plus(100)).div(100).toFixed();
+  return sum.div(many).times(toBigOrZero(percent).plus(100)).div(100).toFixed();
 }
 
 /** All that the materials of a stock depend on, with its words for the user. */
@@ -53,7 +53,7 @@ const ASKED = {
 type Asked = Record<keyof typeof ASKED, string>;
 
 const askedBy = (v: Values): Asked => ({
-  miktar: amount(v.miktar).toFixed(),
+  miktar: toBigOrZero(v.miktar).toFixed(),
   _key_scf_stokkart_birimleri: keyText(keyOf(v._key_scf_stokkart_birimleri)),
   _key_sis_sube: keyText(keyOf(v._key_sis_sube)),
   _key_sis_depo: keyText(keyOf(v._key_sis_depo)),
@@ -70,7 +70,7 @@ function changedSince(form: Form): string[] {
 }
 
 const worthOf = (lines: readonly Values[]): string =>
-  lines.map(line => `${keyText(keyOf(line._key_scf_stokkart))} ${amount(line.tutari).toFixed()}`).join();
+  lines.map(line => `${keyText(keyOf(line._key_scf_stokkart))} ${toBigOrZero(line.tutari).toFixed()}`).join();
 
 /** The server works the materials out. Without its answer the lines that are there stay. */
 async function compute(
@@ -80,7 +80,7 @@ async function compute(
   more: Values = {},
 ): Promise<FormPatch | undefined> {
   const v = { ...form.values, ...more };
-  if (!hasKey(stock) || amount(v.miktar).lte(0)) {
+  if (!hasKey(stock) || toBigOrZero(v.miktar).lte(0)) {
     app.showMessage('Önce ana malzemeyi ve miktarı girin.');
     return undefined;
   }
@@ -127,7 +127,7 @@ async function press(form: Form, app: AppServices): Promise<FormPatch | undefine
   if (done?.set) {
     const count = done.lines![LINES]!.length;
     const text = seesCosts(form)
-      ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${showPrice(done.set.hesaplananfiyat)}`
+      ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${formatPrice(done.set.hesaplananfiyat)}`
       : translate._('malzeme hesaplandı.');
     app.showMessage(`${count} ${text}`, 'Success');
   }
@@ -189,14 +189,14 @@ export const Scf2751 = defineForm({
   barcodeBar: { page: 'Genel', bar: BarcodeBar, modes: ['123B'], quantity: false },
   initialValues: form => ({
     tarih: form.defaults.bookingDay,
-    _key_sis_sube: ownBranch(),
-    _key_sis_depo: warehouseIn(ownBranch()),
+    _key_sis_sube: defaultBranch(),
+    _key_sis_depo: defaultWarehouseIn(defaultBranch()),
     fiyatturu: form.parameter('scf.fiyat.uretimfisi') ?? priceKinds[0]![0],
   }),
   fieldStates: form => ({
     _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
     _key_sis_sube: { shown: true, required: true },
-    _key_sis_depo: { shown: true, required: true, choices: warehousesOf(form.values._key_sis_sube) },
+    _key_sis_depo: { shown: true, required: true, choices: warehouseChoices(form.values._key_sis_sube) },
     fiyatturu: { choices: priceKinds },
     hesaplananfiyat: { locked: true, ...(seesCosts(form) ? {} : { shown: false }) },
   }),
@@ -222,7 +222,7 @@ export const Scf2751 = defineForm({
     {
       on: '_key_sis_sube',
       run: (form, _, { value }) => ({
-        set: { _key_sis_depo: warehouseIn(value, form.values._key_sis_depo) ?? null },
+        set: { _key_sis_depo: defaultWarehouseIn(value, form.values._key_sis_depo) ?? null },
       }),
     },
     { on: 'press:hesapla', run: press },
@@ -294,7 +294,7 @@ export const Scf2751 = defineForm({
     const units: Values[] = form.values.$birimler ?? [];
     const unit = units.find(one => sameKey(one._key, keyOf(form.values._key_scf_stokkart_birimleri)));
     return unit
-      ? { ...body, anamiktar: amount(unit.carpan).times(amount(form.values.miktar)).toFixed() }
+      ? { ...body, anamiktar: toBigOrZero(unit.carpan).times(toBigOrZero(form.values.miktar)).toFixed() }
       : body;
   },
 });
@@ -317,7 +317,7 @@ export const Scf2751Kalemler = defineLineForm({
     ...(seesCosts(form) && { tutari: { locked: true }, yerelbirimfiyati: { locked: true } }),
     dovizkuru: { required: true },
     _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
-    _key_sis_depo: { choices: warehousesOf(form.values._key_sis_sube) },
+    _key_sis_depo: { choices: warehouseChoices(form.values._key_sis_sube) },
   }),
   mergeTogether: [`birimfiyati yerelbirimfiyati tutari miktar ${SLIP_RATE}`],
   rules: [
@@ -332,11 +332,11 @@ export const Scf2751Kalemler = defineLineForm({
       on: ['birimfiyati', 'dovizkuru'],
       runsFor: 'form',
       run(form) {
-        const local = amount(form.values.birimfiyati).times(amount(form.values.dovizkuru));
+        const local = toBigOrZero(form.values.birimfiyati).times(toBigOrZero(form.values.dovizkuru));
         return {
           set: {
             yerelbirimfiyati: local.toFixed(),
-            tutari: local.times(amount(form.values.miktar)).toFixed(),
+            tutari: local.times(toBigOrZero(form.values.miktar)).toFixed(),
           },
         };
       },
