@@ -2,7 +2,7 @@
 import type { FormModel } from '@/framework/form/model';
 import { type FieldDefinition, valueName } from '@/framework/form/template';
 import type { FormBase, LineFormDefinition } from '@/framework/form/types';
-import { fieldsOf } from '@/framework/rows/design';
+import { fieldsInDesign } from '@/framework/rows/design';
 import { screenOf } from '@/ui/lookup/lookup';
 import type { Names } from './noted.ts';
 
@@ -41,7 +41,7 @@ export function useDeclared(names: Names, def: FormBase): void {
   const { code, tabs = [], leadingFields = [], keptForNextLine = [], components } = def as LineFormDefinition;
   names.use(`${code}'s record`, [...leadingFields, ...keptForNextLine], code);
   for (const { linesField, card = [], hiddenWithoutRight = {}, choiceTexts = {} } of tabs) {
-    const shown = Array.isArray(card) ? card : fieldsOf(card);
+    const shown = Array.isArray(card) ? card : fieldsInDesign(card);
     names.use(
       `${code}'s ${linesField}`,
       [...shown, ...Object.values(hiddenWithoutRight).flat(), ...Object.keys(choiceTexts)],

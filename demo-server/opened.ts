@@ -3,9 +3,9 @@ import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { registerScreens, type ScreenExamples } from '@/core/registry';
 import { fetchCompanies, openCompany } from '@/core/session';
-import { ListModel, type Shared } from '@/framework/list/model';
+import { ListModel, type OpenedList } from '@/framework/list/model';
 import type { ListDefinition } from '@/framework/list/types';
-import { bodyOf, openingOf, tabsFor } from '@/framework/list/useList';
+import { allowedTabs, loadTabDefinition, parseScreenParams } from '@/framework/list/useList';
 import type { Row } from './core.ts';
 
 /** The app knows its screens, and is logged in to the company. */
@@ -31,28 +31,28 @@ export function exampleOf(name: string, rows: (table: string) => Row[]): Row {
 /** Until nothing is on its way: the demo company answers at once. */
 export async function settled(list: ListModel): Promise<void> {
   do await new Promise(setImmediate);
-  while (list.state.phase === 'first' || list.state.foot === 'loading' || list.state.refreshing);
+  while (list.state.phase === 'first' || list.state.nextPage === 'loading' || list.state.isRefreshing);
 }
 
 /** Each tab of a list, with its rows. */
 export async function openList(name: string, def: ListDefinition, props: Row): Promise<ListModel[]> {
-  const shared: Shared = {
+  const shared: OpenedList = {
     componentId: name,
-    opening: openingOf({ screenName: name, ...props }),
+    screenParams: parseScreenParams({ screenName: name, ...props }),
     dialect: name.endsWith('Functional') ? 'functional' : 'class',
     options: def.tabs && def.options,
-    chosen: {},
+    optionValues: {},
     load: def.load,
   };
-  const tabs = def.tabs ? tabsFor(def.tabs, shared.opening) : [undefined];
+  const tabs = def.tabs ? allowedTabs(def.tabs, shared.screenParams) : [undefined];
   const lists = await Promise.all(
     tabs.map(async tab => {
-      const body = tab ? await bodyOf(def, tab) : def;
+      const body = tab ? await loadTabDefinition(def, tab) : def;
       return new ListModel(body, body.code, shared, undefined, tab?.label);
     }),
   );
   for (const list of lists) {
-    list.show();
+    list.ensureUpToDate();
     await settled(list);
   }
   return lists;

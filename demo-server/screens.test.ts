@@ -39,7 +39,7 @@ const opened = (dataScreen: Row) =>
     canOpenRecord: () => true,
     rights: { list: true, view: true, add: true, change: true, remove: true },
     screenParams: { mode: 'list', props: {}, parameters: { dataScreen } },
-    loaded: {},
+    loadedData: {},
     optionValues: {},
   }) as unknown as ListContext;
 
@@ -174,7 +174,7 @@ test.each([...screens.keys()])('%s fits the server', name => {
     def,
     ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDefinition),
   ];
-  expect(bodies.flatMap(body => checkList(body, body.template ?? def.code))).toEqual([]);
+  expect(bodies.flatMap(body => checkList(body, body.fieldListCode ?? def.code))).toEqual([]);
 });
 
 /** Everybody but the administrator is called after his role. */

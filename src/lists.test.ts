@@ -6,11 +6,11 @@ import { type CallArguments, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { documentSession } from '@/documents/documentSession';
 import { saveInTest } from '@/framework/form/testing';
-import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
+import { addActions, connectToScreen, rowMenuActions } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
 import { formatWithTexts, type ListDefinition, type Row } from '@/framework/list/types';
-import { emptyDesignCell, LITERAL, linesOf, NONE, SLOTS } from '@/framework/rows/design';
-import { columnOf, plainFields } from '@/framework/rows/fields';
+import { cellsByLine, emptyDesignCell, FIXED_TEXT, NO_FIELD, SLOTS } from '@/framework/rows/design';
+import { columnOf, queryFields } from '@/framework/rows/fields';
 import { cellText } from '@/framework/rows/text';
 import { EditingSession } from '@/framework/session/editingSession';
 import { declaredScreens } from '../demo-server/declared.ts';
@@ -39,13 +39,13 @@ async function open(name: string, props?: CallArguments): Promise<ListModel[]> {
 
 /** The values that a row shows, as they are drawn. */
 function textsOf({ state }: ListModel, row: Row): Map<string, string> {
-  const cells = linesOf(state.design).flat();
+  const cells = cellsByLine(state.design).flat();
   const drawn = cells.flatMap(cell =>
     SLOTS.flatMap((slot): [string, string][] => {
       const name = cell.field[`label${slot}`];
-      if (name === NONE || name === LITERAL) return [];
+      if (name === NO_FIELD || name === FIXED_TEXT) return [];
       const field = { ...emptyDesignCell().field, labelOne: name };
-      const value = formatWithTexts(row[name], state.words[name]);
+      const value = formatWithTexts(row[name], state.valueTexts[name]);
       return [[name, cellText({ ...cell, field }, { [name]: value }, state.types).trim()]];
     }),
   );
@@ -77,16 +77,16 @@ describe.each([
     for (const list of lists) {
       const [row] = list.state.rows as [Row];
       // Nobody is asked about a row in which nothing has changed.
-      expect(await list.latest(row)).toEqual(row);
-      const known = plainFields(list.state.fields).map(columnOf);
+      expect(await list.refreshRow(row)).toEqual(row);
+      const known = queryFields(list.state.fields).map(columnOf);
       for (const [field, text] of textsOf(list, row)) {
-        list.search(normalizeForSearch(text));
+        list.searchFor(normalizeForSearch(text));
         await settled(list);
-        while (!list.isIn(list.state.rows, row) && list.state.foot === 'more') await list.more();
-        const { rows, sought } = list.state;
-        if (list.isIn(rows, row)) continue;
+        while (!list.isAmong(list.state.rows, row) && list.state.nextPage === 'more') await list.loadMore();
+        const { rows, searchedIn } = list.state;
+        if (list.isAmong(rows, row)) continue;
         // Something else that the usual fields hold was meant as well, or the server doesn't search this one.
-        if ((!rows.length || sought.includes(field)) && known.includes(field))
+        if ((!rows.length || searchedIn.includes(field)) && known.includes(field))
           missed.push(`${field}: ${text}`);
       }
     }
@@ -97,10 +97,10 @@ describe.each([
 test('who looks for names only finds a colleague’s tasks by his', async () => {
   const [list] = (await open('Gts1000')) as [ListModel];
   const key = 'ilgilikullanicikeys';
-  await list.searchIn([key], [key]);
-  list.search('narsöken');
+  await list.saveSearchFields([key], [key]);
+  list.searchFor('narsöken');
   await settled(list);
-  const names = list.state.rows.map(row => formatWithTexts(row[key], list.state.words[key]));
+  const names = list.state.rows.map(row => formatWithTexts(row[key], list.state.valueTexts[key]));
   expect([...new Set(names)]).toEqual(['Oğuz Narsöken']);
 });
 
@@ -118,14 +118,14 @@ test.each([
   ['Muh1200', '6', 'muh.muh1200.02.05'],
 ])('%s: whoever may not enter slips of kind %s makes none by copying one', async (name, kind, right) => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
-  const [list] = (await open(name)).map(withScreen) as [ListModel];
+  const [list] = (await open(name)).map(connectToScreen) as [ListModel];
   const { rows } = list.state;
   // Nothing was sold out of the cash box yet.
   const row = rows.find(({ turu }) => turu === kind) ?? { ...rows[0], turu: kind, _key_scf_fatura: 7n };
   const copy = async (...missing: string[]) => {
     push.mockClear();
     const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => !missing.includes(key));
-    await menuEntries(list, row)
+    await rowMenuActions(list, row)
       .find(({ key }) => key === 'kopyala')!
       .run(row, list.context);
     may.mockRestore();
@@ -148,10 +148,10 @@ test.each([
 test('whoever may not change colleagues’ tasks finds no way to it', async () => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const own = String(data.kullaniciKey);
-  const [list] = (await open('Gts1000')).map(withScreen) as [ListModel];
+  const [list] = (await open('Gts1000')).map(connectToScreen) as [ListModel];
   const theirs = list.state.rows.find(row => !`${row.ilgilikullanicikeys || own}`.includes(own))!;
   const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key !== 'gts.gts1000.09');
-  const offered = menuEntries(list, theirs).map(({ key }) => key);
+  const offered = rowMenuActions(list, theirs).map(({ key }) => key);
   list.context.openRecord('Modify', theirs);
   may.mockRestore();
   expect(offered).not.toContain('duzenle');
@@ -183,9 +183,9 @@ test.each(['Scf1110', 'Prj1010'])(
 test('photos are kept with the code of their record', async () => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   for (const name of names)
-    for (const list of (await open(name)).map(withScreen)) {
+    for (const list of (await open(name)).map(connectToScreen)) {
       const [row] = list.state.rows as [Row];
-      const entries = menuEntries(list, row).filter(({ key }) =>
+      const entries = rowMenuActions(list, row).filter(({ key }) =>
         ['image_manager', 'resim_ekle'].includes(key),
       );
       for (const { run } of entries) await run(row, list.context);
@@ -197,9 +197,9 @@ test('photos are kept with the code of their record', async () => {
 
 test('a talk without a subject leaves none in the calendar', async () => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
-  const [list] = (await open('Gts2000')).map(withScreen);
+  const [list] = (await open('Gts2000')).map(connectToScreen);
   const row = { ...list!.state.rows[0], konu: null, note: 'Aradı' } as Row;
-  await menuEntries(list!, row)
+  await rowMenuActions(list!, row)
     .find(({ key }) => key === 'takvim_ekle')!
     .run(row, list!.context);
   expect(push.mock.lastCall![1]).toMatchObject({ duzenleAciklama: 'Not :Aradı' });
@@ -209,14 +209,14 @@ test.each(['Scf2200', 'Scf2210', 'Scf2220', 'Scf2500', 'Scf2700', 'Shy1000'])(
   '%s: a task that is added among those of a row is one of them',
   async name => {
     const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
-    const [list] = (await open(name)).map(withScreen) as [ListModel];
+    const [list] = (await open(name)).map(connectToScreen) as [ListModel];
     const [row] = list.state.rows as [Row];
-    const entry = menuEntries(list, row).find(({ text }) => text === 'Bağlı Görevler')!;
+    const entry = rowMenuActions(list, row).find(({ text }) => text === 'Bağlı Görevler')!;
     await entry.run(row, list.context);
     const [, props] = push.mock.lastCall!;
-    const tasks = async () => (await openList('Gts1000', defOf('Gts1000')!, props!)).map(withScreen)[0]!;
+    const tasks = async () => (await openList('Gts1000', defOf('Gts1000')!, props!)).map(connectToScreen)[0]!;
     const before = await tasks();
-    await addEntries(before, before.context)[0]!.run(undefined, before.context);
+    await addActions(before, before.context)[0]!.run(undefined, before.context);
     const [kind] = there.result('gts_gorev_tipi_listele');
     const edits = { gorevno: `GRV-${name}`, note: 'Ara', _key_gts_gorev_tipi: kind };
     const { def } = screens.get('Gts1001')!();
@@ -240,10 +240,10 @@ test('import and export cards have sorts and a row design of their own', async (
   const cards = async (kind: number) =>
     (await open('Ith1000', { listFilter: [{ field: 'turu', operator: '=', value: kind }] }))[0]!;
   const imports = await cards(1);
-  imports.sort([{ field: 'kodu', sorttype: 'DESC', title: 'Kodu' }]);
+  imports.setSorts([{ field: 'kodu', sorttype: 'DESC', title: 'Kodu' }]);
   expect((await cards(1)).state.sorts).toHaveLength(1);
   expect((await cards(2)).state.sorts).toEqual([]);
-  expect((await cards(2)).designs.rowsKey).not.toBe(imports.designs.rowsKey);
+  expect((await cards(2)).preferences.designName).not.toBe(imports.preferences.designName);
 });
 
 test('a group of warehouses holds what happened in each of them', async () => {
@@ -253,12 +253,12 @@ test('a group of warehouses holds what happened in each of them', async () => {
   const [movements, invoices] = tabs as [ListModel, ListModel];
   for (const list of [movements, invoices]) {
     const count = async (depo: unknown, depogrubu: unknown) => {
-      list.options.choose({ donem: 0, depo, depogrubu });
+      list.options.setValues({ donem: 0, depo, depogrubu });
       await settled(list);
-      while (list.state.foot === 'more') await list.more();
+      while (list.state.nextPage === 'more') await list.loadMore();
       return list.state.rows.length;
     };
-    const groups = await list.options.readChoices(list.options.all.find(({ key }) => key === 'depogrubu')!);
+    const groups = await list.options.fetchChoices(list.options.all.find(({ key }) => key === 'depogrubu')!);
     const [group] = groups[0]!;
     const depots = String(group).split(':')[1]!.split(',');
     const single: number[] = [];

@@ -3,7 +3,7 @@ import { infoPanel } from '@/core/info';
 import type { Row } from '@/core/keys';
 import { shelfSlipStates } from '@/core/methods';
 import { webservice } from '@/core/webservice';
-import { pressRow, showMenu, withScreen } from '@/framework/list/actions';
+import { connectToScreen, handleRowPress, openRowMenu } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
 import { layers } from '@/ui/dialogs/layers';
 import { linesOf } from '@/warehouse/counts/CountLines';
@@ -77,7 +77,7 @@ async function choose(
   chosen = text;
   meanwhile = () => happens(row);
   later = () => over(row);
-  await showMenu(withScreen(list!), row);
+  await openRowMenu(connectToScreen(list!), row);
   await settled(list!);
   return { row, list: list! };
 }
@@ -344,7 +344,7 @@ test.each<[what: string, list: string, table: string, is: (row: Row) => unknown,
   for (const isTransfer of [true, false]) {
     const [list] = await openList(name, screens.get(name)!().def, { ...props, isTransfer });
     infoPanel.updatePanel('');
-    pressRow(list!, list!.state.rows[0]!);
+    handleRowPress(list!, list!.state.rows[0]!);
     expect([list!.state.selected.length, infoPanel.msg]).toEqual(isTransfer ? [0, said] : [1, '']);
   }
 });
@@ -365,7 +365,7 @@ test.each([
     const m_yapilanislemler = [{ _key: 0, harcananzaman: '3', harcananzamanturu: 'S', aciklama: 'Onarım' }];
     if (name === 'Shy1000') changed('shy_servisformu', { m_yapilanislemler })(row!);
   };
-  await showMenu(withScreen(list!), row!);
+  await openRowMenu(connectToScreen(list!), row!);
   expect(asked.at(-1)).toMatch(held);
 });
 
@@ -391,7 +391,7 @@ test.each<[where: string, open: (removed: (row?: Row) => unknown) => Promise<Lis
   meanwhile = () => {};
   for (const isDone of [false, true]) {
     list!.context.sendRowChange = async () => isDone;
-    await showMenu(withScreen(list!), row!);
+    await openRowMenu(connectToScreen(list!), row!);
   }
   expect(asked[0]).toMatch(about);
   expect(removed).toEqual([undefined, row!._key]);

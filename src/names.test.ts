@@ -24,10 +24,10 @@ import { choicesOf, type FieldDefinition, isEmpty, valueName } from '@/framework
 import { answering } from '@/framework/form/testing';
 import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import { type AppServices, appServices } from '@/framework/io';
-import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
+import { addActions, connectToScreen, rowMenuActions } from '@/framework/list/actions';
 import { allowedActions } from '@/framework/list/entries';
 import type { ListModel } from '@/framework/list/model';
-import { recordOf } from '@/framework/list/open';
+import { recordFormOf } from '@/framework/list/open';
 import type { ListDefinition } from '@/framework/list/types';
 import { layers } from '@/ui/dialogs/layers';
 import { screenOf } from '@/ui/lookup/lookup';
@@ -164,40 +164,44 @@ async function useList(list: ListModel): Promise<void> {
   for (const one of list.state.rows.slice(0, 3)) {
     row.backgroundColor?.(one);
     row.badge?.(one);
-    pick?.refuse?.(one, c);
-    pick?.answer?.([{ ...one, ...pick.fill?.(one, c), selectedMiktar: '1', selectedBirim: '' }], c);
-    remove?.key?.(one);
-    await remove?.ask?.(one, c);
+    pick?.refusalReason?.(one, c);
+    pick?.createAnswer?.(
+      [{ ...one, ...pick.quantityOfEveryRow?.(one, c), selectedMiktar: '1', selectedBirim: '' }],
+      c,
+    );
+    remove?.keyOf?.(one);
+    await remove?.askParams?.(one, c);
     for (const how of ['Modify', 'View', 'copy'] as const) c.openRecord(how, one);
     await run(
-      menuEntries(list, one).filter(({ key }) => key !== 'sil'),
+      rowMenuActions(list, one).filter(({ key }) => key !== 'sil'),
       one,
     );
     await run([...allowedActions(body.reports, one, c), ...(body.tapAction ? [body.tapAction] : [])], one);
   }
   for (const one of [undefined, ...list.state.rows]) {
-    const record = recordOf(body, one, c);
+    const record = recordFormOf(body, one, c);
     if (record) leadsTo(record.screen);
   }
   if (remove) await webservice.call(remove.method, { key: 0, params: '' });
-  await run([...addEntries(list, c), ...allowedActions(body.toolbar, undefined, c)]);
+  await run([...addActions(list, c), ...allowedActions(body.toolbar, undefined, c)]);
   for (const option of list.options.all) {
-    const choices = option.readChoices
-      ? await list.options.readChoices(option)
+    const choices = option.fetchChoices
+      ? await list.options.fetchChoices(option)
       : list.options.choicesOf(option);
     for (const [key] of choices.slice(0, 2)) {
-      list.options.choose({ [option.key]: option.control === 'many' ? [key] : key });
+      list.options.setValues({ [option.key]: option.control === 'many' ? [key] : key });
       await settled(list);
     }
   }
-  list.search('7');
+  list.searchFor('7');
   await settled(list);
-  if (body.scan) await list.scan('8690000000001');
+  if (body.scan) await list.searchByCode('8690000000001');
 }
 
 test.each(lists)('%s', async (name, def) => {
   running = name;
-  for (const list of await openList(name, def, exampleOf(name, ofTable))) await useList(withScreen(list));
+  for (const list of await openList(name, def, exampleOf(name, ofTable)))
+    await useList(connectToScreen(list));
 });
 
 const app: AppServices = {

@@ -195,11 +195,11 @@ const things: LeftThing[] = [
     'the choice of a list',
     async () => {
       const [list] = await openList('Miy1000', Miy1000.def, {});
-      list!.options.choose({ _carilerigoster: 'True' });
+      list!.options.setValues({ _carilerigoster: 'True' });
     },
     async () => {
       const [list] = await openList('Miy1000', Miy1000.def, {});
-      return list!.options.follow()._carilerigoster;
+      return list!.options.readValues()._carilerigoster;
     },
     'True',
   ],

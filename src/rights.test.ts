@@ -6,7 +6,7 @@ import { webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import { appServices } from '@/framework/io';
-import { menuEntries, withScreen } from '@/framework/list/actions';
+import { connectToScreen, rowMenuActions } from '@/framework/list/actions';
 import { says } from '@/framework/question/testing';
 import { findByCode } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';
@@ -49,7 +49,7 @@ test.each([
   const offered = async () => {
     const [list] = await openList(name, screens.get(name)!().def, {});
     const [row] = result(list!.body.method, { limit: 1, params: { __tumdonemler: true } });
-    return menuEntries(withScreen(list!), row).map(one => one.key);
+    return rowMenuActions(connectToScreen(list!), row).map(one => one.key);
   };
   expect(await offered()).toContain(key);
   const held = Object.entries(data.firmaYetkiListesi).filter(([one]) => !one.endsWith(right));
@@ -62,10 +62,10 @@ test('who may not list the users works on without them, and reads why he can pas
   expect(send('sis_kullanici_listele').state).toBe('refused');
   expect(await userRecord.ensureLoaded()).toBe(true);
   const [list] = await openList('Shy1000', screens.get('Shy1000')!().def, {});
-  const c = withScreen(list!);
+  const c = connectToScreen(list!);
   const [row] = result('shy_servisformu_listele', { limit: 1, params: { __tumdonemler: true } });
   const said = jest.spyOn(infoPanel, 'updatePanel');
-  await menuEntries(c, row)
+  await rowMenuActions(c, row)
     .find(one => one.key === 'kullaniciye_yonlendir')!
     .run(row, c as any);
   expect(said).toHaveBeenLastCalledWith('Kullanıcı listesini görme yetkiniz yok.', 'Warning');

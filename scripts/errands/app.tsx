@@ -18,7 +18,7 @@ import { webservice } from '@/core/webservice';
 import type { FormScreen } from '@/framework/form/define';
 import type { FormOpenProps } from '@/framework/form/open';
 import type { FormDefinition } from '@/framework/form/types';
-import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
+import { addActions, connectToScreen, rowMenuActions } from '@/framework/list/actions';
 import type { ListScreen } from '@/framework/list/define';
 import type { ListModel } from '@/framework/list/model';
 import type { ListDefinition } from '@/framework/list/types';
@@ -261,7 +261,7 @@ export async function drawScreen<Model extends object>(
 /** Opens a list and loads its rows. Returns a model for each tab. */
 export async function loadList(name: string, props: Row = {}): Promise<[ListModel, ...ListModel[]]> {
   const tabs = await openList(name, listDefinition(name)!, props);
-  return tabs.map(withScreen) as [ListModel, ...ListModel[]];
+  return tabs.map(connectToScreen) as [ListModel, ...ListModel[]];
 }
 /** Returns the props that a screen needs to be opened, from its area's `examples.ts`. */
 export const exampleProps = (name: string): Row =>
@@ -277,7 +277,7 @@ export async function pressMenuEntry(
   { model, row }: { model: ListModel; row: Row },
   key: string,
 ): Promise<void> {
-  const entry = menuEntries(model, row).find(one => one.key === key);
+  const entry = rowMenuActions(model, row).find(one => one.key === key);
   if (entry) await entry.run(row, model.context);
   else addNote(`has no entry ${key}`);
 }
@@ -286,7 +286,7 @@ export const takeOpened = (name: string): FormOpenProps | undefined => {
   const at = openedScreens.findLastIndex(one => one.name === name);
   return at < 0 ? undefined : openedScreens.splice(at, 1)[0]!.props;
 };
-export { addEntries, menuEntries };
+export { addActions, rowMenuActions };
 
 /** Sets the clock to 9:00 on the day so many days after the errand's first. The app stays open. */
 export async function goToDay(offset: number): Promise<void> {

@@ -9,7 +9,7 @@ import { OpenDocument } from '@/documents/page/openDocument';
 import type { Scf2201 } from '@/documents/page/Scf2201';
 import type { ActionKey } from '@/documents/page/transfers';
 import {
-  addEntries,
+  addActions,
   day,
   drawScreen,
   errand,
@@ -18,10 +18,10 @@ import {
   goToNextDay,
   loadList,
   loadNewest,
-  menuEntries,
   type PropsOf,
   pressMenuEntry,
   type Row,
+  rowMenuActions,
   screens,
   setAnswers,
   setScreenAnswers,
@@ -72,7 +72,7 @@ const openDocument = (props: PropsOf<typeof Scf2201>) => openRecord('Scf2201', p
 async function openNew({ list: name, type, turu }: Kind): Promise<DocumentScreen> {
   const props = await withoutNotes(async () => {
     const [model] = await loadList(name);
-    for (const entry of addEntries(model, model.context)) {
+    for (const entry of addActions(model, model.context)) {
       await entry.run(undefined, model.context);
       const props = takeOpened('Scf2201');
       if (props && String(props.parameters?.sifTur ?? '') === turu) return props;
@@ -293,7 +293,7 @@ for (const kind of sources)
         await withoutNotes(() => storeNew(kind));
         await goToNextDay();
         const { model, row } = await loadNewest(kind.list);
-        const way = menuEntries(model, row).filter((one: Row) => one.screen === 'Scf2201')[n];
+        const way = rowMenuActions(model, row).filter((one: Row) => one.screen === 'Scf2201')[n];
         await way?.run(row, model.context);
         const props = takeOpened('Scf2201');
         if (!props) return;

@@ -5,7 +5,7 @@ import { OpenForm } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
 import { allowedActions } from '@/framework/list/entries';
 import {
-  addEntries,
+  addActions,
   addNote,
   day,
   drawScreen,
@@ -16,9 +16,9 @@ import {
   goToDay,
   listDefinition,
   loadList,
-  menuEntries,
   openedScreens,
   type Row,
+  rowMenuActions,
   screens,
   wait,
   waitUntil,
@@ -92,9 +92,9 @@ for (const name of screens.keys()) {
     const model = await open();
     const [row] = model.state.rows;
     const entries = row
-      ? [...menuEntries(model, row), ...allowedActions(model.body.reports, row, model.context)]
+      ? [...rowMenuActions(model, row), ...allowedActions(model.body.reports, row, model.context)]
       : [];
-    for (const entry of [...addEntries(model, model.context), ...entries])
+    for (const entry of [...addActions(model, model.context), ...entries])
       if (!['sil', 'liste_tasarimi'].includes(entry.key)) {
         addNote('entry', entry.text);
         const one = await findOpened(() => entry.run(row, model.context));
@@ -104,7 +104,7 @@ for (const name of screens.keys()) {
   for (const how of ['new', 'opened today, filled in tomorrow'])
     errand(`${how}: ${called}`, async () => {
       const model = await open();
-      for (const entry of addEntries(model, model.context)) {
+      for (const entry of addActions(model, model.context)) {
         if (how !== 'new') await goToDay(0);
         const form = await findOpenedForm(() => entry.run(undefined, model.context));
         if (!form) continue;

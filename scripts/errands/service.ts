@@ -2,7 +2,7 @@ import { sameKey } from '@/core/keys';
 import { OpenService } from '@/service/form/openService';
 import type { Shy1001MalzemeHizmet } from '@/service/form/Shy1001MalzemeHizmet';
 import {
-  addEntries,
+  addActions,
   day,
   errand,
   fetchResult,
@@ -32,7 +32,7 @@ const openService = (props: Row) => openRecord('Shy1001', props, OpenService);
 
 async function openNew(type = 1): Promise<ServiceScreen> {
   const [model] = await loadList('Shy1000');
-  await addEntries(model, model.context)[0]!.run(undefined, model.context);
+  await addActions(model, model.context)[0]!.run(undefined, model.context);
   const screen = await openService(takeOpened('Shy1001')!);
   await enterValues(screen, { [TYPE]: fetchResult('shy_servisformu_tipi_listele')[type] });
   await chooseAccount(screen, '120.003');

@@ -10,7 +10,7 @@ import { finish } from '@/shelves/slips/finish';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { OpenCount } from '@/warehouse/counts/openCount';
 import {
-  addEntries,
+  addActions,
   addNote,
   day,
   drawScreen,
@@ -33,7 +33,7 @@ import {
 const SLIPS = ['in', 'out', 'move'];
 async function openSlip(kind: number) {
   const [model] = await loadList('Scf7100');
-  await addEntries(model, model.context)[kind]!.run(undefined, model.context);
+  await addActions(model, model.context)[kind]!.run(undefined, model.context);
   const slip = await drawScreen('Scf7101', takeOpened('Scf7101')!, OpenSlip, OpenSlip.prototype.load);
   await waitUntil(() => slip.model.ready.get());
   await wait(50);

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, filesAction, reportAction, screenAction, viewAction } from '@/framework/list/entries';
 import { payrolls, records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { MOVEMENTS, ofCheque } from './Bcs2010';
 
 interface Cheque {
@@ -49,7 +49,7 @@ export const Bcs2000 = defineList<Cheque>({
   searchFields: ['firmaadi', 'durumuack'],
   row: {
     nameField: 'serino',
-    design: design(
+    design: rowDesign(
       ['turu_txt #1F4068 12 left 4', 'durumu black 12 center 4', '"Vade:"+vade black 12 left 4'],
       ['borclu black 12 left 8', 'yok', '"Seri No:"+serino TEXTDARK 11 left 4'],
       ['cari+"/"+borclu black 10 left 5', 'yok', 'tutar+doviz TEXTDARK 14 bold right 2 para'],

@@ -1,9 +1,9 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { actionsOnRecord, designAction, reportAction } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/heading';
 import type { ListContext, Params, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const MOVEMENTS = 'bcs.bcs2000.05';
 
@@ -31,15 +31,15 @@ export const Bcs2010 = defineList<Movement>({
   title: 'Çek-Senet Hareketleri',
   method: 'bcs_ceksenet_hareket_listele',
   rights: { list: MOVEMENTS },
-  optionsPage: false,
+  hasOptionsPage: false,
   // Without a cheque the list would show everybody's.
   baseRequest: list =>
     hasKey(chequeOf(list)?._key) ? { params: { _key: chequeOf(list)!._key } } : { matchesNothing: true },
-  headers: [heading(list => [chequeOf(list)?.portfoyno])],
+  headers: [createHeading(list => [chequeOf(list)?.portfoyno])],
   searchFields: ['bordrono', 'turu', 'hesap', 'aciklama'],
   row: {
     nameField: 'bordrono',
-    design: design(
+    design: rowDesign(
       ['bordrono #1F4068 12 left 5', 'turu black 12 left 5', 'vadetarihi+"-"+saat #00994C 12 right 5'],
       ['hesap black 12 left 5', 'yok', 'sube TEXTDARK 14 right 2'],
       ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],

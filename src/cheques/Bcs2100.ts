@@ -1,9 +1,9 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, viewOnTap } from '@/framework/list/entries';
-import { movementBranches } from '@/framework/list/options';
-import { type ListOption, resolve } from '@/framework/list/types';
+import { movementBranchOption } from '@/framework/list/options';
+import { type ListOption, resolveValue } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 interface Payroll {
   bordrono: string;
@@ -17,12 +17,12 @@ interface Payroll {
   firmaadi: string;
 }
 
-const seen = movementBranches('_key_sis_sube_source');
+const seen = movementBranchOption('_key_sis_sube_source');
 /** One branch is asked for by another field than all of them. */
 const branch: ListOption = {
   ...seen,
   requestPart: (value, list) =>
-    value === resolve(seen.initialValue, list)
+    value === resolveValue(seen.initialValue, list)
       ? seen.requestPart!(value, list)
       : { filters: [['_key_sis_sube', '=', value]] },
 };
@@ -36,7 +36,7 @@ export const Bcs2100 = defineList<Payroll>({
   options: [branch],
   row: {
     nameField: 'bordrono',
-    design: design(
+    design: rowDesign(
       ['bordrono #1F4068 12 left 2', 'turuack black 12 left 5', 'bordrotarihi #00994C 12 right 2'],
       ['hesap black 12 left 5', 'yok', 'sube TEXTDARK 14 right 2'],
       ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],

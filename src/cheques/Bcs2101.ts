@@ -22,7 +22,7 @@ import type { AppServices } from '@/framework/io';
 import { large } from '@/framework/question/rules';
 import { foreignOf } from '@/framework/records/currencies';
 import { payrolls } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { nextSerial, rateDecimals } from './amounts';
 import { Totals } from './Totals';
 
@@ -175,7 +175,7 @@ export const Bcs2101 = defineForm({
       lineForm: 'Bcs2101Kalemler',
       removedKeysField: false,
       removedMessage: 'Kalem silindi.',
-      card: design(
+      card: rowDesign(
         ['serino #FF6D00 16 left 1', 'vade #666666 14 right 1'],
         ['borclu black 14 left 5', 'muhabirsube #FF6D00 14 right 3'],
         // A bank that was looked up is a record, a stored one its name.

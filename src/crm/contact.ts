@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { nextTimestamp } from '@/core/moment';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { FieldRule, Form } from '@/framework/form/types';
-import { entryOf } from '@/framework/list/request';
+import { toFilterEntry } from '@/framework/list/request';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 
 type Offered = (form: Form) => [string, string, unknown][];
@@ -15,7 +15,7 @@ export const ofAccount = (field: string, list: string, offered: Offered): FieldR
     await Promise.allSettled(lookupsBefore(nextTimestamp()));
     const key = keyOf(form.values[field]);
     if (!hasKey(key)) return;
-    const filters = [...offered(form), ['_key', '=', key] as const].map(entryOf);
+    const filters = [...offered(form), ['_key', '=', key] as const].map(toFilterEntry);
     const found = rowsOf(
       await app.callServer(list, listArguments({ filters, limit: 1, offset: 0 }), { silent: true }),
     );

@@ -1,10 +1,10 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const named = (code: string, text: string) =>
-  design(
+  rowDesign(
     [`${code} ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
     [`${text} ${colors.TEXTDARK} 14 left 1`],
   );

@@ -10,7 +10,7 @@ import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { entryOf } from '@/framework/list/request';
+import { toFilterEntry } from '@/framework/list/request';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
@@ -150,7 +150,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
             label="Üye Kodu"
             targetscreenid="nuv1000"
             targetresultkey="uyekodu"
-            filter={ownDealer().filters?.map(entryOf)}
+            filter={ownDealer().filters?.map(toFilterEntry)}
             value={chosen ? member : null}
             onChange={(_, row) => setMember((row as Member) ?? {})}
           />

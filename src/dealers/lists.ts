@@ -4,7 +4,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { designAction, openMenuOnTap, reportAction, screenAction } from '@/framework/list/entries';
 import type { RequestPart, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** A dealer sees what is theirs; the maker's own people see everything. */
 export const ownDealer = (): RequestPart =>
@@ -28,7 +28,7 @@ export const Nuv1000 = defineList({
       kullanicisayisi_mobil: 'numeric',
       otelsayisi: 'numeric',
     },
-    design: design(
+    design: rowDesign(
       [
         'uyekodu #FF6D00 14 left 2',
         `kullanicisayisi_ticari+kullanicisayisi_mobil+otelsayisi ${colors.LISTTEMPLATEHEADERTEXT} 14 center 1 sayi`,
@@ -52,7 +52,7 @@ export const Nuv2250 = defineList({
   searchFields: ['durum', 'uyekodu', 'teklifturu'],
   row: {
     nameField: 'teklifno',
-    design: design(
+    design: rowDesign(
       [
         'teklifno+"-"+versiyonno #FF6D00 14 left 3 sayi',
         `tarih ${colors.TEXTSUCCESS} 14 center 2`,
@@ -93,7 +93,7 @@ export const Nuv1500 = defineList({
   searchFields: ['adi', 'kodu', 'turu'],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
       [`adi ${colors.TEXTDARK} 14 left 1`],
     ),

@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
 import type { ListAction, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
 import { accept, reject, sureToAccept } from './answers';
 import { archivedFor, invoiceBehind, invoicePicture, opens, stateGround } from './boxes';
@@ -77,7 +77,7 @@ export const Efa1010 = defineList({
   code: 'Efa1010',
   title: 'E-Fatura Gelen Kutusu',
   method: METHOD,
-  template: 'efa1009',
+  fieldListCode: 'efa1009',
   filterStorageName: 'Efa1009',
   storageName: 'Efa1010Cevap',
   rights: { list: 'efa.efa1000.00', view: VIEW },
@@ -86,7 +86,7 @@ export const Efa1010 = defineList({
   searchFields: ['faturano'],
   row: {
     nameField: 'faturano',
-    design: design(
+    design: rowDesign(
       [`"Fatura No:"+faturano ${colors.TEXTORANGE} 12 left 1`, 'durum_txt black 12 right 1'],
       [
         'cariunvan black 14 left 2',

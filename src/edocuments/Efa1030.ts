@@ -94,7 +94,7 @@ export const Efa1030 = defineList({
   code: 'Efa1030',
   title: 'E-Fatura Giden Kutusu',
   method: METHOD,
-  template: 'efa1009',
+  fieldListCode: 'efa1009',
   filterStorageName: 'Efa1009',
   rights: { list, view: 'efa.efa1000.01' },
   searchFields: ['faturano'],

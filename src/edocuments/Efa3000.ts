@@ -111,7 +111,7 @@ export const Efa3000 = defineList({
   code: 'Efa3000',
   title: 'E-İrsaliye Giden Kutusu',
   method: METHOD,
-  template: 'Efa3000',
+  fieldListCode: 'Efa3000',
   rights: { list, view: 'efa.efa1000.01' },
   searchFields: ['irsaliyeno'],
   row: sentRow('irsaliyeno'),

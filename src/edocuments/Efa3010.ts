@@ -38,7 +38,7 @@ export const Efa3010 = defineList({
   code: 'Efa3010',
   title: 'E-İrsaliye Gelen Kutusu',
   method: METHOD,
-  template: 'Efa3000',
+  fieldListCode: 'Efa3000',
   filterStorageName: 'Efa3000',
   rights: { list: 'efa.efa3010.00', view: VIEW },
   options: [ARCHIVED],

@@ -6,7 +6,7 @@ import { type AppServices, appServices, servicesForPeriod } from '@/framework/io
 import type { ListAction, ListOption, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { type Picture, showPicture } from '@/framework/records/picture';
 import { behind, records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { warn } from '@/ui/dialogs/dialogs';
 import { cameBack } from './resend';
 
@@ -112,7 +112,7 @@ export function stateGround(row: Row): string | undefined {
 /** Number, state and what became of it, for documents that went out. */
 export const sentRow = (number: string, last = 'postakutusu') => ({
   nameField: number,
-  design: design(
+  design: rowDesign(
     [`${number} ${ORANGE} 14 left 3`, `tarih ${GREEN} 12 right 2`],
     [`cariunvan ${DARK} 14 left 3`, `durum_txt ${DARK} 12 bold right 2`],
     [`surecack ${DARK} 12 left 1`],

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import { ownerName } from '@/framework/list/entries';
-import { entryOf } from '@/framework/list/request';
+import { toFilterEntry } from '@/framework/list/request';
 import type { Condition, ListAction, ListContext, Params, Right, Row } from '@/framework/list/types';
 import { NOBODY } from '@/framework/sending/findSentRecord';
 import { Marks } from '@/framework/sending/pendingRequests';
@@ -59,7 +59,7 @@ export const nameIn = (row: Row, number: string): string =>
 /** The document as it is now; null when it has left its place, undefined when nobody can say. */
 async function find({ method, filters }: Place, row: Row, app: AppServices): Promise<Row | null | undefined> {
   const query = {
-    filters: filters.map(entryOf),
+    filters: filters.map(toFilterEntry),
     sorts: [],
     params: { __where: [['_key', '=', row._key]] },
     limit: 10,

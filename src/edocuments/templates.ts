@@ -1,8 +1,8 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, standardRights } from '@/framework/list/entries';
-import { ACTIVE } from '@/framework/list/options';
+import { ACTIVE_TEXTS } from '@/framework/list/options';
 import type { ListDefinition } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const templates = (code: string, method: string): ListDefinition => ({
   code,
@@ -13,8 +13,8 @@ const templates = (code: string, method: string): ListDefinition => ({
   searchFields: ['sablonadi', 'sablonkodu'],
   row: {
     nameField: 'sablonadi',
-    valueTexts: { durum: ACTIVE },
-    design: design(
+    valueTexts: { durum: ACTIVE_TEXTS },
+    design: rowDesign(
       ['sablonadi #FF6D00 14 left 5', 'sablonkodu #1E8CCC 14 right 5'],
       ['durum black 13 left 5', 'kullaniciadi black 13 right 5'],
     ),

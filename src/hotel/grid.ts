@@ -1,4 +1,4 @@
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const styles = [
   ['#FF6D00 14 left 1', '#FF6D00 14 center 1', '#00994C 14 bold right 1'],
@@ -8,7 +8,7 @@ const styles = [
 
 /** The hotel's lists look alike: only the fields differ. A place without one stays empty, as does a whole line. */
 export const grid = (...lines: string[][]) =>
-  design(
+  rowDesign(
     ...lines.flatMap((fields, line) =>
       fields.length ? [styles[line]!.map((style, i) => `${fields[i] || 'yok'} ${style}`)] : [],
     ),

@@ -8,8 +8,8 @@ import { OpenLine } from '@/framework/form/openLine';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
-import { accessTo } from '@/framework/list/open';
-import { can } from '@/framework/list/rights';
+import { recordAccess } from '@/framework/list/open';
+import { hasRight } from '@/framework/list/rights';
 import type { ListContext, RecordForm } from '@/framework/list/types';
 import { asked } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
@@ -214,7 +214,7 @@ const allow = (right: string, isAllowed: boolean) => {
 test('who may not change the guests of a booking reads which right he lacks', () => {
   const booking = find('ote_rezervasyonkarti', 'rezno', '10023');
   const record = (Ote1000.def.record as (row: Values) => RecordForm)(booking);
-  const reads = () => accessTo(booking, record, can).messages.join();
+  const reads = () => recordAccess(booking, record, hasRight).messages.join();
   expect(reads()).toContain('ote.ote3100.00');
   allow('ote.ote3100.00', true);
   expect(reads()).toBe('');

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { ACTIVE } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { ACTIVE_TEXTS } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 /** The company's label designs. They are made elsewhere; here one is chosen. */
 export const Etk1100 = defineList({
@@ -14,9 +14,9 @@ export const Etk1100 = defineList({
   searchFields: ['tasarimadi'],
   row: {
     nameField: 'tasarimadi',
-    valueTexts: { durum: ACTIVE },
+    valueTexts: { durum: ACTIVE_TEXTS },
     fieldTypes: { kagitgenislik: 'numeric', kagityukseklik: 'numeric', satirsayisi: 'numeric' },
-    design: design(
+    design: rowDesign(
       ['durum #FF6D00 14 left 2', 'tasarimadi #FF6D00 14 center 1', 'kagittipi #00994C 14 bold right 2'],
       ['kagitgenislik black 14 left 3', 'kagityukseklik black 14 left', 'satirsayisi black 12 right 2.5'],
       ['etiketraporu+"/"+ayrilistarihi #1E8CCC 14 left 3.2', 'yok', 'yok'],

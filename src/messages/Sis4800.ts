@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
 import { defineList } from '@/framework/list/define';
 import { standardRights } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/open';
 import type { Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** People and their numbers. Whoever opens it with a filter of their own sees cards of every kind. */
 export const Sis4800 = defineList<Row>({
@@ -16,7 +16,7 @@ export const Sis4800 = defineList<Row>({
   row: {
     nameField: 'adsoyad',
     valueTexts: { kayitturu: { R: 'Rehber', Y: 'Rehber' } },
-    design: design(
+    design: rowDesign(
       ['kayitturu black 13 left 1', 'adsoyad black 13 right 1'],
       ['istelnobosluksuz black 13 left 1', 'eposta black 13 right 1'],
     ),
@@ -26,7 +26,7 @@ export const Sis4800 = defineList<Row>({
     text: 'SMS Gönder',
     screen: 'Sms1001',
     run: (row, list) =>
-      launch(
+      pushScreen(
         'Sms1001',
         {
           cepTelNo: row.ceptelno,

@@ -4,7 +4,7 @@ import { bringBack, stateOf } from '@/framework/form/kept';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { accessTo } from '@/framework/list/open';
+import { recordAccess } from '@/framework/list/open';
 import type { RecordForm } from '@/framework/list/types';
 import { insuredFor } from './timesheets/checks';
 import { insuredDays, roundNumber } from './timesheets/days';
@@ -56,7 +56,11 @@ test.each<[Values, mayChangeEarlier: string, said: string, changes: boolean]>([
   [{ sonrakiaylardapuantajvarmi: 'YOK', _key_scf_malzeme_fisi: 0 }, 'H', '', true],
 ])('%o, earlier months open: %s', (row, degeri, said, changes) => {
   data.parameters = { '32767.per.bordro.puantajdegistirme': degeri };
-  const { messages, change, lines } = accessTo(row, { screen: '', title: '', locks: [settled] }, () => true);
+  const { messages, change, lines } = recordAccess(
+    row,
+    { screen: '', title: '', locks: [settled] },
+    () => true,
+  );
   expect([messages.join(), change, lines]).toEqual([said, changes, changes]);
 });
 

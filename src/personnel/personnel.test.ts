@@ -499,7 +499,7 @@ describe('an advance that a timesheet was made with', () => {
     jest
       .spyOn(appServices, 'callServer')
       .mockImplementation(async (method, args) => send(method, args as Values) as never);
-    expect(await Per1300.def.remove!.holds!(slip)).toContain(`\n${name}, `);
+    expect(await Per1300.def.remove!.describeContents!(slip)).toContain(`\n${name}, `);
   });
 });
 

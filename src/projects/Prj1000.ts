@@ -1,8 +1,8 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, filesAction, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { ACTIVE, status } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { ACTIVE_TEXTS, statusOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 const movements = screenAction(
   'Prj1010',
@@ -14,8 +14,8 @@ const movements = screenAction(
 /** Projects and distribution templates are cards alike. */
 export const cardRow = {
   nameField: 'kodu',
-  valueTexts: { durum: ACTIVE },
-  design: design(
+  valueTexts: { durum: ACTIVE_TEXTS },
+  design: rowDesign(
     [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `durum ${colors.TEXTDARK} 12 right 1`],
     [`aciklama ${colors.TEXTDARK} 14 left 8`],
   ),
@@ -26,11 +26,11 @@ export const Prj1000 = defineList({
   title: 'Proje Listesi',
   method: 'prj_proje_listele',
   rights: standardRights('prj.prj1000'),
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   searchFields: ['aciklama', 'kodu', 'tarih_baslangic'],
   row: cardRow,
   record: recordForm('Prj1001', 'Proje Kartı'),
   tapAction: movements,
   rowMenu: defaultMenu(movements, filesAction('prj1000')),
-  remove: { method: 'prj_proje_sil', entity: 'Proje Kartı' },
+  remove: { method: 'prj_proje_sil', entityName: 'Proje Kartı' },
 });

@@ -1,23 +1,25 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
-import { onlySeen } from '@/framework/list/open';
-import { period, slipKinds } from '@/framework/list/options';
-import { readBeside } from '@/framework/list/service';
+import { createHeading } from '@/framework/list/heading';
+import { viewOnlyForm } from '@/framework/list/open';
+import { documentKindsOption, fiscalPeriodOption } from '@/framework/list/options';
+import { fetchForLoad } from '@/framework/list/service';
 import type { ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** The opener knows the project's key; its name may have changed since. */
 async function load({ screenParams }: ListContext): Promise<Row> {
   const { dataScreen } = screenParams.parameters ?? {};
-  return { ...dataScreen, ...(await readBeside('prj_proje_getir', { key: dataScreen?._key })) };
+  return { ...dataScreen, ...(await fetchForLoad('prj_proje_getir', { key: dataScreen?._key })) };
 }
 
 /** Without a project the list would show everybody's documents. */
-const ofProject = ({ loaded }: ListContext<Row>): RequestPart =>
-  hasKey(loaded?._key) ? { searches: [['_key_prj_proje', '=', loaded._key]] } : { matchesNothing: true };
+const ofProject = ({ loadedData }: ListContext<Row>): RequestPart =>
+  hasKey(loadedData?._key)
+    ? { searchTrees: [['_key_prj_proje', '=', loadedData._key]] }
+    : { matchesNothing: true };
 
 /** The list of one kind of document, for this project. `name` is what row designs of the tab are kept under. */
 const borrowed = (label: string, listScreen: string, name: string, more: Partial<ListTab> = {}): ListTab => ({
@@ -38,17 +40,21 @@ export const Prj1010 = defineList<Row, Row>({
   code: 'Prj1010',
   title: 'Proje Hareketleri',
   method: 'prj_proje_hareket_listele',
-  template: 'prj3000',
+  fieldListCode: 'prj3000',
   rights,
   load,
-  headers: [heading(({ loaded }) => (loaded?.kodu ? [`[${loaded.kodu}] - ${loaded.aciklama}`] : undefined))],
+  headers: [
+    createHeading(({ loadedData }) =>
+      loadedData?.kodu ? [`[${loadedData.kodu}] - ${loadedData.aciklama}`] : undefined,
+    ),
+  ],
   baseRequest: ofProject,
   searchFields: ['fisno'],
   row: {
     nameField: 'fisno',
     // The columns are described as those of the slips, which have no balance.
     fieldTypes: { borc: 'numeric', alacak: 'numeric', kbakiye_yerel: 'numeric', vadetarihi: 'date' },
-    design: design(
+    design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"Evr.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
       ['turuack black 10 italic left 5', 'yok', 'vadefarkgun+vadetarihi black 10 right 4'],
       [
@@ -59,18 +65,18 @@ export const Prj1010 = defineList<Row, Row>({
       ['aciklama black 12 left 3', 'yok', 'sube black 12 right 1'],
     ),
   },
-  record: onlySeen(records.projectSlip),
+  record: viewOnlyForm(records.projectSlip),
   tapAction: viewOnTap,
   rowMenu: [designAction],
-  options: [period],
-  addMenu: (_, { loaded }) => actionsOnRecord([statement], loaded, 'document-text-outline'),
+  options: [fiscalPeriodOption],
+  addMenu: (_, { loadedData }) => actionsOnRecord([statement], loadedData, 'document-text-outline'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
       label: 'HAREKETLER',
       rights,
-      baseRequest: list => ({ ...ofProject(list), params: { _key: list.loaded?._key } }),
-      options: [slipKinds],
+      baseRequest: list => ({ ...ofProject(list), params: { _key: list.loadedData?._key } }),
+      options: [documentKindsOption],
     },
     borrowed('FATURA', 'Scf2220', 'Fatura'),
     borrowed('İRSALİYE', 'Scf2210', 'Irsaliye'),

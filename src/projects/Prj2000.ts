@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { recordForm, standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/options';
 import { cardRow } from './Prj1000';
 
 export const Prj2000 = defineList({
@@ -8,9 +8,9 @@ export const Prj2000 = defineList({
   title: 'Proje Dağıtım Şablonları Listesi',
   method: 'prj_proje_dagitim_listele',
   rights: standardRights('prj.prj2000'),
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   searchFields: ['aciklama', 'kodu', 'tarih_baslangic'],
   row: cardRow,
   record: recordForm('Prj2001', 'Proje Dağıtım Şablonu'),
-  remove: { method: 'prj_proje_dagitim_sil', entity: 'Proje Dağıtım Şablonu' },
+  remove: { method: 'prj_proje_dagitim_sil', entityName: 'Proje Dağıtım Şablonu' },
 });

@@ -5,7 +5,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { validity } from './Prj1001';
 
 const LINES = 'm_kalemler';
@@ -72,7 +72,7 @@ export const Prj2001 = defineForm({
       lineForm: 'Prj2001Kalemler',
       linesToSend: 'gaps',
       removedMessage: 'Kalem silindi.',
-      card: design([
+      card: rowDesign([
         '"Proje: "+_key_prj_proje.kodu black 14 left 2',
         '"Masraf Merkezi: "+_key_muh_masrafmerkezi.kodu black 14 left 4',
         '"Oran: "+oran black 14 left 4 para',

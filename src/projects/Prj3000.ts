@@ -1,24 +1,24 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Prj3000 = defineList({
   code: 'Prj3000',
   title: 'Proje Fişi Listesi',
   method: 'prj_proje_fisi_listele',
   rights: standardRights('prj.prj3000'),
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   searchFields: ['aciklama', 'fisno', 'tarih'],
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 2', `aciklama ${colors.TEXTDARK} 12 left 1`],
       ['"Tutar: "+tutar black 14 bold left 2 para', '"Proje: "+proje_aciklama #FF6D00 14 right 2'],
     ),
   },
   record: records.projectSlip,
-  remove: { method: 'prj_proje_fisi_sil', entity: 'Proje İşlem Fişi' },
+  remove: { method: 'prj_proje_fisi_sil', entityName: 'Proje İşlem Fişi' },
 });

@@ -1,12 +1,12 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { ACTIVE } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { ACTIVE_TEXTS } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 const rights = (code: string) => ({ list: `rst.${code}.00`, view: `rst.${code}.01` });
 /** Two lines of two fields; the first is what the record is called by. */
 const four = (first: string, second: string, third: string, fourth: string) =>
-  design(
+  rowDesign(
     [`${first} #FF6D00 14 left 1`, `${second} black 14 right 1`],
     [`${third} black 14 left 1`, `${fourth} black 14 right 1`],
   );
@@ -23,7 +23,7 @@ export const Rst1010 = defineList({
       siparisturu: { M: 'Masa', P: 'Paket', S: 'Satış', O: 'Ödenmez' },
       durum: { A: 'Açık', K: 'Kapalı', P: 'Ödendi', İ: 'İptal' },
     },
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 14 left 1', 'salonadi+"/"+masano black 14 left 1', 'siparisturu #00994C 14 right 1'],
       ['cariunvan black 14 italic left 5', 'yok #FF6D00 14 left 1', 'yok black 14 right 1'],
       [
@@ -45,7 +45,7 @@ export const Rst1100 = defineList({
   searchFields: ['kodu', 'salonadi', 'kullaniciadi'],
   row: {
     nameField: 'salonadi',
-    valueTexts: { durum: ACTIVE },
+    valueTexts: { durum: ACTIVE_TEXTS },
     design: four('kodu', 'durum', 'salonadi', 'masasayisi sayi'),
   },
   tapAction: null,
@@ -83,7 +83,7 @@ export const Rst1700 = defineList({
   searchFields: ['kodu', 'adisoyadi', 'carikartkodu'],
   row: {
     nameField: 'adisoyadi',
-    valueTexts: { durum: ACTIVE },
+    valueTexts: { durum: ACTIVE_TEXTS },
     design: four('kodu', 'adisoyadi', 'durum', 'kullaniciadi'),
   },
   tapAction: null,

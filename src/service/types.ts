@@ -2,8 +2,8 @@ import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { recordForm, standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { statusOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 const { LISTTEMPLATEDETAILRIGHTTEXT: CODE, LISTTEMPLATECELLINFOMIN: INFO, TEXTDARK } = colors;
 
@@ -14,7 +14,10 @@ export const Shy1900 = defineList({
   rights: { ...standardRights('shy.shy1900'), add: undefined },
   baseRequest: { filters: [['durum', '=', 'A']] },
   searchFields: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
-  row: { nameField: 'kodu', design: design([`kodu ${CODE} 12 left 1`], [`aciklama ${TEXTDARK} 14 left 1`]) },
+  row: {
+    nameField: 'kodu',
+    design: rowDesign([`kodu ${CODE} 12 left 1`], [`aciklama ${TEXTDARK} 14 left 1`]),
+  },
   tapAction: null,
   rowMenu: [],
 });
@@ -24,17 +27,17 @@ export const Shy1910 = defineList({
   title: 'Servis Sorun-Çözüm Türleri Listesi',
   method: 'shy_soruncozumturu_listele',
   rights: standardRights('shy.shy1910'),
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   searchFields: ['turu', 'kodu'],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       [`kodu ${CODE} 12 left 1`, `turu_txt ${INFO} 14 right 1`],
       [`aciklama ${TEXTDARK} 14 left 1`],
     ),
   },
   record: recordForm('Shy1911', 'Sorun-Çözüm Tipi'),
-  remove: { method: 'shy_soruncozumturu_sil', entity: 'Sorun Çözüm Tipi' },
+  remove: { method: 'shy_soruncozumturu_sil', entityName: 'Sorun Çözüm Tipi' },
 });
 
 /** Problems and solutions are numbered apart. */

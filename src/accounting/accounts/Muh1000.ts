@@ -2,10 +2,10 @@ import { keyText } from '@/core/keys';
 import { bookingDay, firstDayOfPeriod } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
-import { readRows } from '@/framework/list/service';
+import { statusOption } from '@/framework/list/options';
+import { fetchRows } from '@/framework/list/service';
 import type { Choice, ListOption } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { voucherState } from '../options';
 import { type LedgerAccount, ledger, trialBalance } from './account';
 
@@ -30,10 +30,10 @@ const costCentre: ListOption = {
   key: '_key_muh_masrafmerkezi',
   title: 'Masraf Merkezi',
   initialValue: '',
-  async readChoices(list) {
+  async fetchChoices(list) {
     const seen = list.hasRight('muh.muh1100.01');
     const rows = seen
-      ? await readRows('muh_masrafmerkezi_listele', {
+      ? await fetchRows('muh_masrafmerkezi_listele', {
           filters: [],
           sorts: [],
           params: {},
@@ -54,11 +54,11 @@ export const Muh1000 = defineList<AccountRow>({
   method: 'muh_hesapkarti_listele',
   rights: standardRights('muh.muh1000'),
   baseRequest: () => ({ params: { baslangictarihi: firstDayOfPeriod(), tarih: bookingDay() } }),
-  options: [status('Aktif-Pasif'), voucherState('A', 'B', 'A+B'), costCentre],
+  options: [statusOption('Aktif-Pasif'), voucherState('A', 'B', 'A+B'), costCentre],
   searchFields: ['hesapkodu', 'aciklama'],
   row: {
     nameField: 'hesapkodu',
-    design: design(
+    design: rowDesign(
       ['hesapkodu #1F4068 13 left 8', 'ba #00994C 12 right 1'],
       ['aciklama+hesapsubesi black 14 left 8', '"Borç:"+borc black 14 right 4 para'],
       ['"Bakiye:"+bakiye #1E8CCC 12 italic left 2 para', '"Alacak:"+alacak black 14 right 4 para'],
@@ -68,5 +68,5 @@ export const Muh1000 = defineList<AccountRow>({
   tapAction: movements,
   rowMenu: defaultMenu(movements),
   reports: [ledger, trialBalance],
-  remove: { method: 'muh_hesapkarti_sil', entity: 'Muhasebe Hesabı' },
+  remove: { method: 'muh_hesapkarti_sil', entityName: 'Muhasebe Hesabı' },
 });

@@ -1,11 +1,11 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { designAction, reportAction, slipParameter, viewAction } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
-import { readBeside } from '@/framework/list/service';
+import { createHeading } from '@/framework/list/heading';
+import { fetchForLoad } from '@/framework/list/service';
 import type { ListAction, ListContext, ListOption } from '@/framework/list/types';
 import { behind, records, voucherNames } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { type LedgerAccount, ledger } from './account';
 
 const VIEW = 'muh.muh1000.01';
@@ -16,7 +16,7 @@ async function load({ screenParams }: ListContext): Promise<LedgerAccount | unde
   const account = screenParams.parameters?.dataScreen ?? { _key: screenParams.props.defaultParams };
   if (!hasKey(account._key)) return undefined;
   if (account.hesapkodu) return account;
-  return { ...account, ...(await readBeside('muh_hesapkarti_getir', { key: account._key })) };
+  return { ...account, ...(await fetchForLoad('muh_hesapkarti_getir', { key: account._key })) };
 }
 
 const shown = (key: string, title: string, text: (account: LedgerAccount) => string | undefined) =>
@@ -24,7 +24,7 @@ const shown = (key: string, title: string, text: (account: LedgerAccount) => str
     key,
     title,
     isLocked: true,
-    choices: list => [['1', (list.loaded && text(list.loaded)) ?? '']],
+    choices: list => [['1', (list.loadedData && text(list.loadedData)) ?? '']],
     initialValue: '1',
     requestPart: () => ({}),
   }) satisfies ListOption<LedgerAccount | undefined>;
@@ -50,8 +50,9 @@ export const Muh1010 = defineList<Movement, LedgerAccount | undefined>({
   rights: { list: 'muh.muh1000.00', view: VIEW, change: 'muh.muh1000.03' },
   load,
   // Without an account the list would show everybody's.
-  baseRequest: list => (list.loaded ? { params: { _key: list.loaded._key } } : { matchesNothing: true }),
-  headers: [heading(list => [list.loaded?.aciklama, list.loaded?.hesapkodu])],
+  baseRequest: list =>
+    list.loadedData ? { params: { _key: list.loadedData._key } } : { matchesNothing: true },
+  headers: [createHeading(list => [list.loadedData?.aciklama, list.loadedData?.hesapkodu])],
   options: [
     shown('hesapkodu', 'Kodu', account => account.hesapkodu),
     shown('aciklama', 'Adı', account => account.aciklama),
@@ -61,7 +62,7 @@ export const Muh1010 = defineList<Movement, LedgerAccount | undefined>({
   row: {
     nameField: 'fisno',
     valueTexts: { turu: voucherNames },
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih black 12 right 2'],
       ['turu black 14 left 8'],
       [
@@ -82,6 +83,6 @@ export const Muh1010 = defineList<Movement, LedgerAccount | undefined>({
       ({ _key_muh_muhasebefisi: _key, fisno }) => slipParameter({ _key, fisno }),
       VIEW,
     ),
-    { ...ledger, run: (__, list) => ledger.run(c.loaded!, list) } as ListAction<any>,
+    { ...ledger, run: (__, list) => ledger.run(c.loadedData!, list) } as ListAction<any>,
   ],
 });

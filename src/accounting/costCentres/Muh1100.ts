@@ -1,8 +1,8 @@
 import { bookingDay, firstDayOfPeriod } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { statusOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 import { voucherState } from '../options';
 import { statement } from './centre';
 
@@ -21,7 +21,7 @@ export const Muh1100 = defineList({
   rights: standardRights('muh.muh1100'),
   baseRequest: () => ({ params: { tarihbaslangic: firstDayOfPeriod(), tarihbitis: bookingDay() } }),
   options: [
-    status('Aktif-Pasif'),
+    statusOption('Aktif-Pasif'),
     voucherState('A', 'B'),
     {
       key: 'bakiyehesaplamayontemi',
@@ -37,7 +37,7 @@ export const Muh1100 = defineList({
   searchFields: ['kodu', 'aciklama'],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       ['kodu #1F4068 13 left 4', 'ba #424949 12 center 2', '"Bütçe:"+butce #00994C 12 right 3 para'],
       ['aciklama+hesapsubesi black 14 left 8', 'yok', '"Borç:"+borc black 14 right 4 para'],
       ['"Bakiye:"+bakiye #1E8CCC 12 italic left 2 para', 'yok', '"Alacak:"+alacak black 14 right 4 para'],
@@ -47,5 +47,5 @@ export const Muh1100 = defineList({
   tapAction: movements,
   rowMenu: defaultMenu(movements),
   reports: [statement('muh.muh1100.01')],
-  remove: { method: 'muh_masrafmerkezi_sil', entity: 'Masraf Merkezi' },
+  remove: { method: 'muh_masrafmerkezi_sil', entityName: 'Masraf Merkezi' },
 });

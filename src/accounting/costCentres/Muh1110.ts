@@ -1,10 +1,10 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { designAction, viewAction } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/heading';
 import type { ListContext, Row } from '@/framework/list/types';
 import { behind, records, voucherNames } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { statement } from './centre';
 
 const centreOf = ({ screenParams }: ListContext): Row => screenParams.parameters?.dataScreen ?? {};
@@ -18,11 +18,11 @@ export const Muh1110 = defineList({
   // Without a cost centre the list would show everybody's.
   baseRequest: list =>
     hasKey(centreOf(list)._key) ? { params: { _key: centreOf(list)._key } } : { matchesNothing: true },
-  headers: [heading(list => [centreOf(list).aciklama, centreOf(list).kodu])],
+  headers: [createHeading(list => [centreOf(list).aciklama, centreOf(list).kodu])],
   row: {
     nameField: 'fisno',
     valueTexts: { turu: voucherNames },
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 14 left 3', 'sube #1E8CCC 10 center 4', 'tarih black 12 right 2'],
       ['turu black 14 left 8'],
       [

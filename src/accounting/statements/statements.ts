@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/info';
 import { defineList } from '@/framework/list/define';
 import type { ListAction } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const elsewhere = (what: string): ListAction => ({
   key: 'nerede',
@@ -12,7 +12,7 @@ const elsewhere = (what: string): ListAction => ({
 /** Made at the desk; here they are only looked up. */
 const row = {
   nameField: 'kodu' as const,
-  design: design(
+  design: rowDesign(
     ['kodu #1F4068 13 left 4', '"İlg.Kul:"+ekleyenkullaniciadi black 12 right 4'],
     ['aciklama black 14 left 8'],
   ),

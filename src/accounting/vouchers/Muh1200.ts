@@ -13,8 +13,8 @@ import {
 } from '@/framework/list/entries';
 import type { ListAction } from '@/framework/list/types';
 import { records, voucherNames } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
-import { cancelledWords } from '@/framework/rows/fields';
+import { rowDesign } from '@/framework/rows/design';
+import { CANCELLED_TEXTS } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
 import { addRights } from './kinds';
 
@@ -86,8 +86,8 @@ export const Muh1200 = defineList({
   searchFields: ['fisno', 'belgeno', 'fisaciklamasi', 'tarih'],
   row: {
     nameField: 'fisno',
-    valueTexts: { iptal: cancelledWords },
-    design: design(
+    valueTexts: { iptal: CANCELLED_TEXTS },
+    design: rowDesign(
       ['turuuzun #FF6D00 16 left 4', 'tarih #00994C 14 right 4'],
       ['"Fiş No:"+fisno black 14 left 4', 'sube #1E8CCC 12 right 4'],
       ['aciklama black 14 left 6', '"Borç:"+borc black 14 right 4 para'],
@@ -112,5 +112,5 @@ export const Muh1200 = defineList({
     designAction,
   ],
   reports: [reportAction('muh1201a', 'Muhasebe Fişi', slipParameter, 'muh.muh1200.01')],
-  remove: { method: 'muh_muhasebefisi_sil', entity: 'Muhasebe Fişi' },
+  remove: { method: 'muh_muhasebefisi_sil', entityName: 'Muhasebe Fişi' },
 });

@@ -20,7 +20,7 @@ import {
 import { large } from '@/framework/question/rules';
 import { foreignOf } from '@/framework/records/currencies';
 import { voucherNames } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
 import { spread } from './lines';
 
@@ -174,7 +174,7 @@ export const Muh1201 = defineForm({
       linesToSend: 'whole',
       keepsKeysInCopy: true,
       removedMessage: 'Kalem silindi.',
-      card: design(
+      card: rowDesign(
         ['_key_muh_hesapkarti.hesapkodu #FF6D00 14 left 1', '"B:"+yerelborc black 14 right 1 para'],
         ['_key_muh_hesapkarti.aciklama black 14 left 1', '"A:"+yerelalacak black 14 right 1 para'],
         ['aciklama black 12 left 1', 'foreign black 12 right 1'],

@@ -9,7 +9,7 @@ import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
 const SHARES = 'm_masrafkalemleri';
@@ -179,7 +179,10 @@ export const Muh1201Kalemler = defineLineForm({
       lineForm: 'Muh1201MasrafKalemleri',
       linesToSend: 'whole',
       removedMessage: 'Masraf Kalemi silindi.',
-      card: design(['_key_muh_masrafmerkezi.aciklama #FF6D00 14 left 3', '"Oran: %"+oran black 14 right 2']),
+      card: rowDesign([
+        '_key_muh_masrafmerkezi.aciklama #FF6D00 14 left 3',
+        '"Oran: %"+oran black 14 right 2',
+      ]),
     },
   ],
   saveChecks: ['must', oneSided, named, documented],

@@ -10,7 +10,7 @@ import { useTakeLatest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { chooseEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/menu';
 import { currentPosition, type Point } from '@/platform/location';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
@@ -63,7 +63,7 @@ async function store({ _key }: Address, point: Point): Promise<boolean> {
 }
 
 async function handOver(from: Point, address: Address): Promise<void> {
-  const app = await chooseEntry('Uygulama Seçimi', appsFor(Platform.OS));
+  const app = await pickMenuEntry('Uygulama Seçimi', appsFor(Platform.OS));
   if (!app) return;
   try {
     await Linking.openURL(routeLink(app, from, address));

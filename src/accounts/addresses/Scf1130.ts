@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import type { Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** Addresses of accounts, for fields that ask for one. */
 export const Scf1130 = defineList<Row>({
@@ -11,7 +11,7 @@ export const Scf1130 = defineList<Row>({
   searchFields: ['carikartkodu', 'carikartunvani', 'adresadi'],
   row: {
     nameField: 'adresadi',
-    design: design(
+    design: rowDesign(
       ['carikartkodu #FF6D00 14 left 1', 'adresadi black 14 right 1'],
       ['adres1 black 14 left 1', 'yok+bakiye black 14 right 1'],
     ),

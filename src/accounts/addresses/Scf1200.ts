@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** The people to talk to at an account, for fields that ask for one. */
 export const Scf1200 = defineList({
@@ -11,7 +11,7 @@ export const Scf1200 = defineList({
   searchFields: ['kodu'],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       ['kodu #FF6D00 14 left 1', '"Görev:"+gorev #00994C 14 right 1'],
       ['adsoyad black 14 left 6'],
     ),

@@ -6,7 +6,7 @@ import { inquiry, taxpayer } from '@/framework/form/taxpayer';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Form, LinesTab, Values } from '@/framework/form/types';
 import { startSalesPerson } from '@/framework/form/vouchers';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { askConsent, needsConsent } from './consent';
 import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
 import { fillCard, isCompany } from './taxpayer';
@@ -48,7 +48,7 @@ const tabs: LinesTab[] = [
     initialLines: () => [mainAddress()],
     keepsKeysInCopy: true,
     refuseRemoval: index => (index === 0 ? 'Ana adres silinemez' : undefined),
-    card: design(
+    card: rowDesign(
       ['adresadi #FF6D00 14 bold', 'ceptel #1E8CCC 14 right'],
       ['adres1 14', 'telefon1 14 right'],
       ['adres2 14', 'ilce+_key_sis_sehirler.sehiradi 14 right'],
@@ -58,7 +58,7 @@ const tabs: LinesTab[] = [
     linesField: 'm_yetkililer',
     lineForm: 'Scf1101Yetkililer',
     removedMessage: 'Yetkili silindi.',
-    card: design(
+    card: rowDesign(
       ['m_adsoyad #FF6D00 14 bold', 'm_gorev 14 right'],
       ['m_eposta 14', 'm_ceptelno #1E8CCC 14 right'],
       ['note 14'],
@@ -68,7 +68,7 @@ const tabs: LinesTab[] = [
     linesField: 'm_bankahesaplari',
     lineForm: 'Scf1101Bankalar',
     removedMessage: 'Banka hesabı silindi.',
-    card: design(
+    card: rowDesign(
       ['_key_sis_banka.aciklama #FF6D00 14 bold', 'subeadi 14 right'],
       ['iban 14', 'hesapno 14 right'],
     ),

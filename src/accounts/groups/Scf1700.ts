@@ -9,9 +9,9 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { status, yesNo } from '@/framework/list/options';
+import { statusOption, yesNoOption } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { MOVEMENTS } from '../account';
 
 const ofGroup = ({ _key }: Row) => ({
@@ -38,13 +38,13 @@ export const Scf1700 = defineList<Row>({
   baseRequest: { params: { bakiyeleriHesapla: 'True' } },
   searchFields: ['grupsirketadi', 'grupsirketaciklama'],
   options: [
-    yesNo('irsaliyeleriDahilEt', 'İrsaliyeleri dahil et', 'True'),
-    yesNo('teminatlarigoster', 'Teminatları göster', 'False'),
-    status('Aktif-Pasif'),
+    yesNoOption('irsaliyeleriDahilEt', 'İrsaliyeleri dahil et', 'True'),
+    yesNoOption('teminatlarigoster', 'Teminatları göster', 'False'),
+    statusOption('Aktif-Pasif'),
   ],
   row: {
     nameField: 'grupsirketadi',
-    design: design(
+    design: rowDesign(
       ['grupsirketkodu #FF6D00 14 left 1', 'grupsirketadi #FF6D00 14 left 1'],
       ['"Bakiye: "+bakiye black 14 bold left 1 yerelpara', '"B/A: "+ba black 14 bold left 1'],
     ),
@@ -60,5 +60,5 @@ export const Scf1700 = defineList<Row>({
     members,
   ],
   reports: [reportAction('scf1700a', 'Cari Grup Şirketi Bakiye Raporu', () => ({}), 'scf.scf1700.00')],
-  remove: { method: 'scf_cari_grupsirket_sil', entity: 'Cari Grup Şirket' },
+  remove: { method: 'scf_cari_grupsirket_sil', entityName: 'Cari Grup Şirket' },
 });

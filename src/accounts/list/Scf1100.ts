@@ -8,10 +8,16 @@ import {
   screenAction,
   standardRights,
 } from '@/framework/list/entries';
-import { branches, status as state, upperOperations, YES_NO, yesNo } from '@/framework/list/options';
+import {
+  branchOption,
+  statusOption as state,
+  upperOperationsOption,
+  yesNoChoices,
+  yesNoOption,
+} from '@/framework/list/options';
 import type { ListContext, ListOption, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { accountOf, accountReports, movements, status, unlessRefused } from '../account';
 
 /** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
@@ -23,12 +29,12 @@ const takesProspects = ({ screenParams }: ListContext): boolean => {
 const prospects: ListOption = {
   key: 'potansiyel',
   title: 'Potansiyelleri Göster',
-  choices: (list: ListContext) => (takesProspects(list) ? YES_NO('E', 'H') : []),
+  choices: (list: ListContext) => (takesProspects(list) ? yesNoChoices('E', 'H') : []),
   initialValue: (list: ListContext) => (takesProspects(list) ? 'E' : 'H'),
   requestPart: shown => (shown === 'H' ? { filters: [['potansiyel', '=', 'H']] } : {}),
 };
 
-export const uninvoicedNotes = yesNo(
+export const uninvoicedNotes = yesNoOption(
   'irsaliyeleriDahilEt',
   'Faturalanmamış irsaliyeleri dahil et',
   unlessRefused('scf.cariliste.irsaliyeleridahilet'),
@@ -56,17 +62,17 @@ export const Scf1100 = defineList<Row>({
   rights: standardRights('scf.scf1100'),
   searchFields: ['carikartkodu', 'unvan', 'kisaaciklama', 'tckimlikno', 'verginumarasi'],
   options: [
-    branches('_key_sis_sube', { none: true }),
+    branchOption('_key_sis_sube', { includesNone: true }),
     uninvoicedNotes,
     state('Aktif Carileri Getir'),
     prospects,
-    upperOperations,
+    upperOperationsOption,
   ],
   row: {
     nameField: 'carikartkodu',
     photoKind: 'scf_carikart',
     backgroundColor: row => GROUNDS[row.ba],
-    design: design(
+    design: rowDesign(
       [
         'carikartkodu black 14 bold left 2',
         'ilgili black 14 left 1',
@@ -92,5 +98,5 @@ export const Scf1100 = defineList<Row>({
       filesAction('scf1100'),
     ),
   reports: accountReports,
-  remove: { method: 'scf_carikart_sil', entity: 'Cari Hesap' },
+  remove: { method: 'scf_carikart_sil', entityName: 'Cari Hesap' },
 });

@@ -1,6 +1,6 @@
 import { webservice } from '@/core/webservice';
-import type { ListContext, PerOpening, RequestPart } from '@/framework/list/types';
-import { resolve } from '@/framework/list/types';
+import type { ListContext, RequestPart, ValueOrGetter } from '@/framework/list/types';
+import { resolveValue } from '@/framework/list/types';
 import { Scf1110 } from './Scf1110';
 
 const KEY = 9223365439785137001n;
@@ -9,9 +9,12 @@ const call = jest.spyOn(webservice, 'call');
 /** What each tab restricts its list to, for an opening. */
 async function asked(parameters: unknown) {
   const list = { screenParams: { parameters } } as ListContext;
-  list.loaded = await Scf1110.def.load!(list);
+  list.loadedData = await Scf1110.def.load!(list);
   return Object.fromEntries(
-    Scf1110.def.tabs!.map(tab => [tab.label, resolve(tab.baseRequest as PerOpening<RequestPart>, list)]),
+    Scf1110.def.tabs!.map(tab => [
+      tab.label,
+      resolveValue(tab.baseRequest as ValueOrGetter<RequestPart>, list),
+    ]),
   );
 }
 

@@ -5,11 +5,16 @@ import { hasKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
-import { branches, period, upperOperations, yesNo } from '@/framework/list/options';
+import { createHeading } from '@/framework/list/heading';
+import {
+  branchOption,
+  fiscalPeriodOption,
+  upperOperationsOption,
+  yesNoOption,
+} from '@/framework/list/options';
 import type { Condition, ListAction, ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
 import { movementId, sourceOf } from '@/framework/records/source';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { type Account, accountReports, oneSided, unlessRefused } from '../account';
 import { uninvoicedNotes } from '../list/Scf1100';
 
@@ -30,14 +35,14 @@ async function load({ screenParams }: ListContext): Promise<Loaded> {
 /** Without anything that names an account a list would show everybody's records. */
 const bound =
   (condition: (account: Account) => Condition | false) =>
-  ({ loaded }: ListContext<Loaded>): RequestPart => {
-    const found = loaded.account && condition(loaded.account);
+  ({ loadedData }: ListContext<Loaded>): RequestPart => {
+    const found = loadedData.account && condition(loadedData.account);
     return found ? { filters: [found] } : { matchesNothing: true };
   };
 const byCode = bound(({ carikartkodu }) => Boolean(carikartkodu) && ['carikodu', '=', carikartkodu]);
 const byKey = bound(({ _key }) => hasKey(_key) && ['_key_scf_carikart', '=', _key]);
 
-function movementsOf({ loaded: { account, group } }: ListContext<Loaded>): RequestPart {
+function movementsOf({ loadedData: { account, group } }: ListContext<Loaded>): RequestPart {
   if (hasKey(account?._key)) return { params: { _key: account!._key } };
   return hasKey(group) ? { params: { _key_scf_cari_grupsirket: group } } : { matchesNothing: true };
 }
@@ -46,7 +51,7 @@ const groupReport: ListAction<any> = reportAction('scf1700a', 'Cari Grup Şirket
 
 /** The reports on one account or, where the list shows a group company, on that. */
 const reports = (_: unknown, list: ListContext<Loaded>): ListAction<void>[] => {
-  const { account } = list.loaded ?? {};
+  const { account } = list.loadedData ?? {};
   if (account) return actionsOnRecord(accountReports, account as Row, 'document-text-outline');
   return [{ ...groupReport, icon: 'reader' }];
 };
@@ -59,12 +64,15 @@ const tab = (label: string, listScreen: string, state: string, more: Partial<Lis
   isShown: ({ parameters }) => Boolean(parameters?.dataScreen),
   ...more,
 });
-const documents = { baseRequest: byCode, options: [branches('_key_sis_sube_source', { none: true })] };
+const documents = {
+  baseRequest: byCode,
+  options: [branchOption('_key_sis_sube_source', { includesNone: true })],
+};
 const notes = { baseRequest: byKey, options: [] };
 
 /** Movements of a group say whose they are. */
 function AccountOfRow({ row, list }: { row: Row; list: ListContext<Loaded> }) {
-  if (!list.loaded?.group) return null;
+  if (!list.loadedData?.group) return null;
   return (
     <Text style={styles.owner} numberOfLines={1}>
       {[row.carikartkodu, row.cariunvan].filter(Boolean).join(' ')}
@@ -78,14 +86,16 @@ export const Scf1110 = defineList<Row, Loaded>({
   method: 'scf_carikart_hareket_listele',
   rights: { list: 'scf.scf1110.00', view: 'scf.scf1110.01' },
   load,
-  headers: [heading(({ loaded }) => [loaded?.account?.unvan, loaded?.account?.carikartkodu])],
+  headers: [
+    createHeading(({ loadedData }) => [loadedData?.account?.unvan, loadedData?.account?.carikartkodu]),
+  ],
   searchFields: ['fisno', 'aciklama', 'turu'],
   row: {
     nameField: 'fisno',
     identityOf: movementId,
     valueTexts: oneSided,
     footer: AccountOfRow,
-    design: design(
+    design: rowDesign(
       ['tarih #1E8CCC 14 left 3', 'fisno black 12 left 3', 'bakiye+ba #1E8CCC 14 bold right 4 yerelpara'],
       [
         'turuack+aciklama #FF6D00 14 left 4',
@@ -97,7 +107,7 @@ export const Scf1110 = defineList<Row, Loaded>({
   record: sourceOf,
   tapAction: viewOnTap,
   rowMenu: [designAction],
-  options: [period],
+  options: [fiscalPeriodOption],
   addMenu: reports,
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
@@ -105,15 +115,15 @@ export const Scf1110 = defineList<Row, Loaded>({
       label: 'HAREKETLER',
       baseRequest: movementsOf,
       options: [
-        branches(),
+        branchOption(),
         uninvoicedNotes,
-        yesNo(
+        yesNoOption(
           'teslimolmamissiparisler',
           'Teslim Olmamış Siparişleri de Dahil Et',
           unlessRefused('scf.cari.hareketler.siparisleridahilet'),
         ),
-        yesNo('teminatlarigoster', 'Teminatlar (Çek, senet, ...)', 'False'),
-        upperOperations,
+        yesNoOption('teminatlarigoster', 'Teminatlar (Çek, senet, ...)', 'False'),
+        upperOperationsOption,
       ],
     },
     tab('FATURA', 'Scf2220', 'Fatura', documents),

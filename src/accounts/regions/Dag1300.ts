@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Dag1300 = defineList({
   code: 'Dag1300',
@@ -11,7 +11,7 @@ export const Dag1300 = defineList({
   searchFields: ['aciklama', 'ekleyenkullaniciadi', '_cdate'],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
       [`aciklama ${colors.TEXTDARK} 14 left 1`],
     ),

@@ -10,8 +10,8 @@ import { decimalsFor } from '@/core/parameters';
 import { isScreenAvailable } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { chooseEntry } from '@/framework/list/menu';
-import { launch } from '@/framework/list/open';
+import { pickMenuEntry } from '@/framework/list/menu';
+import { pushScreen } from '@/framework/list/open';
 import type { Params, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
 import { currentPosition } from '@/platform/location';
@@ -121,13 +121,13 @@ const phonesOf = (address: Row | undefined) =>
 async function call(address: Row | undefined): Promise<void> {
   const phones = phonesOf(address);
   if (!phones.length) return void warn('dag00012');
-  const phone = await chooseEntry('Cari Telefon Listesi', phones);
+  const phone = await pickMenuEntry('Cari Telefon Listesi', phones);
   if (phone) await zxcommon.getPhoneSmsMail('phone', phone.number);
 }
 
 async function drawWay(address: Row | undefined): Promise<void> {
   if (!address || !pointOf(address)) return void warn('dag00013');
-  const app = await chooseEntry('Rota Çiz', appsFor(Platform.OS));
+  const app = await pickMenuEntry('Rota Çiz', appsFor(Platform.OS));
   if (!app) return;
   const from = await currentPosition();
   if (!from) return void warn(NO_POSITION);
@@ -202,7 +202,7 @@ const Movements = ({ account }: { account: Row }) => (
     {...light}
     style={styles.movements}
     onPress={() =>
-      launch(
+      pushScreen(
         'Scf1110',
         { title: 'Cari Hesap Hareketleri', parameters: { dataScreen: accountOf(account) } },
         {},

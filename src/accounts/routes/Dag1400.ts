@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** Nobody sees where others were. */
 export const Dag1400 = defineList({
@@ -19,7 +19,7 @@ export const Dag1400 = defineList({
   searchFields: ['kullanici', 'carikartkodu', 'tarih'],
   row: {
     nameField: 'islemturuack',
-    design: design(
+    design: rowDesign(
       ['islemturuack #FF6D00 14 left 3', 'tarih #00994C 14 right 2'],
       ['cariunvan black 14 left 4', 'saat #00994C 14 right 1'],
       ['carikartkodu black 12 left 2', `rota ${colors.TEXTDARK} 12 italic right 3`],

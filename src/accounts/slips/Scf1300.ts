@@ -1,8 +1,8 @@
 import { defineList } from '@/framework/list/define';
 import { newRecordAction, reportAction, slipParameter, standardRights } from '@/framework/list/entries';
-import { movementBranches } from '@/framework/list/options';
+import { movementBranchOption } from '@/framework/list/options';
 import { accountSlipNames, accountSlipRight, records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { oneSided } from '../account';
 
 export const Scf1300 = defineList({
@@ -11,11 +11,11 @@ export const Scf1300 = defineList({
   method: 'scf_carihesap_fisi_listele',
   rights: standardRights('scf.scf1300'),
   searchFields: ['tarih', 'fisno', 'belgeno'],
-  options: [movementBranches()],
+  options: [movementBranchOption()],
   row: {
     nameField: 'fisno',
     valueTexts: oneSided,
-    design: design(
+    design: rowDesign(
       ['"Fiş : "+fisno #FF6D00 14 left 1', '"Bel : "+belgeno #FF6D00 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['aciklama #FF6D00 12 left 5', 'yok', 'sube black 12 right 2'],
       [
@@ -33,5 +33,5 @@ export const Scf1300 = defineList({
     reportAction('scf1301a', 'Cari Hesap Fişi', slipParameter, 'scf.scf1300.01'),
     reportAction('scf4301a', 'Taksit Fişlerini Yaz', () => ({ fisno: null }), 'scf.scf4300.00'),
   ],
-  remove: { method: 'scf_carihesap_fisi_sil', entity: 'Cari Hesap Fişi' },
+  remove: { method: 'scf_carihesap_fisi_sil', entityName: 'Cari Hesap Fişi' },
 });

@@ -22,7 +22,7 @@ import {
   salesPerson,
   unbalanced,
 } from '@/framework/form/vouchers';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const LINES = 'm_kalemler';
 const AMOUNTS = ['borc', 'alacak', 'yerelborc', 'yerelalacak', 'kurfarkiborc', 'kurfarkialacak'];
@@ -109,7 +109,7 @@ export const Scf1301 = defineForm({
       removedMessage: 'Kalem silindi.',
       isNotSent: isBlank,
       copyLine: paysNothing,
-      card: design(
+      card: rowDesign(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
         ['_key_scf_carikart.unvan black 14 left 1'],
         ['aciklama black 12 left 1', 'borc black 14 bold right 1 para', 'alacak black 14 bold right 1 para'],

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { statusOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 import { type BankAccount, MOVEMENTS, statement } from './account';
 
 interface AccountRow extends BankAccount {
@@ -34,10 +34,10 @@ export const Bcs1000 = defineList<AccountRow>({
   method: 'bcs_bankahesabi_listele',
   rights: standardRights('bcs.bcs1000'),
   searchFields: ['bankaadi', 'kullaniciadi', 'tarih'],
-  options: [status()],
+  options: [statusOption()],
   row: {
     nameField: 'hesapkodu',
-    design: design(
+    design: rowDesign(
       ['hesapkodu #1F4068 12 left 8', 'yok', 'doviz #1C2733 12 right 1'],
       ['bankaadi+"-"+hesapsubesi #1C2733 14 left 8', 'yok', 'hesapadi #1C2733 11 right 4'],
       ['"Hesap No:"+hesapno #1C2733 14 left 8', 'yok', 'bakiye+ba #1E8CCC 14 right 4'],
@@ -47,5 +47,5 @@ export const Bcs1000 = defineList<AccountRow>({
   tapAction: movements,
   rowMenu: defaultMenu(movements),
   reports: [statement],
-  remove: { method: 'bcs_bankahesabi_sil', entity: 'Banka Hesabı' },
+  remove: { method: 'bcs_bankahesabi_sil', entityName: 'Banka Hesabı' },
 });

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 interface BankBranch {
   bankakodu: string;
@@ -18,7 +18,7 @@ export const Bcs2130 = defineList<BankBranch>({
   searchFields: ['bankaadi', 'subeadi', 'bankakodu', 'subekodu'],
   row: {
     nameField: 'subeadi',
-    design: design(
+    design: rowDesign(
       ['bankakodu #1F4068 14 left 1', 'bankaadi #1C2733 12 left 4'],
       ['subekodu #00994C 14 left 1', 'subeadi #1C2733 14 bold left 4'],
     ),

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const CODE = 'bcs5030';
 
@@ -21,14 +21,14 @@ export const Bcs5000Hareketler = defineList<Movement>({
   code: 'Bcs5000Hareketler',
   title: 'Hesap Hareketleri',
   method: 'bcs_ebanka_hareket_listele',
-  template: CODE,
+  fieldListCode: CODE,
   storageName: CODE,
   filterStorageName: CODE,
   rights: { list: 'ote.ote1060.00', view: 'ote.ote1060.01' },
   searchFields: ['ebankaadi', 'bankasubeismi'],
   row: {
     nameField: 'aciklama',
-    design: design(
+    design: rowDesign(
       [
         'ebankaadi+bankasubeismi #FF6D00 14 left 1',
         'islemturu_txt #00994C 14 right 1',

@@ -1,12 +1,12 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { designAction, viewAction } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
-import { yesNo } from '@/framework/list/options';
+import { createHeading } from '@/framework/list/heading';
+import { yesNoOption } from '@/framework/list/options';
 import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { movementId, sourceOf } from '@/framework/records/source';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { type BankAccount, MOVEMENTS, statement } from '../accounts/account';
 import { slipNames } from '../slips/kinds';
 
@@ -51,15 +51,15 @@ export const Bcs1010 = defineList<Movement>({
   method: 'bcs_bankahesap_hareket_listele',
   rights: { list: 'bcs.bcs1100.00', view: 'bcs.bcs1100.01', change: 'bcs.bcs1100.03' },
   baseRequest: movementsOf,
-  headers: [heading(list => [accountOf(list)?.hesapadi, accountOf(list)?.hesapkodu])],
+  headers: [createHeading(list => [accountOf(list)?.hesapadi, accountOf(list)?.hesapkodu])],
   searchFields: ['fisno', 'turu'],
-  options: [yesNo('ceksenetislemlerigoster', 'Çek Senetleri Dahil Et', 'False')],
+  options: [yesNoOption('ceksenetislemlerigoster', 'Çek Senetleri Dahil Et', 'False')],
   row: {
     nameField: 'fisno',
     valueTexts: { turu: slipNames },
     // Slips and payrolls each count their keys on their own.
     identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
-    design: design(
+    design: rowDesign(
       ['fisno #1F4068 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih #1C2733 12 right 2'],
       ['turu #1C2733 14 left 8', 'yok', 'detay #1C2733 11 right 4'],
       [

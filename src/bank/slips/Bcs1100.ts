@@ -1,9 +1,9 @@
 import { defineList } from '@/framework/list/define';
 import { newRecordAction, reportAction, slipParameter, standardRights } from '@/framework/list/entries';
 import { openRecord } from '@/framework/list/open';
-import { movementBranches } from '@/framework/list/options';
+import { movementBranchOption } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { codeOf, slipKinds } from './kinds';
 
 interface SlipRow {
@@ -24,10 +24,10 @@ export const Bcs1100 = defineList<SlipRow>({
   method: 'bcs_banka_fisi_listele',
   rights: standardRights('bcs.bcs1100'),
   searchFields: ['fisno', 'tarih', 'aciklama'],
-  options: [movementBranches('_key_sis_sube_source')],
+  options: [movementBranchOption('_key_sis_sube_source')],
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['turuack #FF6D00 16 left 4', 'yok', 'tarih #00994C 14 right 4'],
       ['"Fiş No:"+fisno black 14 left 4', 'sube #1E8CCC 12 left 4', 'yok'],
       ['aciklama black 14 left 6', 'yok', '"Borç:"+borc black 14 right 4'],
@@ -45,5 +45,5 @@ export const Bcs1100 = defineList<SlipRow>({
       : [],
   ),
   reports: [reportAction('bcs1101a', 'Banka Hesap Fişi', slipParameter, 'bcs.bcs1100.01')],
-  remove: { method: 'bcs_banka_fisi_sil', entity: 'Banka Fişi' },
+  remove: { method: 'bcs_banka_fisi_sil', entityName: 'Banka Fişi' },
 });

@@ -35,7 +35,7 @@ import {
   unbalanced,
 } from '@/framework/form/vouchers';
 import { warning } from '@/framework/question/rules';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
 
 const LINES = 'm_kalemler';
@@ -166,7 +166,7 @@ export const Bcs1101 = defineForm({
       removedMessage: 'Kalem silindi.',
       keepsKeysInCopy: true,
       copyLine: paysNothing,
-      card: design(
+      card: rowDesign(
         ['_key_bcs_bankahesabi.hesapkodu #FF6D00 16 left 1', '_key_scf_cari.unvan #666666 14 right 4'],
         ['_key_bcs_bankahesabi.hesapadi+"/"+_key_bcs_bankahesabi.hesapsubesi black 14 left 6'],
         ['"(A)"+alacak black 14 left 4 para', 'aciklama black 14 left 3'],

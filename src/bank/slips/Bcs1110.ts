@@ -2,7 +2,7 @@ import { defineList } from '@/framework/list/define';
 import { designAction, removeAction, viewAction, viewOnTap } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
 import { slipKey } from './kinds';
 
@@ -29,7 +29,7 @@ export const Bcs1110 = defineList<LineRow>({
   row: {
     nameField: 'fisno',
     valueTexts: { borc: ZERO_AS_EMPTY, alacak: ZERO_AS_EMPTY },
-    design: design(
+    design: rowDesign(
       ['turuack #1F4068 12 left 8', 'sube #1C2733 12 center 3', 'doviz #1C2733 12 right 1'],
       ['borc+hesapsubesi #1C2733 14 left 8', 'alacak red 14 right 4', 'tarih #1C2733 11 right 4'],
       ['bankahesapadi #1C2733 10 left 8', 'yok', 'kalemaciklama #1C2733 10 right 5'],
@@ -42,5 +42,5 @@ export const Bcs1110 = defineList<LineRow>({
     viewAction,
     designAction,
   ],
-  remove: { method: 'bcs_banka_fisi_sil', entity: 'Tüm satırlarıyla banka fişi', key: slipKey },
+  remove: { method: 'bcs_banka_fisi_sil', entityName: 'Tüm satırlarıyla banka fişi', keyOf: slipKey },
 });

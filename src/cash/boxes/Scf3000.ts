@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { branchOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 import { type CashBox, MOVEMENTS, statements } from './box';
 
 interface BoxRow extends CashBox {
@@ -27,10 +27,10 @@ export const Scf3000 = defineList<BoxRow>({
   method: 'scf_kasakart_listele',
   rights: standardRights('scf.scf3000'),
   searchFields: ['firmaadi', 'kasakartkodu', 'aciklama'],
-  options: [branches('_key_sis_sube', { offered: 'movements' })],
+  options: [branchOption('_key_sis_sube', { selectable: 'movements' })],
   row: {
     nameField: 'kasakartkodu',
-    design: design(
+    design: rowDesign(
       ['kasakartkodu+" "+adi #FF6D00 14 left 5', 'yok', 'sube black 14 right 3'],
       [
         '"(B):"+yerelborc black 12 bold right 4 yerelpara',
@@ -43,5 +43,5 @@ export const Scf3000 = defineList<BoxRow>({
   tapAction: movements,
   rowMenu: defaultMenu(movements),
   reports: statements,
-  remove: { method: 'scf_kasakart_sil', entity: 'Kasa Kartı' },
+  remove: { method: 'scf_kasakart_sil', entityName: 'Kasa Kartı' },
 });

@@ -3,10 +3,10 @@ import { today } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/heading';
 import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { exchangeOf, movementId, sourceOf } from '@/framework/records/source';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { rowNames } from '../slips/kinds';
 import { type CashBox, statements } from './box';
 
@@ -41,17 +41,17 @@ export const Scf3010 = defineList<Movement>({
   code: 'Scf3010',
   title: 'Kasa Hareketleri',
   method: 'scf_kasakart_hareket_listele',
-  templateParams: { ...kinds, tarihbaslangic: '2000-01-01', tarihbitis: '2099-12-31' },
+  fieldListParams: { ...kinds, tarihbaslangic: '2000-01-01', tarihbitis: '2099-12-31' },
   rights: { list: true },
   baseRequest: movementsOf,
-  headers: [heading(list => [boxOf(list)?.adi, boxOf(list)?.kasakartkodu])],
+  headers: [createHeading(list => [boxOf(list)?.adi, boxOf(list)?.kasakartkodu])],
   searchFields: ['turu', 'faturano', 'fisno'],
   row: {
     nameField: 'fisno',
     // Slips and exchanges each count their keys on their own.
     identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
     valueTexts: { turu: rowNames },
-    design: design(
+    design: rowDesign(
       [
         '"Fiş:"+fisno #FF6D00 14 left 1',
         '"Bel:"+belgeno #FF6D00 14 center 1',

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { standardRights } from '@/framework/list/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 interface Exchange {
   belgeno: string;
@@ -26,7 +26,7 @@ export const Scf3200 = defineList<Exchange>({
   searchFields: ['tarih', 'belgeno', 'fisno'],
   row: {
     nameField: 'belgeno',
-    design: design(
+    design: rowDesign(
       ['belgeno #FF6D00 15 left 1', 'yok', '_date black 15 right 1'],
       ['kasaadi black 15 left 3', 'yok', 'aciklama black 15 right 3'],
       [
@@ -42,5 +42,5 @@ export const Scf3200 = defineList<Exchange>({
     ),
   },
   record: records.exchange,
-  remove: { method: 'scf_doviz_islem_sil', entity: 'Döviz İşlemi' },
+  remove: { method: 'scf_doviz_islem_sil', entityName: 'Döviz İşlemi' },
 });

@@ -7,7 +7,7 @@ import {
   standardRights,
 } from '@/framework/list/entries';
 import type { Params, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const MOVEMENTS = 'scf.scf1100.05';
 
@@ -30,7 +30,7 @@ export const Scf4300 = defineList({
   rights: { ...standardRights('scf.scf4300'), add: undefined },
   row: {
     nameField: 'numarasi',
-    design: design(
+    design: rowDesign(
       ['turu #FF6D00 12 left 1', 'durum black 12 center 1', 'vade black 12 right 1'],
       ['carikodu black 12 left 5', 'yok', 'cariunvan black 12 right 1'],
       ['yok', 'yok', 'tutar black 12 right 5 para'],
@@ -44,5 +44,5 @@ export const Scf4300 = defineList({
     ofAccount('scf1111a', 'Cari Hesap Mutabakat Formu', MOVEMENTS),
     ofAccount('scf4300a', 'Cari Hesap Taksitleri', 'scf.scf4300.00'),
   ],
-  remove: { method: 'scf_taksit_sil', entity: 'Taksit' },
+  remove: { method: 'scf_taksit_sil', entityName: 'Taksit' },
 });

@@ -7,7 +7,7 @@ import {
   slipParameter,
   standardRights,
 } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Scf4310 = defineList({
   code: 'Scf4310',
@@ -17,7 +17,7 @@ export const Scf4310 = defineList({
   searchFields: ['fisno', 'turu', 'tarih'],
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 12 left 1', 'turu black 12 center 1', '_date black 12 right 1'],
       [
         '"şube: "+subeadi black 12 left 1',
@@ -32,5 +32,5 @@ export const Scf4310 = defineList({
     reportAction('scf4311a', 'Toplu Taksit Fişi', slipParameter, 'scf.scf4310.00'),
     reportAction('scf4301a', 'Taksit Fişi(Toplu Seçim)', slipParameter, 'scf.scf4310.00'),
   ],
-  remove: { method: 'scf_toplu_taksit_fisi_sil', entity: 'Toplu Taksit Fişi' },
+  remove: { method: 'scf_toplu_taksit_fisi_sil', entityName: 'Toplu Taksit Fişi' },
 });

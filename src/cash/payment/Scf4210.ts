@@ -2,7 +2,7 @@ import { defineList } from '@/framework/list/define';
 import { designAction, viewAction, viewOnTap } from '@/framework/list/entries';
 
 import { movementId, sourceOf } from '@/framework/records/source';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** What was paid of one invoice and what is still open; the invoice is named by whoever opens the list. */
 export const Scf4210 = defineList({
@@ -10,7 +10,7 @@ export const Scf4210 = defineList({
   title: 'Fatura Ödemeleri',
   method: 'scf_fatura_odeme_listele',
   rights: { list: 'scf.scf2220.00', view: 'scf.scf2220.00' },
-  optionsPage: false,
+  hasOptionsPage: false,
   row: {
     nameField: 'fisno',
     identityOf: movementId,
@@ -23,7 +23,7 @@ export const Scf4210 = defineList({
         CARIFIS: 'Cari Fiş',
       },
     },
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 14 left 1', 'fisturu red 12 center 1', '"Tarih:"+tarih black 12 right 1'],
       ['aciklama black 12 left 5', 'tip #1E8CCC 14 center 1', '"Vade:"+vade black 12 right 1'],
       [

@@ -3,13 +3,13 @@ import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { newRecordAction, standardRights } from '@/framework/list/entries';
-import { movementBranches } from '@/framework/list/options';
+import { movementBranchOption } from '@/framework/list/options';
 import type { ListContext, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
 import { behind, cashInvoices, records } from '@/framework/records/records';
 import { exchangeOf } from '@/framework/records/source';
 import { closedAccount } from '@/framework/records/stay';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
 import { rowNames, slipKinds } from './kinds';
@@ -70,11 +70,11 @@ export const Scf3100 = defineList<SlipRow>({
   method: 'scf_kasaislemleri_listele',
   rights: standardRights('scf.scf3100'),
   searchFields: ['fisno', 'tarih', 'belgeno'],
-  options: [movementBranches()],
+  options: [movementBranchOption()],
   row: {
     nameField: 'fisno',
     valueTexts: { turu: rowNames, dovizborc: ZERO_AS_EMPTY, dovizalacak: ZERO_AS_EMPTY },
-    design: design(
+    design: rowDesign(
       ['turu #FF6D00 15 left 1', 'fisno black 15 center 1', 'tarih black 15 right 1'],
       ['kasaadi black 15 left 3', 'yok', 'sube black 15 right 3'],
       ['kasacaribanka black 13 left 5'],
@@ -92,8 +92,8 @@ export const Scf3100 = defineList<SlipRow>({
   remove: {
     method: 'scf_kasaislemleri_sil',
     // An invoice that was paid in cash goes as a whole. Paid in parts it stands in several rows, each with its own sum.
-    entity: row => (hasKey(row._key_scf_fatura) ? 'Tüm ödemeleriyle fatura' : recordOf(row).title),
-    holds: ofStay,
-    ask: withDispatchNotes,
+    entityName: row => (hasKey(row._key_scf_fatura) ? 'Tüm ödemeleriyle fatura' : recordOf(row).title),
+    describeContents: ofStay,
+    askParams: withDispatchNotes,
   },
 });

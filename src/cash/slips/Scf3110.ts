@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** Many movements in one slip. They are made and changed at the desk; here they are only looked up. */
 export const Scf3110 = defineList({
@@ -10,7 +10,7 @@ export const Scf3110 = defineList({
   rights: { list: 'scf.scf3110' },
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 15 left 1', 'yok', 'tarih black 15 right 1'],
       ['kasakodu black 15 left 1', 'kasaadi black 15 center 3', 'yok'],
       ['"B "+borc black 13 left 5 para', 'yok', '"A "+alacak black 15 right 5 para'],

@@ -13,7 +13,7 @@ import {
 import type { ListAction } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { newOpportunity } from '../prospects/newOpportunity';
 
 interface Note {
@@ -112,7 +112,7 @@ export const Gts2000 = defineList<Note>({
   searchFields: ['ilgilikullaniciadi', 'tarih'],
   row: {
     nameField: 'note',
-    design: design(
+    design: rowDesign(
       [
         'gorevno #FF6D00 12 left 3',
         '"İlg.Kul:"+ilgilikullaniciadi #FF6D00 12 center 4',
@@ -131,5 +131,5 @@ export const Gts2000 = defineList<Note>({
   record: records.meetingNote,
   rowMenu: defaultMenu(task, newOpportunity(accountOf), serviceForm, calendarEntry, pictures),
   reports: [reportAction('gts2000a', 'Görüşme Notları Listesi', () => ({}), 'gts.gts2000.01')],
-  remove: { method: 'gts_notlar_sil', entity: 'Görüşme Notu' },
+  remove: { method: 'gts_notlar_sil', entityName: 'Görüşme Notu' },
 });

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, standardRights } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 interface Category {
   kodu: string;
@@ -12,7 +12,7 @@ export const Gts2100 = defineList<Category>({
   title: 'Görüşme Kategorileri Listesi',
   method: 'gts_gorusme_kategori_listele',
   rights: standardRights('gts.gts2100'),
-  row: { nameField: 'kodu', design: design(['kodu #1F4068 12 left 1'], ['aciklama #1C2733 14 left 1']) },
+  row: { nameField: 'kodu', design: rowDesign(['kodu #1F4068 12 left 1'], ['aciklama #1C2733 14 left 1']) },
   tapAction: null,
   rowMenu: [designAction],
 });

@@ -8,10 +8,10 @@ import {
   reportAction,
   screenAction,
 } from '@/framework/list/entries';
-import { branches, yesNo } from '@/framework/list/options';
+import { branchOption, yesNoOption } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { newOpportunity } from './newOpportunity';
 import { giveOffer } from './offer';
 
@@ -33,8 +33,8 @@ export const Miy1000 = defineList<Row>({
   },
   searchFields: ['unvan', 'tckimlikno', 'verginumarasi', 'carikartkodu'],
   options: [
-    { ...yesNo('_carilerigoster', 'Carileri Göster', 'False'), isRemembered: true },
-    branches('_key_sis_sube', { none: true }),
+    { ...yesNoOption('_carilerigoster', 'Carileri Göster', 'False'), isRemembered: true },
+    branchOption('_key_sis_sube', { includesNone: true }),
     {
       key: 'durum',
       title: 'Durum',
@@ -49,7 +49,7 @@ export const Miy1000 = defineList<Row>({
     nameField: 'unvan',
     photoKind: 'scf_carikart',
     valueTexts: { carikayitturu: { KRLS: 'Kuruluş', SHS: 'Şahıs' } },
-    design: design(
+    design: rowDesign(
       [
         `caripotansiyelturu ${TEXTORANGE} 12 left 4`,
         `ilgili ${TEXTDARK} 10 center 4`,
@@ -89,5 +89,5 @@ export const Miy1000 = defineList<Row>({
     reportAction('miy9000a', 'Aktivite Raporu', about, 'miy.miy9000'),
     reportAction('miy9001a', 'Teklif Performans Raporu', about, 'miy.miy9001'),
   ],
-  remove: { method: 'scf_carikart_sil', entity: 'Potansiyel Müşteri' },
+  remove: { method: 'scf_carikart_sil', entityName: 'Potansiyel Müşteri' },
 });

@@ -1,4 +1,4 @@
-import { launch } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/open';
 import type { ListAction, Params, Row } from '@/framework/list/types';
 import { during } from '@/ui/dialogs/during';
 import { salesPersonOf } from '../read';
@@ -14,6 +14,6 @@ export const newOpportunity = <R extends Row>(account: (row: R) => Params): List
     const _key_scf_satiselemani = await during('Fırsat Yükleniyor', person);
     if (!_key_scf_satiselemani) return;
     const parameters = { _key_scf_carikart: account(row), _key_scf_satiselemani };
-    launch('Miy1101', { mod: 'New', title: 'Fırsat Ekleme', parameters }, list);
+    pushScreen('Miy1101', { mod: 'New', title: 'Fırsat Ekleme', parameters }, list);
   },
 });

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { formatDay } from '@/core/days';
 import { hasKey, type Key } from '@/core/keys';
-import { launch } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/open';
 import type { ListContext, Row } from '@/framework/list/types';
 import { ask } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
@@ -56,7 +56,7 @@ export async function giveOffer(row: Row, list: ListContext): Promise<void> {
     const person = await during(READING, salesPerson(last._key_scf_satiselemani, account));
     if (!person) return;
     const parameters = { ...offer, sifTur: last.turu, potansiyelData: last, ...person };
-    launch('Scf2201', { title: 'Teklif', mod: 'Modify', isDataCopy: true, data: last, parameters }, list);
+    pushScreen('Scf2201', { title: 'Teklif', mod: 'Modify', isDataCopy: true, data: last, parameters }, list);
     return;
   }
   const person = await during(READING, salesPerson(row._key_scf_satiselemani, account));
@@ -68,5 +68,5 @@ export async function giveOffer(row: Row, list: ListContext): Promise<void> {
     potansiyelFirsatData: opportunity,
     ...person,
   };
-  launch('Scf2201', { title: 'Teklif', mod: 'New', parameters }, list);
+  pushScreen('Scf2201', { title: 'Teklif', mod: 'New', parameters }, list);
 }

@@ -5,7 +5,7 @@ import { defineList } from '@/framework/list/define';
 import { defaultMenu, filesAction, standardRights } from '@/framework/list/entries';
 import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
 
@@ -17,7 +17,7 @@ export const Miy1100 = defineList({
   searchFields: ['durum_txt', 'oncelik_txt'],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       [
         `durum_txt ${TEXTORANGE} 12 left 4`,
         `oncelik_txt ${TEXTORANGE} 12 center 4`,
@@ -39,7 +39,7 @@ export const Miy1100 = defineList({
     })),
     filesAction('miy_firsat'),
   ),
-  remove: { method: 'miy_firsat_sil', entity: 'Fırsat' },
+  remove: { method: 'miy_firsat_sil', entityName: 'Fırsat' },
 });
 
 export const Miy1101 = defineForm({

@@ -16,8 +16,8 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { chooseEntry } from '@/framework/list/menu';
-import { launch, onlySeen } from '@/framework/list/open';
+import { pickMenuEntry } from '@/framework/list/menu';
+import { pushScreen, viewOnlyForm } from '@/framework/list/open';
 import {
   type Choice,
   type ListAction,
@@ -29,7 +29,7 @@ import {
 } from '@/framework/list/types';
 import { closed } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { read } from '../read';
@@ -73,7 +73,7 @@ const choose = (
   right: 'change',
   async run(row, list) {
     const entries = choices(list)?.map(([one, label]) => ({ key: String(one), text: label, one }));
-    const entry = entries && (await chooseEntry(text, entries));
+    const entry = entries && (await pickMenuEntry(text, entries));
     if (entry) await set(row, list, field, value(entry.one));
   },
 });
@@ -95,7 +95,7 @@ const people = (): Record<string, string> =>
   );
 
 const note = (row: Task, list: C, more = {}) =>
-  launch(
+  pushScreen(
     'Gts2001',
     {
       mod: 'New',
@@ -132,12 +132,12 @@ const moveOn: ListAction<Task, Loaded> = {
   right: 'change',
   rowState: 'listed',
   async run(row, list) {
-    const type = list.loaded.types.find(one => sameKey(one._key as any, row._key_gts_gorev_tipi));
+    const type = list.loadedData.types.find(one => sameKey(one._key as any, row._key_gts_gorev_tipi));
     if (!type) return infoPanel.updatePanel('Görev tipinin süreçleri alınamadı.', 'Warning');
     const steps = followers(type.__surecler, row._key_gts_gorev_surec);
     const entries = steps.map(step => ({ key: keyText(step._key), text: step.aciklama, step }));
     const reading = readTask(row);
-    const entry = await chooseEntry('Süreci Değiştir', entries);
+    const entry = await pickMenuEntry('Süreci Değiştir', entries);
     const now = entry && (await latest(reading));
     if (!now) return;
     if (!sameKey(keyOf(now._key_gts_gorev_surec), row._key_gts_gorev_surec)) {
@@ -193,7 +193,7 @@ const full: ListAction<Task, Loaded>[] = [
     'departmana_yonlendir',
     'Departmana Yönlendir',
     '_key_sis_departman',
-    list => named(list.loaded.departments),
+    list => named(list.loadedData.departments),
     one => keyText(one as any),
   ),
   follow,
@@ -211,7 +211,7 @@ const full: ListAction<Task, Loaded>[] = [
     'satiselemani',
     'Satış Elemanı Ata',
     '_key_scf_satiselemani',
-    list => named(list.loaded.salesPeople),
+    list => named(list.loadedData.salesPeople),
     one => keyText(one as any),
   ),
   designAction,
@@ -236,7 +236,7 @@ const task: RecordForm = {
   changeApprovedRight: 'gts.gts1000.05',
   locks: [
     closed(
-      (row, may) => ['K', 'İ'].includes(row.durum) && !may.approve,
+      (row, may) => ['K', 'İ'].includes(row.durum) && !may.canChangeApproved,
       'Kapatılan veya iptal edilen görevler değiştirilemez!',
     ),
   ],
@@ -288,7 +288,7 @@ export const Gts1000 = defineList<Task, Loaded>({
       isLocked: RESTRICTED,
       choices: (list: C) => [
         ...(RESTRICTED(list) ? [] : [[NO_RESTRICTION, '...'] as Choice]),
-        ...list.loaded.departments.map((row): Choice => [keyText(row._key), row.kodu]),
+        ...list.loadedData.departments.map((row): Choice => [keyText(row._key), row.kodu]),
       ],
       initialValue: (list: C) => (RESTRICTED(list) ? keyText(data.ontanimli__key_sis_departman) : undefined),
       requestPart: key => (key === NO_RESTRICTION ? {} : { filters: [['_key_sis_departman', '=', key]] }),
@@ -297,7 +297,7 @@ export const Gts1000 = defineList<Task, Loaded>({
   row: {
     nameField: 'gorevno',
     valueTexts: { ilgilikullanicikeys: people, takipcikullanicikeys: people },
-    design: design(
+    design: rowDesign(
       ['gorevno #FF6D00 12 left 3', 'yok', 'planlamatarihi1+"-"+planlamasaati1 #00994C 14 right 5'],
       ['durum_txt black 14 left 3', 'yok', 'planlamatarihi2+"-"+planlamasaati2 red 14 right 5'],
       ['cariunvan black 14 bold left 5', 'ilgilikullanicikeys #1E8CCC 14 right 3'],
@@ -305,7 +305,7 @@ export const Gts1000 = defineList<Task, Loaded>({
       ['"Gecikme:"+gecikmegun black 14 left 3 sayi', '"Not:"+note black 11 left 5'],
     ),
   },
-  record: (row, list) => (row && refusal(row, who(list.hasRight)) ? onlySeen(task) : task),
+  record: (row, list) => (row && refusal(row, who(list.hasRight)) ? viewOnlyForm(task) : task),
   tapAction: {
     key: 'duzenle',
     text: 'Düzenle',
@@ -333,5 +333,5 @@ export const Gts1000 = defineList<Task, Loaded>({
     aboutTask('gts1000a', 'Günlük Görev Listesi', 'Günlük Görev Listesi Raporu', 'gts.gts1000.01'),
     aboutTask('gts2000a', 'Görüşme Notları Listesi', 'Görüşme Notları Listesi Raporu', 'gts.gts2000.01'),
   ],
-  remove: { method: 'gts_gorev_sil', entity: 'Görev Tanımı' },
+  remove: { method: 'gts_gorev_sil', entityName: 'Görev Tanımı' },
 });

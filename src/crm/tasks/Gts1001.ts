@@ -9,7 +9,7 @@ import { choicesOf, valueName } from '@/framework/form/template';
 import type { FieldRule, Form, LinesTab, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { contactOf } from '../contact';
 import { notLinked, openDocument, openedFor, pickedFrom } from './linked';
 import { endDay, hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
@@ -249,7 +249,7 @@ export const Gts1001 = defineForm({
       ...ofOthers,
       removedMessage: 'Not silindi.',
       mayAdd: form => form.hasRight('gts.gts2000.02'),
-      card: design(
+      card: rowDesign(
         ['gorusmesekli #FF6D00 16 left', 'tarih+"/"+saat #666666 14 right'],
         ['note black 14 left 5'],
       ),
@@ -261,7 +261,7 @@ export const Gts1001 = defineForm({
       initialLines: openedFor,
       removedMessage: 'Belge silindi.',
       mayAdd: form => form.hasRight('gts.gts2000.02'),
-      card: design(
+      card: rowDesign(
         ['belgeturu #FF6D00 16 left', '_key_belge.fisno #666666 14 right'],
         ['aciklama black 14 left 5'],
       ),

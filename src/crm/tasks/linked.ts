@@ -1,7 +1,7 @@
 import { keyOf } from '@/core/keys';
 import type { FieldRule, FieldState, Form, Values } from '@/framework/form/types';
-import { onlySeen, openRecord } from '@/framework/list/open';
-import { can, rightsOf } from '@/framework/list/rights';
+import { openRecord, viewOnlyForm } from '@/framework/list/open';
+import { checkRights, hasRight } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 
@@ -44,9 +44,9 @@ export const openDocument: FieldRule['run'] = (_, app, { value }) => {
   const record = kinds[String(keyOf(line.belgeturu))]?.[1];
   if (!record) return app.showMessage('Bu belge buradan açılamaz.');
   openRecord(
-    onlySeen(record),
+    viewOnlyForm(record),
     'View',
     { ...line._key_belge, kasa: line.kasa },
-    { rights: rightsOf({}), hasRight: can },
+    { rights: checkRights({}), hasRight: hasRight },
   );
 };

@@ -4,7 +4,7 @@ import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { designAction, recordForm, viewAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const title = 'Süreç Detayları';
 
@@ -18,13 +18,13 @@ export const Gts1030 = defineList({
     props.task
       ? {
           params: companyAndPeriodArguments(),
-          searches: [['_key_gts_gorev', '=', props.task]],
+          searchTrees: [['_key_gts_gorev', '=', props.task]],
         }
       : {},
   searchFields: ['gorevno'],
   row: {
     nameField: 'surecaciklama',
-    design: design(
+    design: rowDesign(
       ['gorevno #FF6D00 14 left 1', 'gecikme #00994C 14 right 1 sayi'],
       ['surecaciklama black 14 left 1', 'baslangictarihi+"-"+planlananbitistarihi black 14 right 1'],
     ),

@@ -8,12 +8,12 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/options';
 import type { ListAction } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
 import { linkedLines, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { deliverySlip, ofLine } from '../lists/conversions';
 
 const DISPATCH = 'scf.scf2200.07';
@@ -27,7 +27,7 @@ const conversions = (key: string): ListAction[] => [
 const slips = {
   rights: standardRights('scf.scf2520'),
   searchFields: ['fisno', 'belgeno'],
-  options: [branches('_key_sis_sube_source', { none: true })],
+  options: [branchOption('_key_sis_sube_source', { includesNone: true })],
 };
 
 export const Scf2520 = defineList({
@@ -37,7 +37,7 @@ export const Scf2520 = defineList({
   method: methods.teslimatFisiListele,
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['"Fiş :"+fisno #FF6D00 14 left 2', 'durumack #D01E4E 14 center 2', 'tarih #00994C 14 right 2'],
       ['turuack black 12 left 2', 'yok', '__sourcesubeadi+"/"+__sourcedepoadi black 12 right 3'],
       ['__carikodu+__cariunvan black 12 left 5', 'yok', 'irsaliyefisno black 12 right 3'],
@@ -54,7 +54,7 @@ export const Scf2520 = defineList({
     linkedLines('Scf2270', 'SIP', 'TSL', 'scf.scf2200.00'),
     linkedLines('Scf2280', 'IRS', 'TSL', 'scf.scf2210.00'),
   ),
-  remove: { method: 'scf_teslimat_fisi_sil', entity: 'Teslimat Fişi' },
+  remove: { method: 'scf_teslimat_fisi_sil', entityName: 'Teslimat Fişi' },
   reports: [reportOn('scf2521a', 'Teslimat', 'scf.scf2520.00')],
 });
 
@@ -65,7 +65,7 @@ export const Scf2530 = defineList({
   method: 'scf_teslimat_fisi_listele_ayrintili',
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['"Fiş :"+fisno #FF6D00 14 left 2', 'durumack #D01E4E 14 center 2.5', 'tarih #00994C 14 right 1.5'],
       ['carikodu black 12 left 2', 'sube+"/"+depo black 12 center 2.5', 'turuack black 12 right 1.5'],
       [

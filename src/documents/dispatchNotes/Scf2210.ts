@@ -4,8 +4,8 @@ import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
-import { cancelledWords } from '@/framework/rows/fields';
+import { rowDesign } from '@/framework/rows/design';
+import { CANCELLED_TEXTS } from '@/framework/rows/fields';
 import { cancelEntry, cancelling } from '../lists/cancelling';
 import { invoiceOfNote, takenOver, wasCancelled } from '../lists/conversions';
 import { printNote } from '../lists/printing';
@@ -18,8 +18,8 @@ export const Scf2210 = defineList({
   row: {
     nameField: 'fisno',
     backgroundColor: originGround,
-    valueTexts: { __fatura: { F: 'Faturalandı', '-': '' }, iptal: cancelledWords },
-    design: design(
+    valueTexts: { __fatura: { F: 'Faturalandı', '-': '' }, iptal: CANCELLED_TEXTS },
+    design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"İrs.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
       [
         'turuack black 10 left 3',
@@ -46,6 +46,6 @@ export const Scf2210 = defineList({
       newShelfSlip('IRS'),
     ),
   pick: takenOver(wasCancelled),
-  remove: { method: 'scf_irsaliye_sil', entity: 'İrsaliye' },
+  remove: { method: 'scf_irsaliye_sil', entityName: 'İrsaliye' },
   reports: [{ key: 'irsaliyefisi', text: 'İrsaliye', right: 'scf.scf2210.00', run: printNote }],
 });

@@ -11,8 +11,8 @@ import {
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip, payments } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
-import { cancelledWords } from '@/framework/rows/fields';
+import { rowDesign } from '@/framework/rows/design';
+import { CANCELLED_TEXTS } from '@/framework/rows/fields';
 import { cancelEntry, cancelling } from '../lists/cancelling';
 import { invoiceEntry } from '../lists/printing';
 import { deleteInvoice } from './deleting';
@@ -24,8 +24,8 @@ export const Scf2220 = defineList({
   rights: standardRights('scf.scf2220'),
   row: {
     nameField: 'belgeno2',
-    valueTexts: { iptal: cancelledWords },
-    design: design(
+    valueTexts: { iptal: CANCELLED_TEXTS },
+    design: rowDesign(
       [
         '"Fiş: "+fisno #FF6D00 14 left 1.1',
         '"Ft.: "+belgeno2 #FF6D00 14 left 1',

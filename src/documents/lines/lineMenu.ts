@@ -7,7 +7,7 @@ import { isScreenAvailable } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { confirmRemoval } from '@/framework/io';
-import { chooseEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/menu';
 import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import {
@@ -174,7 +174,7 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
 export async function pressLine(document: OpenDocument, id: LineId): Promise<void> {
   const tracked = trackedEntries(document, id);
   if (!tracked) return openLine(document, id);
-  await (await chooseEntry('İşlemler', tracked))?.run();
+  await (await pickMenuEntry('İşlemler', tracked))?.run();
 }
 
 /** `design` lays out the cards by the example of one line. */

@@ -1,11 +1,14 @@
 import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
-import type { Lots } from '@/framework/list/ticks';
+import type { LotSelection } from '@/framework/list/ticks';
 import type { Row } from '@/framework/session/editingSession';
 import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/bulk';
 
 /** What is left when those that were collected before are in. */
-export const leftOf = ({ lots = { lacks: '0', unit: '' } }: TrackedLine, rows: readonly BulkRow[]): Lots => ({
+export const leftOf = (
+  { lots = { lacks: '0', unit: '' } }: TrackedLine,
+  rows: readonly BulkRow[],
+): LotSelection => ({
   ...lots,
   lacks: toBigOrZero(lots.lacks).minus(sumField(rows, 'miktar')).toFixed(),
 });

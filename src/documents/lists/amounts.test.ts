@@ -3,7 +3,7 @@ import { registerScreens } from '@/core/registry';
 import { allowedActions } from '@/framework/list/entries';
 import type { ListContext, ListDefinition } from '@/framework/list/types';
 import { hiddenAmounts } from '@/framework/records/amounts';
-import { fieldsOf, linesOf, SLOTS } from '@/framework/rows/design';
+import { cellsByLine, fieldsInDesign, SLOTS } from '@/framework/rows/design';
 import { Scf2210 } from '../dispatchNotes/Scf2210';
 import { Scf2220 } from '../invoices/Scf2220';
 import * as lines from './lines';
@@ -16,13 +16,13 @@ const lists = Object.entries({ ...lines, ...variants }).flatMap(([code, list]) =
 
 test.each(lists)('%s shows no amount without the right to see it', (_, { method, row }) => {
   const isHidden = hiddenAmounts(method, () => false)!;
-  const amounts = fieldsOf(row.design).filter(field => /fiyat|tutar|toplam/.test(field));
+  const amounts = fieldsInDesign(row.design).filter(field => /fiyat|tutar|toplam/.test(field));
   expect(amounts.filter(field => !isHidden(field))).toEqual([]);
 });
 
 // Two boxes aren't two pieces.
 test.each(lists)('%s names the unit of each quantity', (_, { row }) => {
-  const cells = linesOf(row.design).flatMap(line =>
+  const cells = cellsByLine(row.design).flatMap(line =>
     line.map(cell => SLOTS.map(n => cell.field[`label${n}`])),
   );
   const bare = cells.filter(

@@ -30,7 +30,8 @@ const hasSlips = (row: Row) => hasKey(row.bagliteslimatfisleri);
 
 /** In lists that a document takes its lines from: why nothing of this one can be taken over. */
 export const takenOver = (refuse: (row: Row) => string | undefined) => ({
-  refuse: (row: Row, list: ListContext) => (list.screenParams.props.isTransfer ? refuse(row) : undefined),
+  refusalReason: (row: Row, list: ListContext) =>
+    list.screenParams.props.isTransfer ? refuse(row) : undefined,
 });
 export const goesOnBySlips = (row: Row) => (hasSlips(row) ? 'scf03647' : undefined);
 const CANCELLED = 'scf02334';

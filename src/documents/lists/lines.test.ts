@@ -1,4 +1,4 @@
-import { accessTo } from '@/framework/list/open';
+import { recordAccess } from '@/framework/list/open';
 import type { ListDefinition, RecordForm, Row } from '@/framework/list/types';
 import { Scf2270, Scf2510 } from './lines';
 import { Scf6630, Scf6640 } from './variants';
@@ -12,6 +12,6 @@ test.each<[string, ListDefinition, Row, looks: boolean, message: string]>([
   ['an ordered offer in variants', Scf6640.def, { _key_scf_siparis_kalemi_bagli: 5n }, true, 'scf00770'],
   ['an accepted offer in variants', Scf6640.def, { onay: 'KABUL' }, true, 'scf00770.1'],
 ])('by what its line says, %s', (_, { record }, row, looks, message) => {
-  const { look, messages } = accessTo(row, record as RecordForm, () => true);
+  const { look, messages } = recordAccess(row, record as RecordForm, () => true);
   expect([look, messages.join()]).toEqual([looks, message]);
 });

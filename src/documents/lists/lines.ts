@@ -3,7 +3,7 @@ import { decimalsFor } from '@/core/parameters';
 import { appServices, servicesForPeriod } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copyAction, designAction, standardRights, viewAction, viewOnTap } from '@/framework/list/entries';
-import { branches, movementBranches, movementWarehouses } from '@/framework/list/options';
+import { branchOption, inVisibleWarehouses, movementBranchOption } from '@/framework/list/options';
 import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
@@ -11,7 +11,7 @@ import { convert } from '@/framework/records/conversion';
 import { addDocuments, reportOn } from '@/framework/records/entries';
 import { acceptedLine, looked } from '@/framework/records/locks';
 import { behind, records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { branchField } from '../entry';
 import { refusalOf, startOf } from '../returns/left';
 import { goesOnBySlips, invoiceOfNote, invoiceOfOrderLine, ofLine, takenOver } from './conversions';
@@ -33,7 +33,7 @@ function linesOf(
   return {
     method: `${table}_listele_ayrintili`,
     record: behind(record, `_key_${table}`),
-    options: [movementBranches(branchField({ type }))],
+    options: [movementBranchOption(branchField({ type }))],
     load: async (list: ListContext) => ({
       linked: await linkedTo(
         type,
@@ -43,15 +43,15 @@ function linesOf(
     }),
     baseRequest: (list: ListContext<{ linked?: RequestPart }>): RequestPart => {
       const { filters = [], ...part } = where(list);
-      const { linked } = list.loaded;
+      const { linked } = list.loadedData;
       return { ...part, ...linked, filters: [...filters, ...(linked?.filters ?? [])] };
     },
     addMenu: [],
     pick: {
       ...takenOver(goesOnBySlips),
-      count: (row: Row, list: ListContext) =>
+      quantityWhenSelected: (row: Row, list: ListContext) =>
         goesBack(list) ? startOf(row, decimalsFor('miktar')) : undefined,
-      answer: (rows: Row[], list: ListContext) =>
+      createAnswer: (rows: Row[], list: ListContext) =>
         (goesBack(list) && rows.map(refusalOf).find(Boolean)) || rows,
     },
   };
@@ -68,7 +68,7 @@ const detailed = (
   [code, name]: [string, string],
   [unit, currency]: [string, string],
 ) =>
-  design(
+  rowDesign(
     ['"Fiş: "+fisno #FF6D00 12 left 1', `${number} #FF6D00 14 center 1`, 'yok+tarih #0C6237 14 right 1'],
     ['turuack black 10 left 1', 'depo+"/"+sube black 10 center 1', info],
     [`${code}+${name} black 12 left 5`, 'yok', `"*"+miktar+${unit} ${BLUE} 12 bold right 2 miktar`],
@@ -86,7 +86,7 @@ const twin = (
   currency = 'birimfiyatidovizi',
   total = 'toplamtutar black 16 bold right 2 yerelpara',
 ) =>
-  design(
+  rowDesign(
     ['"Fiş :"+fisno #FF6D00 14 left 2', '"Bel :"+belgeno #D01E4E 14 center 2', 'tarih #00994C 14 right 2'],
     [`${left} black 12 left 2`, 'sube+"/"+depo black 12 center 2', `${right} black 12 right 2`],
     [
@@ -106,7 +106,7 @@ export const Scf2260 = defineList({
   row: {
     nameField: 'fisno',
     valueTexts: approvalWords,
-    design: design(
+    design: rowDesign(
       ['onay #FF6D00 13 left 1', 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'belgeno #00994C 14 right 1'],
       ['aciklama black 11 left 5', 'yok', 'yok'],
@@ -142,13 +142,13 @@ export const Scf2260 = defineList({
 export const Scf2270 = defineList({
   code: 'Scf2270',
   title: 'Sipariş Listesi (Ayrıntılı)',
-  ...linesOf('SIP', { ...records.order, locks: [acceptedLine] }, movementWarehouses('_key_sis_depo_source')),
+  ...linesOf('SIP', { ...records.order, locks: [acceptedLine] }, inVisibleWarehouses('_key_sis_depo_source')),
   rights: { list: 'scf.scf2220.00' },
   searchFields: ['firmaadi', 'fisno', 'tarih'],
   row: {
     nameField: 'fisno',
     valueTexts: { ...approvalWords, turu: { 1: 'Verilen', 2: 'Alınan' } },
-    design: design(
+    design: rowDesign(
       ['fisno+turu #FF6D00 14 left 1', 'tarih black 14 right 1'],
       ['carikodu+unvan black 14 left 5', 'orijin black 14 right 1'],
       [
@@ -218,7 +218,7 @@ export const Scf2280 = defineList({
 export const Scf2290 = defineList({
   code: 'Scf2290',
   title: 'Fatura Listesi (Ayrıntılı)',
-  ...linesOf('FAT', records.invoice, movementWarehouses('_key_sis_depo_source')),
+  ...linesOf('FAT', records.invoice, inVisibleWarehouses('_key_sis_depo_source')),
   rights: standardRights('scf.scf2220'),
   searchFields: ['siparisno', 'fisno', 'kartkodu'],
   row: {
@@ -264,7 +264,7 @@ export const Scf2710 = defineList({
   code: 'Scf2710',
   title: 'Malzeme Fişleri Listesi (Ayrıntılı)',
   ...linesOf('MAL', records.materialSlip),
-  options: [branches('_key_sis_sube', { none: true })],
+  options: [branchOption('_key_sis_sube', { includesNone: true })],
   rights: standardRights('scf.scf2700'),
   searchFields: ['fisno', 'belgeno'],
   row: {

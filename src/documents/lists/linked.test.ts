@@ -1,5 +1,5 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { sum } from '@/framework/list/request';
+import { mergeParts } from '@/framework/list/request';
 import { type ListContext, ListNotLoaded, type Row } from '@/framework/list/types';
 import { company } from '../../../demo-server/testing.ts';
 import { linkedTo } from './linked';
@@ -52,6 +52,9 @@ test.each<[string, from: SifType, fisno: string, own: SifType, linked: string]>(
   const part = await linkedTo(own, c as unknown as ListContext, async (method, args) =>
     there.send(method, args),
   );
-  const rows: Row[] = there.result(`${documentKinds[own].table}_listele_ayrintili`, sum([part], 'class'));
+  const rows: Row[] = there.result(
+    `${documentKinds[own].table}_listele_ayrintili`,
+    mergeParts([part], 'class'),
+  );
   expect([...new Set(rows.map(row => row.fisno))]).toEqual([linked]);
 });

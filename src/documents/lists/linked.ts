@@ -3,7 +3,7 @@ import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { listArguments } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
-import { loaded } from '@/framework/list/service';
+import { resultForLoad } from '@/framework/list/service';
 import type { Condition, ListContext, RequestPart, Row } from '@/framework/list/types';
 
 /** In the order in which one becomes the next. */
@@ -23,7 +23,7 @@ async function notesWith(condition: Condition[], call: AppServices['callServer']
   const [[field, operator, value] = []] = condition;
   if (!field) return [];
   const query = listArguments({ filters: [{ field, operator, value }], limit: 500 });
-  return (await loaded<any>(call(`${documentKinds.IRS.table}_listele_ayrintili`, query))) ?? [];
+  return (await resultForLoad<any>(call(`${documentKinds.IRS.table}_listele_ayrintili`, query))) ?? [];
 }
 
 /**
@@ -40,7 +40,7 @@ export async function linkedTo(
   const from: SifType | undefined = parameters?.sifType;
   if (!from || from === own || !hasKey(key) || typeof key === 'object') return {};
   if (from === 'TLP' && own === 'TEK') return { filters: [['_key_scf_talep', '=', key]] };
-  const opened = await loaded<any>(
+  const opened = await resultForLoad<any>(
     call(methods.tsifmGetir, { key, sifType: from, sifTur: parameters.sifTur }),
   );
   const lines: Row[] = opened?.m_kalemler ?? [];
@@ -49,7 +49,7 @@ export async function linkedTo(
     const made = among(linkOf(from), keysIn(lines, '_key'));
     const notes = from === 'SIP' && own === 'FAT' ? await notesWith(made, call) : [];
     const either = [...made, ...among(note, keysIn(notes, '_key'))];
-    if (either.length > 1) return { searches: [{ OR: either.map(condition => ({ AND: [condition] })) }] };
+    if (either.length > 1) return { searchTrees: [{ OR: either.map(condition => ({ AND: [condition] })) }] };
     return { filters: either.length ? either : NONE };
   }
   const notes =

@@ -2,14 +2,14 @@ import { ACCEPTED, documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { defineList, type ListScreen } from '@/framework/list/define';
 import { designAction, standardRights, viewAction } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/options';
 import type { Condition, ListAction, RecordForm } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 
 import { reportOn } from '@/framework/records/entries';
 import { acceptedLine, looked } from '@/framework/records/locks';
 import { behind, records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { branchField, isPlain } from '../entry';
 
 interface Variants {
@@ -34,14 +34,14 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
     method: `${table}_listele_ayrintili_varyantli`,
     rights: standardRights(rights),
     baseRequest: { filters: [['durum', '=', 'A'] satisfies Condition] },
-    options: [branches(branchField({ type }), { none: true })],
+    options: [branchOption(branchField({ type }), { includesNone: true })],
     searchFields: ['belgeno', 'fisno'],
     row: {
       nameField: 'fisno',
       valueTexts: approvalWords,
       // All variants of a line carry the line's key.
       identityOf: row => [row._key, row.vdegeri1, row.vdegeri2].map(String).join(' '),
-      design: design(
+      design: rowDesign(
         [
           `${type === 'FAT' ? '"Fat :"+belgeno2' : '"Fiş :"+fisno'} #FF6D00 14 left 2`,
           `${plain ? '"Bel :"+belgeno' : '"Cari:"+carikodu'} #D01E4E 14 center 2`,

@@ -26,7 +26,7 @@ import {
 } from '@/framework/records/entries';
 import { isPending, shippedLocks } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { goesOnBySlips, order, takenOver } from '../lists/conversions';
 
 const APPROVE = 'scf.scf2200.05';
@@ -116,7 +116,7 @@ export const Scf2200 = defineList({
     nameField: 'fisno',
     backgroundColor: originGround,
     valueTexts: { ...approvalWords, vadegun: { 0: '' } },
-    design: design(
+    design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
       ['turuuzun black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
       ['__carikodu+__cariunvan black 12 left 4', 'yok', 'onay+vadegun red 12 right 2 sayi'],
@@ -126,7 +126,7 @@ export const Scf2200 = defineList({
   record: records.order,
   rowMenu,
   pick: takenOver(goesOnBySlips),
-  remove: { method: 'scf_siparis_sil', entity: 'Sipariş' },
+  remove: { method: 'scf_siparis_sil', entityName: 'Sipariş' },
   reports: [slip, contract],
   functional: {
     // A tap changes what is still to be shipped; "Düzenle" all that hasn't left as a whole.

@@ -8,7 +8,7 @@ import { cardColumns, useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { confirmRemoval } from '@/framework/io';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
-import { design as designOf } from '@/framework/rows/design';
+import { rowDesign as designOf } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
@@ -68,7 +68,13 @@ export function FootersTab({ document }: { document: OpenDocument }) {
               onLongPress={() => void menu(item)}
               style={({ pressed }) => [styles.item, pressed && styles.pressed]}
             >
-              <DesignedRow taken={44} design={design} row={shown(item)} types={columns.types} line />
+              <DesignedRow
+                widthTaken={44}
+                design={design}
+                row={shown(item)}
+                types={columns.types}
+                isFormLine
+              />
             </Pressable>
             <MoreButton name={textOf(item)} onPress={() => void menu(item)} />
           </View>

@@ -6,7 +6,7 @@ import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCards } from '@/framework/form/lineCards';
 import { withoutPrices } from '@/framework/records/amounts';
-import { design as designOf } from '@/framework/rows/design';
+import { rowDesign as designOf } from '@/framework/rows/design';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
 import type { Row } from '@/framework/session/editingSession';
 import { SessionLines } from '@/framework/session/SessionLines';

@@ -7,7 +7,7 @@ import { useLeaveWarning, useScreenModel } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { Loading, Ready } from '@/framework/form/FormScreen';
-import { chooseEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/menu';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { useSession } from '@/framework/session/useSession';
 import { Failed } from '@/shell/ScreenState';
@@ -89,7 +89,7 @@ function Menu({ document }: { document: OpenDocument }) {
   const items = actionItems(document.of);
   if (!items.length) return null;
   const choose = async () => {
-    const item = await chooseEntry('İşlemler', items);
+    const item = await pickMenuEntry('İşlemler', items);
     if (item) await runAction(document, item.key);
   };
   return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;

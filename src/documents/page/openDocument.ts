@@ -16,7 +16,7 @@ import { type Page, valueName } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
 import { DATE_RIGHT, openingMoment } from '@/framework/form/vouchers';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
-import { accessTo } from '@/framework/list/open';
+import { recordAccess } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import {
@@ -225,7 +225,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   private accessBy(document: Row) {
     const { of } = this;
     const head = Object.fromEntries(Object.entries(document).map(([name, value]) => [name, keyOf(value)]));
-    return accessTo(head, openDocuments[of.type], right => of.may(String(right)));
+    return recordAccess(head, openDocuments[of.type], right => of.may(String(right)));
   }
   protected override lockReason(now: Row): string | undefined {
     // Who has it open may have locked it by that.

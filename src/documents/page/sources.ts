@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { approvalWords } from '@/framework/records/approval';
-import { cancelledWords } from '@/framework/rows/fields';
+import { CANCELLED_TEXTS } from '@/framework/rows/fields';
 import { isSameValue } from '@/framework/sending/compare';
 import type { Row } from '@/framework/session/editingSession';
 import { type Entry, isUnsaved, refText } from '../entry';
@@ -91,7 +91,7 @@ export class Sources {
     return [
       translate._('Bu belge siz çalışırken değiştirilmiş.'),
       ...change('onay', state => translate._(approvalWords.onay[String(state)] ?? '-')),
-      ...change('iptal', state => translate._(state === 'X' ? cancelledWords.X : '-')),
+      ...change('iptal', state => translate._(state === 'X' ? CANCELLED_TEXTS.X : '-')),
       ...change('net', net => formatNumber(net, 2)),
     ];
   }

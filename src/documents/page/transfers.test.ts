@@ -74,7 +74,7 @@ test.each([
   const chosenIn =
     ({ def }: typeof Scf2200) =>
     (props: unknown) =>
-      void refused.push(def.pick!.refuse!(order, { screenParams: { props } } as never));
+      void refused.push(def.pick!.refusalReason!(order, { screenParams: { props } } as never));
   const opens = { Scf2200: chosenIn(Scf2200), Scf2270: chosenIn(Scf2270) };
   const { context } = await testRoad({ parameters: { sifType, sifTur: '2' } }, {}, { opens });
   await transferFrom(context, 'siparisfisi');

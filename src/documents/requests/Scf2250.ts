@@ -6,11 +6,11 @@ import {
   slipParameter,
   standardRights,
 } from '@/framework/list/entries';
-import { movementBranches } from '@/framework/list/options';
+import { movementBranchOption } from '@/framework/list/options';
 
 import { linkedLines } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Scf2250 = defineList({
   code: 'Scf2250',
@@ -18,10 +18,10 @@ export const Scf2250 = defineList({
   method: 'scf_talep_listele',
   rights: standardRights('scf.scf2250'),
   searchFields: ['fisno', 'belgeno', 'tarih'],
-  options: [movementBranches()],
+  options: [movementBranchOption()],
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 2', 'yok', 'tarih #0C6237 14 right 2'],
       ['onaybilgi black 12 left 5', 'yok', 'depo black 12 right 2'],
       ['siparisbilgi black 12 left 3', 'yok', 'net+dovizturu black 14 bold right 2 para'],
@@ -33,6 +33,6 @@ export const Scf2250 = defineList({
     linkedLines('Scf2270', 'SIP', 'TLP', 'scf.scf2200.00'),
     filesAction('scf2250'),
   ),
-  remove: { method: 'scf_talep_sil', entity: 'Talep' },
+  remove: { method: 'scf_talep_sil', entityName: 'Talep' },
   reports: [reportAction('scf2251a', 'Talep Fişi', slipParameter, 'scf.scf2250.00')],
 });

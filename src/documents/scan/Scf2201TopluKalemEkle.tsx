@@ -12,7 +12,7 @@ import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { readCode } from '@/framework/barcode/modes';
 import { mayForget } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
-import { chooseEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '@/ui/dialogs/askAmount';
@@ -67,7 +67,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
 
   async function menu({ no, miktar: value }: BulkRow) {
     const change = mode === 'Seri' ? [] : [{ key: 'miktar', text: 'Miktar' }];
-    const entry = await chooseEntry('İşlem Seçiniz', [...change, { key: 'delete', text: 'Sil' }]);
+    const entry = await pickMenuEntry('İşlem Seçiniz', [...change, { key: 'delete', text: 'Sil' }]);
     if (entry?.key === 'delete') list.set(list.get().filter(row => row.no !== no));
     const miktar =
       entry?.key === 'miktar' && (await askAmount({ title: no, value, decimals: decimalsFor('miktar') }));

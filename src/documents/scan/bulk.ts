@@ -4,7 +4,7 @@ import { findSubKind, type SifType, subKindCodes } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { Counted } from '@/framework/barcode/codeKeys';
-import type { Lots } from '@/framework/list/ticks';
+import type { LotSelection } from '@/framework/list/ticks';
 import type { Row } from '@/framework/session/editingSession';
 import { filter } from '../entry';
 
@@ -80,7 +80,7 @@ export interface TrackedLine {
   /** Where the document's goods lie. */
   depot: Key;
   /** What it still lacks lots for. */
-  lots?: Lots;
+  lots?: LotSelection;
 }
 
 interface NumberQuery {

@@ -12,7 +12,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { textWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { chooseEntry } from '../list/menu';
+import { pickMenuEntry } from '../list/menu';
 import { CodeEntry, type EntryHandle } from './CodeEntry';
 import type { Counted } from './codeKeys';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';
@@ -170,7 +170,7 @@ export function BarcodeBar({
 
   async function chooseMode() {
     const own = definable ? await readDefinitions() : [];
-    const choice = await chooseEntry('Tip Seçiniz', [
+    const choice = await pickMenuEntry('Tip Seçiniz', [
       ...offered.map(one => ({ key: one.key, text: one.label })),
       ...own.map(one => ({ key: one.key, text: one.name })),
     ]);
@@ -213,7 +213,7 @@ export function BarcodeBar({
   const more = beside.slice(shown.length);
   async function chooseButton() {
     const entries = more.map(({ text, testID }) => ({ key: text, text, testID }));
-    const choice = await chooseEntry('İşlem Seçiniz', entries);
+    const choice = await pickMenuEntry('İşlem Seçiniz', entries);
     const button = more.find(one => one.text === choice?.key);
     if (button) press(button);
   }

@@ -31,7 +31,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { useLoading } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { LeadingCodes } from '../barcode/NextCodes';
-import { chooseEntry } from '../list/menu';
+import { pickMenuEntry } from '../list/menu';
 import { Fields, ScrollTo } from './Fields';
 import type { OpenPage } from './formSteps';
 import { LineTab } from './LineTab';
@@ -322,7 +322,7 @@ export function ActionsButton({ form }: { form: FormModel }) {
   const entries = useForm(form, () => offered(form, form.def.menuActions, viewOnly));
   if (!entries.length) return null;
   const choose = async () => {
-    const entry = await chooseEntry('İşlemler', entries);
+    const entry = await pickMenuEntry('İşlemler', entries);
     if (entry) form.emit(`press:${entry.key}`);
   };
   return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;

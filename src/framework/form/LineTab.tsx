@@ -5,7 +5,7 @@ import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { appServices, confirmRemoval } from '@/framework/io';
-import { firstTexts } from '@/framework/rows/text';
+import { titleOfRow } from '@/framework/rows/text';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
@@ -46,7 +46,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
   const mayAdd = typeof tab.mayAdd === 'function' ? tab.mayAdd(form) : (tab.mayAdd ?? true);
 
   const called = (line: Line) =>
-    [title, firstTexts(design, shown(line.values), types, { line: true })].filter(Boolean).join(': ');
+    [title, titleOfRow(design, shown(line.values), types, { isFormLine: true })].filter(Boolean).join(': ');
 
   async function remove(line: Line, index: number) {
     const stop = tab.refuseRemoval?.(index, line.values, form);
@@ -99,12 +99,12 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
               style={({ pressed }) => [styles.line, pressed && styles.pressed]}
             >
               <DesignedRow
-                taken={44}
+                widthTaken={44}
                 design={design}
                 row={shown(line.values)}
                 types={types}
-                currency={name => currencyBeside(tables[name] ?? '', line.values)}
-                line
+                currencyOf={name => currencyBeside(tables[name] ?? '', line.values)}
+                isFormLine
               />
             </Pressable>
             <MoreButton name={`${title} ${index + 1}`} onPress={() => void menu(line, index)} />

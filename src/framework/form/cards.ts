@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
-import { design } from '../rows/design';
+import { rowDesign } from '../rows/design';
 import type { FieldRule, FieldState, FieldStates, Form, LineFormDefinition, LinesTab, Values } from './types';
 import { each } from './vouchers';
 
@@ -26,7 +26,7 @@ export const units = (lineForm: string): LinesTab & { copyLine: NonNullable<Line
   refuseRemoval: index => (index === 0 ? 'Ana birim silinemez' : undefined),
   copyLine: (_, i) => (i ? { anabirim: '0' } : { anabirim: '1', oranlama: undefined, miktar: undefined }),
   choiceTexts: { oranlama: { CP: 'X', BL: '/' } },
-  card: design(
+  card: rowDesign(
     ['_key_sis_stok_birim_listesi.birimadi #FF6D00 14 bold', 'yok', 'oranlama+miktar 14 right miktar'],
     ['"Fiyat 1:" 14', 'fiyat1+_key_sis_doviz1 14 bold 2 para', 'kdvdurumu1 14 right'],
     ['"Fiyat 2:" 14', 'fiyat2+_key_sis_doviz2 14 2 para', 'kdvdurumu2 14 right'],

@@ -1,4 +1,4 @@
-import { chooseEntry } from '../list/menu';
+import { pickMenuEntry } from '../list/menu';
 
 interface Entry {
   key: string;
@@ -30,5 +30,5 @@ export async function showLineMenu({ name, open, looks, own = [], remove, design
     ...entry('sil', 'Sil', remove),
     ...entry('liste_tasarimi', 'Liste Tasarımı', design),
   ];
-  await (await chooseEntry(name || 'İşlemler', entries))?.run();
+  await (await pickMenuEntry(name || 'İşlemler', entries))?.run();
 }

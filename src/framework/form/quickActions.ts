@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { isScreenAvailable } from '@/core/registry';
 import type { AppServices } from '@/framework/io';
 import { screenOf } from '@/ui/lookup/lookup';
-import { chooseEntry } from '../list/menu';
+import { pickMenuEntry } from '../list/menu';
 import type { FormModel } from './model';
 import { type FieldDefinition, valueName } from './template';
 
@@ -46,6 +46,6 @@ export async function openQuickActions(
   field: FieldDefinition,
 ): Promise<void> {
   const entries = entriesOf(app, form, field);
-  if (entries.length) (await chooseEntry('Hızlı İşlem Menüsü', entries))?.run();
+  if (entries.length) (await pickMenuEntry('Hızlı İşlem Menüsü', entries))?.run();
   else app.showMessage('Önce bu alana bir kayıt seçin.', 'Info');
 }

@@ -12,7 +12,7 @@ import type { ListModel } from './model';
 import type { Row } from './types';
 
 /** Who may give a discount on a document's lines. */
-const DISCOUNT: Record<string, string> = {
+const DISCOUNT_RIGHTS: Record<string, string> = {
   FAT: 'gen.scf.scf3000.03',
   IRS: 'gen.scf.scf3000.02',
   TEK: 'gen.scf.scf3000.04',
@@ -20,16 +20,16 @@ const DISCOUNT: Record<string, string> = {
 };
 
 /** Quantity, unit and discount of a ticked row, or of every row where all take a quantity. */
-export function CountRow({ model, selected, row }: { model: ListModel; selected: Row[]; row: Row }) {
-  const { lots, isDepoSayim, TSIFSifType } = model.shared.opening.props;
-  const fill = model.body.pick?.fill;
+export function QuantityInputs({ model, selected, row }: { model: ListModel; selected: Row[]; row: Row }) {
+  const { lots, isDepoSayim, TSIFSifType } = model.openedList.screenParams.props;
+  const fill = model.body.pick?.quantityOfEveryRow;
   const chosen = selected.find(one => model.idOf(one) === model.idOf(row));
   const first = fill?.(row, model.context);
   const item: Row = chosen ?? { ...row, ...first };
   const least = isDepoSayim || fill ? 0 : 1;
   const change = (values: Partial<Row>) => {
-    if (!chosen) model.ticks.toggle(row);
-    model.ticks.adjust(row, chosen ? values : { ...first, ...values });
+    if (!chosen) model.selection.toggle(row);
+    model.selection.updateRow(row, chosen ? values : { ...first, ...values });
   };
   const step = (by: number) => {
     const now = toBig(item.selectedMiktar || (fill && '0'));
@@ -38,7 +38,7 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
   };
   // Serials are counted one by one, where they are entered.
   const counted = lots || !['S', 'L'].includes(row.takip);
-  const discount = DISCOUNT[TSIFSifType];
+  const discount = DISCOUNT_RIGHTS[TSIFSifType];
   return (
     <View style={[styles.controls, fill && styles.filled]}>
       {lots || (fill && !item.birimList) ? null : (

@@ -11,15 +11,15 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Columns, useRoomBeside } from '@/ui/page/columns';
-import { choicesOf, columnOf, type ListField, savedFilters } from '../rows/fields';
-import { filtersOf } from './designs';
-import { Page, type PageProps, useFieldSearch, useListState } from './Page';
-import { amounts, days } from './request';
+import { choicesOfField, columnOf, type ListField, savedFilterChoices } from '../rows/fields';
+import { filtersFromValues } from './designs';
+import { QueryPage, type QueryPageProps, useFieldSearch, useListState } from './Page';
+import { amountRange, dayRange } from './request';
 
 type Values = Record<string, string>;
 
 /** A value per field, and the user's saved filters. */
-export function NuvFilterPage({ componentId, model }: PageProps) {
+export function NuvFilterPage({ componentId, model }: QueryPageProps) {
   const state = useListState(model);
   const { fields, box } = useFieldSearch(model);
   const [name, setName] = useState(state.filterName);
@@ -29,31 +29,31 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
   /** What is filled stands first, but nothing moves while one types. */
   const [first, setFirst] = useState(() => Object.keys(values));
   const isFirst = (field: ListField) => first.includes(columnOf(field));
-  const { choices } = savedFilters(state.fields);
+  const { choices } = savedFilterChoices(state.fields);
   const newest = useTakeLatest();
   /** What was typed since a saved filter was asked for, which may come late. */
   const typed = useRef<Values>({});
-  const [isComing, setComing] = useState(false);
+  const [isLoading, setLoading] = useState(false);
 
-  function take(chosen?: string) {
+  function loadFilter(filterName?: string) {
     typed.current = {};
-    setComing(true);
-    void newest(chosen ? model.designs.readFilter(chosen) : Promise.resolve({}), saved => {
-      setComing(false);
+    setLoading(true);
+    void newest(filterName ? model.preferences.fetchFilter(filterName) : Promise.resolve({}), saved => {
+      setLoading(false);
       if (!saved) return;
-      const filled = Object.fromEntries(filtersOf(saved).map(({ field, value }) => [field, value]));
-      setName(chosen ?? '');
+      const filled = Object.fromEntries(filtersFromValues(saved).map(({ field, value }) => [field, value]));
+      setName(filterName ?? '');
       setValues({ ...filled, ...typed.current });
       if (!Object.keys(typed.current).length) setFirst(Object.keys(filled));
     });
   }
-  function type(field: string, text: string) {
+  function setValue(field: string, text: string) {
     typed.current[field] = text;
     setValues(all => ({ ...all, [field]: text }));
   }
 
-  async function save() {
-    const filters = filtersOf(values);
+  async function askNameAndSave() {
+    const filters = filtersFromValues(values);
     if (!filters.length) return infoPanel.updatePanel('Herhangi bir filtre işlemi yapılmamıştır.', 'Warning');
     const given = await askText({
       title: 'Tasarım Ekle',
@@ -72,31 +72,31 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
     );
   }
 
-  async function discard() {
+  async function confirmAndDelete() {
     const answer = await ask({
       type: 'Warning',
       title: 'Filtreyi Sil',
       text: `“${name}” ${translate._('filtresini silmek istiyor musunuz?')}`,
       choices: ['Sil', 'Vazgeç'],
     });
-    if (answer === 'Sil' && (await model.deleteFilter(name))) take();
+    if (answer === 'Sil' && (await model.deleteFilter(name))) loadFilter();
   }
 
-  const tool = (icon: string, label: string, onPress: () => void) => (
+  const toolButton = (icon: string, label: string, onPress: () => void) => (
     <NuvButton icon={icon} label={label} color={colors.BUTTONDARK} onPress={onPress} />
   );
   return (
-    <Page
+    <QueryPage
       componentId={componentId}
       title="Filtreler"
-      disabled={isComing}
-      onConfirm={() => model.filter(filtersOf(values), name)}
+      disabled={isLoading}
+      onConfirm={() => model.setFilters(filtersFromValues(values), name)}
       top={box}
       buttons={
         <>
-          {tool('save', 'Filtreyi Kaydet', () => void save())}
-          {name ? tool('trash', 'Filtreyi Sil', () => void discard()) : null}
-          {tool('refresh', 'Ekranı Temizle', () => take())}
+          {toolButton('save', 'Filtreyi Kaydet', () => void askNameAndSave())}
+          {name ? toolButton('trash', 'Filtreyi Sil', () => void confirmAndDelete()) : null}
+          {toolButton('refresh', 'Ekranı Temizle', () => loadFilter())}
         </>
       }
     >
@@ -105,7 +105,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
           label="Kayıtlı Filtreler"
           options={[['', '...'], ...choices]}
           value={name}
-          onChange={chosen => take(String(chosen ?? ''))}
+          onChange={chosen => loadFilter(String(chosen ?? ''))}
         />
       ) : null}
       <Columns>
@@ -115,11 +115,11 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
             field={field}
             words={textsByValue(model.body.row.valueTexts?.[columnOf(field)])}
             value={values[columnOf(field)] ?? ''}
-            onChange={text => type(columnOf(field), text)}
+            onChange={text => setValue(columnOf(field), text)}
           />
         ))}
       </Columns>
-    </Page>
+    </QueryPage>
   );
 }
 
@@ -134,7 +134,7 @@ function FilterField({ field, words, value, onChange }: FilterFieldProps) {
   // In large letters a date needs the whole row.
   const end = useRoomBeside() ? styles.end : undefined;
   const label = translate._(field.title);
-  const choices = choicesOf(field, words);
+  const choices = choicesOfField(field, words);
   if (choices.length)
     return (
       <NuvCombo
@@ -145,40 +145,40 @@ function FilterField({ field, words, value, onChange }: FilterFieldProps) {
       />
     );
   if (field.tablefieldtype === 'date') {
-    const [from, to] = days.of(value);
+    const [from, to] = dayRange.parse(value);
     return (
       <View style={end && styles.ends}>
         <NuvDatePicker
           label={`${label} (${translate._('ilk')})`}
           value={from}
-          onChange={day => onChange(days.text(day, to))}
+          onChange={day => onChange(dayRange.format(day, to))}
           style={end}
         />
         <NuvDatePicker
           label={`${label} (${translate._('son')})`}
           value={to}
-          onChange={day => onChange(days.text(from, day))}
+          onChange={day => onChange(dayRange.format(from, day))}
           style={end}
         />
       </View>
     );
   }
   if (field.tablefieldtype === 'numeric') {
-    const [from, to] = amounts.of(value);
+    const [from, to] = amountRange.parse(value);
     return (
       <View style={end && styles.ends}>
         <NuvNumberInput
           label={`${label} (${translate._('en az')})`}
           decimals={2}
           value={from}
-          onChange={amount => onChange(amounts.text(amount, to))}
+          onChange={amount => onChange(amountRange.format(amount, to))}
           style={end}
         />
         <NuvNumberInput
           label={`${label} (${translate._('en çok')})`}
           decimals={2}
           value={to}
-          onChange={amount => onChange(amounts.text(from, amount))}
+          onChange={amount => onChange(amountRange.format(from, amount))}
           style={end}
         />
       </View>

@@ -13,12 +13,12 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { NextCodes } from '../barcode/NextCodes';
-import { addEntries } from './actions';
+import { addActions } from './actions';
 import { allowedActions } from './entries';
 import { NuvListPageView } from './ListView';
 import type { ListModel, ListState } from './model';
 import { NuvListSearchBar } from './SearchBar';
-import { type Dialect, type ListContext, type ListDefinition, resolve } from './types';
+import { type Dialect, type ListContext, type ListDefinition, resolveValue } from './types';
 import { useList } from './useList';
 
 interface ListPageProps {
@@ -40,13 +40,13 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
     navigation.pop(componentId);
   }, [reason, componentId]);
 
-  const picked = (model && state && model.ticks.given(state.selected)) ?? [];
+  const picked = (model && state && model.selection.rowsToHandOver(state.selected)) ?? [];
   const ticked =
     state?.list.screenParams.mode === 'pickMany' &&
     state.selected !== state.list.screenParams.selectedRows &&
     picked.length > 0;
   const leave = async () => {
-    if (!ticked || (await mayDropRows(picked.length))) navigation.pop(componentId);
+    if (!ticked || (await confirmDropSelection(picked.length))) navigation.pop(componentId);
   };
   useBackHandler(() => {
     void leave();
@@ -55,10 +55,14 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   useUnsavedCheck(() => ticked);
 
   const count = picked.length ? ` (${picked.length})` : '';
-  const title = state ? translate._(resolve(def.title, state.list)) + count : '';
+  const title = state ? translate._(resolveValue(def.title, state.list)) + count : '';
   return (
     <View style={styles.page}>
-      <NuvNavbar title={title} onBack={() => void leave()} actions={state && barActions(def, state.list)} />
+      <NuvNavbar
+        title={title}
+        onBack={() => void leave()}
+        actions={state && toolbarActions(def, state.list)}
+      />
       <NextCodes onCode={props.onCode} />
       {tabs.length > 1 ? (
         <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} chosen={tab} onChoose={setTab} />
@@ -68,7 +72,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   );
 }
 
-const barActions = ({ toolbar }: ListDefinition<any, any>, list: ListContext): FieldAction[] =>
+const toolbarActions = ({ toolbar }: ListDefinition<any, any>, list: ListContext): FieldAction[] =>
   allowedActions(toolbar, undefined, list).map(({ text, icon = 'ellipsis-vertical', run }) => ({
     icon,
     label: text,
@@ -76,7 +80,7 @@ const barActions = ({ toolbar }: ListDefinition<any, any>, list: ListContext): F
   }));
 
 /** Rows were ticked, or given a quantity, that nobody has got yet. */
-const mayDropRows = (count: number): Promise<boolean> =>
+const confirmDropSelection = (count: number): Promise<boolean> =>
   mayDrop(
     `${count} ${translate._('kayıt seçtiniz. Seçimi aktarmadan çıkmak istiyor musunuz?')}`,
     'Seçim Aktarılmadı',
@@ -103,15 +107,15 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
 
 /** Adds a record or, where several are picked, hands them over. */
 function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListState; isHeld: boolean }) {
-  if (model.shared.opening.mode === 'pickMany') {
-    const picked = model.ticks.given(state.selected);
+  if (model.openedList.screenParams.mode === 'pickMany') {
+    const picked = model.selection.rowsToHandOver(state.selected);
     const handOver = () => {
       if (isHeld) return infoPanel.updatePanel('Kırmızı alanı düzeltin.', 'Warning');
-      const { answer } = model.body.pick ?? {};
-      const rows = picked.map(model.whole);
-      const given = answer ? answer(rows, state.list) : rows;
+      const { createAnswer } = model.body.pick ?? {};
+      const rows = picked.map(model.withHiddenValues);
+      const given = createAnswer ? createAnswer(rows, state.list) : rows;
       if (typeof given === 'string') infoPanel.updatePanel(given, 'Warning');
-      else navigation.closeWithAnswer(model.shared.componentId, given);
+      else navigation.closeWithAnswer(model.openedList.componentId, given);
     };
     return (
       <NuvActionButton
@@ -123,7 +127,7 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
       />
     );
   }
-  const entries = addEntries(model, state.list);
+  const entries = addActions(model, state.list);
   if (!entries.length) return null;
   const button = model.body.addButton;
   const run = (entry: (typeof entries)[number]) => void entry.run(undefined, state.list);

@@ -23,16 +23,23 @@ import { Awaited, useRetry } from '@/ui/page/Awaited';
 import { columnsOf, isDesk } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyIn } from '../records/currencies';
-import { DesignedRow, headsOf, TableHead, tableColumns } from '../rows/DesignedRow';
-import { columnOf, plainFields } from '../rows/fields';
+import { columnTitles, columnWidths, DesignedRow, TableHeader } from '../rows/DesignedRow';
+import { columnOf, queryFields } from '../rows/fields';
 import { SwipeRow } from '../rows/SwipeRow';
 import { cellText } from '../rows/text';
-import { addEntries, menuEntries, nameOfRow, pressRow, showMenu, showReports } from './actions';
-import { CountRow } from './CountRow';
+import {
+  addActions,
+  handleRowPress,
+  nameOfRow,
+  openRowMenu,
+  pickAndRunReport,
+  rowMenuActions,
+} from './actions';
+import { QuantityInputs } from './CountRow';
 import { allowedActions, openMenuOnTap, showPhotos } from './entries';
 import type { ListModel, ListState } from './model';
-import { mayChange } from './open';
-import { type Row, resolve, rowWithTexts } from './types';
+import { canChangeRow } from './open';
+import { type Row, resolveValue, rowWithTexts } from './types';
 
 interface Props {
   model: ListModel;
@@ -41,23 +48,26 @@ interface Props {
 
 /** The rows, or what there is to say instead of them. */
 export function NuvListPageView({ model, state }: Props) {
-  const { rows, phase, design, types, words, selected, list } = state;
+  const { rows, phase, design, types, valueTexts, selected, list } = state;
   const { width } = useWindowDimensions();
   const hasPicture = showsPictures(model, rows);
-  const heads = headsOf(design, titlesIn(state));
-  const columns = useColumns(model, state, width, hasPicture, heads);
+  const titles = columnTitles(design, createTitleFinder(state));
+  const columns = useColumnWidths(model, state, width, hasPicture, titles);
   if (phase === 'first')
-    return <Awaited text={resolve(model.body.title, state.list)} onRetry={() => void model.retry()} />;
+    return <Awaited text={resolveValue(model.body.title, state.list)} onRetry={() => void model.retry()} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
-    return <Instead model={model} state={state} />;
+    return <NoRows model={model} state={state} />;
   // Rows draw anew for these alone, not for every page that arrives.
   const isWide = columnsOf(width) > 1;
-  const look = { design, types, words, selected, list, columns, isWide };
+  const look = { design, types, valueTexts, selected, list, columns, isWide };
   return (
     <>
       {isWide ? null : <MenuHint model={model} row={rows[0]!} />}
       {columns ? (
-        <TableHead {...{ design, columns, heads, hasPicture }} style={HEADS[list.screenParams.mode]} />
+        <TableHeader
+          {...{ design, columns, titles, hasPicture }}
+          style={TABLE_HEADER_STYLES[list.screenParams.mode]}
+        />
       ) : null}
       <VirtualList
         testID="list-page"
@@ -66,12 +76,12 @@ export function NuvListPageView({ model, state }: Props) {
         data={rows}
         extraData={look}
         keyOf={(row, index) => model.idOf(row) || String(index)}
-        renderItem={row => <ListRow model={model} look={look} row={row} />}
-        onEndReached={() => void model.more()}
+        renderItem={row => <ListRow model={model} display={look} row={row} />}
+        onEndReached={() => void model.loadMore()}
         onRefresh={() => void model.reload()}
-        refreshing={state.refreshing}
-        focusedIndex={state.added}
-        footer={<Foot model={model} {...state} />}
+        refreshing={state.isRefreshing}
+        focusedIndex={state.addedIndex}
+        footer={<ListFooter model={model} {...state} />}
         style={styles.list}
         contentContainerStyle={styles.content}
       />
@@ -87,47 +97,47 @@ function MenuHint({ model, row }: { model: ListModel; row: Row }) {
     isFound ||
     list.screenParams.mode !== 'list' ||
     body.tapAction === openMenuOnTap ||
-    !menuEntries(model, row).length
+    !rowMenuActions(model, row).length
   )
     return null;
   return <Text style={styles.hint}>{translate._('Diğer işlemler için satıra basılı tutun.')}</Text>;
 }
 
-function openMenu(model: ListModel, row: Row): void {
+function openMenuFromRow(model: ListModel, row: Row): void {
   if (!data.isRowMenuFound) toggleOption('isRowMenuFound');
-  void showMenu(model, row);
+  void openRowMenu(model, row);
 }
 
 /** So many rows say how wide the columns are; those that come later don't move them. */
-const MEASURED = 50;
+const ROWS_MEASURED = 50;
 
 const showsPictures = ({ body: { row } }: ListModel, rows: Row[]): boolean =>
   Boolean(row.thumbnail || 'aws_url' in (rows[0] ?? {})) &&
   (typeof row.photoKind !== 'function' || !!row.photoKind());
 
-const titlesIn =
+const createTitleFinder =
   ({ fields }: ListState) =>
   (name: string) =>
-    translate._(plainFields(fields).find(field => columnOf(field) === name)?.title ?? '');
+    translate._(queryFields(fields).find(field => columnOf(field) === name)?.title ?? '');
 
 /** On a desk a list is a table. */
-function useColumns(
+function useColumnWidths(
   { body }: ListModel,
-  { rows, design, types, words, list }: ListState,
+  { rows, design, types, valueTexts, list }: ListState,
   width: number,
   hasPicture: boolean,
   heads: readonly string[],
 ) {
   const [kept, keep] = useState<readonly number[]>();
   const columns = isDesk(width)
-    ? tableColumns(
+    ? columnWidths(
         design,
-        rows.slice(0, MEASURED),
+        rows.slice(0, ROWS_MEASURED),
         (item, row) =>
-          cellText(item, rowWithTexts(row, words), types, {
-            currency: currencyIn(body.method, row),
+          cellText(item, rowWithTexts(row, valueTexts), types, {
+            currencyOf: currencyIn(body.method, row),
           }),
-        width - BESIDE[list.screenParams.mode],
+        width - WIDTH_BESIDE_COLUMNS[list.screenParams.mode],
         hasPicture,
         heads,
       )
@@ -140,7 +150,7 @@ function useColumns(
 
 interface RowProps {
   model: ListModel;
-  look: Pick<ListState, 'design' | 'types' | 'words' | 'selected' | 'list'> & {
+  display: Pick<ListState, 'design' | 'types' | 'valueTexts' | 'selected' | 'list'> & {
     columns?: readonly number[];
     /** There is room for the menu's button. */
     isWide: boolean;
@@ -148,27 +158,27 @@ interface RowProps {
   row: Row;
 }
 
-function ListRow({ model, look: given, row }: RowProps) {
-  const { design, types, words, selected, list: context, columns, isWide } = given;
+function ListRow({ model, display: given, row }: RowProps) {
+  const { design, types, valueTexts, selected, list: context, columns, isWide } = given;
   const { body } = model;
   const look = body.row;
   const picking = context.screenParams.mode !== 'list';
-  const counts = context.screenParams.mode === 'pickMany' && Boolean(body.pick?.fill);
+  const counts = context.screenParams.mode === 'pickMany' && Boolean(body.pick?.quantityOfEveryRow);
   const ticks = context.screenParams.mode === 'pickMany' && !counts;
-  const ticked = ticks && model.isIn(selected, row);
+  const ticked = ticks && model.isAmong(selected, row);
   const mark = look.badge?.(row);
-  const shown = rowWithTexts(row, words);
+  const shown = rowWithTexts(row, valueTexts);
   const photos = typeof look.photoKind === 'function' ? look.photoKind() : look.photoKind;
   const { footer: Below, thumbnail: Thumb } = look;
-  const hasMenu = !picking && menuEntries(model, row).length > 0;
-  const menu = () => openMenu(model, row);
+  const hasMenu = !picking && rowMenuActions(model, row).length > 0;
+  const menu = () => openMenuFromRow(model, row);
   const hasButton = isWide && hasMenu;
-  const ground = ticked ? TICKED : (look.backgroundColor?.(row) ?? GROUND);
+  const ground = ticked ? SELECTED_COLOR : (look.backgroundColor?.(row) ?? ROW_COLOR);
   const content = (press: (run: () => void) => void) => (
     <Pressable
       role={ticks ? 'checkbox' : 'button'}
       aria-checked={ticks ? ticked : undefined}
-      onPress={() => press(() => pressRow(model, row))}
+      onPress={() => press(() => handleRowPress(model, row))}
       onLongPress={menu}
       {...(Platform.OS === 'web' && {
         onContextMenu: (event: { preventDefault(): void }) => {
@@ -199,10 +209,10 @@ function ListRow({ model, look: given, row }: RowProps) {
             types={types}
             row={shown}
             columns={columns}
-            currency={currencyIn(body.method, row)}
-            taken={(ticks ? TICK : 0) + (mark ? 28 : 0) + (hasButton ? MORE : 0)}
+            currencyOf={currencyIn(body.method, row)}
+            widthTaken={(ticks ? TICK_WIDTH : 0) + (mark ? 28 : 0) + (hasButton ? MENU_BUTTON_WIDTH : 0)}
             picture={Thumb && <Thumb row={row} />}
-            plain={typeof look.photoKind === 'function' && !photos}
+            hidesPicture={typeof look.photoKind === 'function' && !photos}
             onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
           />
           {Below ? <Below key={model.idOf(row)} row={row} list={context} /> : null}
@@ -216,10 +226,10 @@ function ListRow({ model, look: given, row }: RowProps) {
     </Pressable>
   );
   if (picking)
-    return counts || (ticked && model.ticks.takesCount(row)) ? (
-      <View style={[{ backgroundColor: ticked ? TICKED : GROUND }, counts && styles.counted]}>
+    return counts || (ticked && model.selection.takesQuantity(row)) ? (
+      <View style={[{ backgroundColor: ticked ? SELECTED_COLOR : ROW_COLOR }, counts && styles.counted]}>
         {content(run => run())}
-        <CountRow key={model.idOf(row)} model={model} selected={selected} row={row} />
+        <QuantityInputs key={model.idOf(row)} model={model} selected={selected} row={row} />
       </View>
     ) : (
       content(run => run())
@@ -234,12 +244,12 @@ function ListRow({ model, look: given, row }: RowProps) {
               label: 'Raporlar',
               color: colors.NUVLOGOPURPLE,
               testID: 'liste-rapor-btn',
-              onPress: () => void showReports(model, row),
+              onPress: () => void pickAndRunReport(model, row),
             }
           : undefined
       }
       right={[
-        mayChange(body, row, context)
+        canChangeRow(body, row, context)
           ? {
               icon: 'create-outline',
               label: 'Düzenle',
@@ -266,13 +276,13 @@ function ListRow({ model, look: given, row }: RowProps) {
   );
 }
 
-function Instead({ model, state }: Props) {
-  const { phase, reasons, search, sought, fields, filters } = state;
-  const title = translate._(resolve(model.body.title, state.list));
+function NoRows({ model, state }: Props) {
+  const { phase, reasons, searchText, searchedIn, fields, filters } = state;
+  const title = translate._(resolveValue(model.body.title, state.list));
   if (phase === 'noRight')
     return (
       <Notice icon="lock" text={`${translate._('Yetki ya da yetkileriniz yok')}, ${title}`}>
-        <NuvButton text={translate._('Tamam')} onPress={() => navigation.pop(model.shared.componentId)} />
+        <NuvButton text={translate._('Tamam')} onPress={() => navigation.pop(model.openedList.componentId)} />
       </Notice>
     );
   if (phase === 'failed')
@@ -282,36 +292,47 @@ function Instead({ model, state }: Props) {
       </Notice>
     );
   const mayAdd =
-    !search &&
+    !searchText &&
     !filters.length &&
-    model.shared.opening.mode !== 'pickMany' &&
+    model.openedList.screenParams.mode !== 'pickMany' &&
     !model.body.addButton &&
-    addEntries(model, state.list).length > 0;
-  const { presets } = model.options;
-  const titles = sought.map(name => plainFields(fields).find(field => columnOf(field) === name)?.title ?? '');
+    addActions(model, state.list).length > 0;
+  const { initialRestrictions } = model.options;
+  const titles = searchedIn.map(
+    name => queryFields(fields).find(field => columnOf(field) === name)?.title ?? '',
+  );
   const places = [...new Set(titles.filter(Boolean).map(title => translate._(title)))].join(', ');
   return (
     <Notice
       icon="search"
-      text={search ? `“${search.trim()}” ${translate._('bulunamadı.')}` : translate._('Kayıt bulunamadı.')}
+      text={
+        searchText ? `“${searchText.trim()}” ${translate._('bulunamadı.')}` : translate._('Kayıt bulunamadı.')
+      }
     >
-      {search && places ? (
+      {searchText && places ? (
         <Text style={styles.places}>
           {translate._('Aranan alanlar')}: {places}
         </Text>
       ) : null}
-      {(search || filters.length) && presets.text ? (
+      {(searchText || filters.length) && initialRestrictions.text ? (
         <>
-          <Text style={styles.text}>{`${translate._('Yalnız şunlarda arandı')}: ${presets.text}`}</Text>
-          <NuvButton text={translate._('Hepsinde ara')} onPress={() => model.options.choose(presets.all)} />
+          <Text
+            style={styles.text}
+          >{`${translate._('Yalnız şunlarda arandı')}: ${initialRestrictions.text}`}</Text>
+          <NuvButton
+            text={translate._('Hepsinde ara')}
+            onPress={() => model.options.setValues(initialRestrictions.valuesWithout)}
+          />
         </>
       ) : null}
-      {search && model.query.isNarrowed ? (
+      {searchText && model.query.isFilteredByHeader ? (
         <Text style={styles.text}>{translate._('Yalnız seçili grupta arandı.')}</Text>
       ) : null}
-      {search ? <NuvButton text={translate._('Aramayı temizle')} onPress={() => model.search('')} /> : null}
+      {searchText ? (
+        <NuvButton text={translate._('Aramayı temizle')} onPress={() => model.searchFor('')} />
+      ) : null}
       {filters.length ? (
-        <NuvButton text={translate._('Filtreleri kaldır')} onPress={() => model.filter([])} />
+        <NuvButton text={translate._('Filtreleri kaldır')} onPress={() => model.setFilters([])} />
       ) : null}
       {mayAdd ? (
         <Text style={styles.text}>{translate._('Eklemek için sağ alttaki + düğmesine dokunun.')}</Text>
@@ -332,11 +353,11 @@ function Notice({ icon, text, children }: { icon: string; text: string; children
   );
 }
 
-type FootProps = { model: ListModel } & Pick<ListState, 'foot' | 'hasOthers'>;
+type ListFooterProps = { model: ListModel } & Pick<ListState, 'nextPage' | 'canSearchMore'>;
 
-function Foot({ model, foot, hasOthers }: FootProps) {
-  const [isLong, again] = useRetry(foot === 'loading', model.moreAgain);
-  if (foot === 'failed' || isLong)
+function ListFooter({ model, nextPage, canSearchMore }: ListFooterProps) {
+  const [isLong, again] = useRetry(nextPage === 'loading', model.retryLoadMore);
+  if (nextPage === 'failed' || isLong)
     return (
       <View style={styles.foot}>
         <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={again} />
@@ -344,23 +365,31 @@ function Foot({ model, foot, hasOthers }: FootProps) {
     );
   return (
     <View style={styles.foot}>
-      {foot === 'end' ? null : <ActivityIndicator color={colors.BUTTONDARK} />}
-      {foot === 'end' && hasOthers ? (
-        <NuvButton text={translate._('Diğer alanlarda da ara')} icon="search" onPress={model.searchOthers} />
+      {nextPage === 'end' ? null : <ActivityIndicator color={colors.BUTTONDARK} />}
+      {nextPage === 'end' && canSearchMore ? (
+        <NuvButton
+          text={translate._('Diğer alanlarda da ara')}
+          icon="search"
+          onPress={model.searchAllFields}
+        />
       ) : (
-        <Text style={styles.footText}>{translate._(foot === 'end' ? 'Yüklendi' : 'Yükleniyor...')}</Text>
+        <Text style={styles.footText}>{translate._(nextPage === 'end' ? 'Yüklendi' : 'Yükleniyor...')}</Text>
       )}
     </View>
   );
 }
 
-const GROUND = '#E0E2E9';
-const TICKED = '#CFE8D8';
-const TICK = 44;
-const MORE = 44;
+const ROW_COLOR = '#E0E2E9';
+const SELECTED_COLOR = '#CFE8D8';
+const TICK_WIDTH = 44;
+const MENU_BUTTON_WIDTH = 44;
 /** What stands beside the columns of a table. */
-const BESIDE = { list: MORE, pick: 0, pickMany: TICK };
-const HEADS = { list: { marginRight: MORE }, pick: {}, pickMany: { marginLeft: TICK } };
+const WIDTH_BESIDE_COLUMNS = { list: MENU_BUTTON_WIDTH, pick: 0, pickMany: TICK_WIDTH };
+const TABLE_HEADER_STYLES = {
+  list: { marginRight: MENU_BUTTON_WIDTH },
+  pick: {},
+  pickMany: { marginLeft: TICK_WIDTH },
+};
 
 const styles = StyleSheet.create({
   // Above a keyboard there is room for a row and its quantity: what stands over the list gives way.
@@ -380,7 +409,7 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   // In line with a higher neighbour.
   top: { alignSelf: 'flex-start', flexDirection: 'row' },
-  tick: { width: TICK, alignItems: 'center', justifyContent: 'center' },
+  tick: { width: TICK_WIDTH, alignItems: 'center', justifyContent: 'center' },
   mark: { width: 28, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.BUTTONDARK },
   markText: { color: colors.TEXTLIGHT, fontWeight: 'bold', fontSize: fonts.FONTSIZESMALLTEXT },
   center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },

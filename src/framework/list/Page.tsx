@@ -12,16 +12,16 @@ import { useLongWait } from '@/ui/page/Awaited';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { type ListField, plainFields } from '../rows/fields';
+import { type ListField, queryFields } from '../rows/fields';
 import type { ListModel, ListState } from './model';
 
-export interface PageProps {
+export interface QueryPageProps {
   componentId: string;
   model: ListModel;
 }
 
 /** The frame of the pages that change a list's query. Leaving one by the back key changes nothing. */
-export function Page(p: {
+export function QueryPage(p: {
   componentId: string;
   title: string;
   confirm?: string;
@@ -62,12 +62,12 @@ export function Page(p: {
 }
 
 /** The list's state, drawn again with every change of it. */
-export const useListState = (model: ListModel): ListState => useObservable(model.shown);
+export const useListState = (model: ListModel): ListState => useObservable(model.stateCell);
 
 /** Shown until the server's list of fields has come: the rows can be there earlier. */
-function MissingFields({ model }: { model: ListModel }) {
+function FieldsMissing({ model }: { model: ListModel }) {
   const isLong = useLongWait();
-  useEffect(() => model.describeAgain(), [model]);
+  useEffect(() => model.readFieldsAgain(), [model]);
   return (
     <View style={styles.search}>
       <NuvSpinner visible />
@@ -75,7 +75,7 @@ function MissingFields({ model }: { model: ListModel }) {
         <NuvButton
           text={translate._('Tekrar Dene')}
           icon="refresh"
-          onPress={() => model.describeAgain(true)}
+          onPress={() => model.readFieldsAgain(true)}
         />
       ) : null}
     </View>
@@ -87,7 +87,7 @@ export function useFieldSearch(model: ListModel): { fields: ListField[]; box: Re
   const [text, setText] = useState('');
   const known = useListState(model).fields;
   const wanted = normalizeForSearch(text.trim());
-  const fields = plainFields(known).filter(
+  const fields = queryFields(known).filter(
     field => field.show !== false && normalizeForSearch(field.title).includes(wanted),
   );
   const box = (
@@ -104,7 +104,7 @@ export function useFieldSearch(model: ListModel): { fields: ListField[]; box: Re
       style={styles.search}
     />
   );
-  return { fields, box: known ? box : <MissingFields model={model} /> };
+  return { fields, box: known ? box : <FieldsMissing model={model} /> };
 }
 
 const styles = StyleSheet.create({

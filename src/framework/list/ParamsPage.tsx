@@ -5,55 +5,55 @@ import { chooseMany } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { NuvCombo, NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
-import { columnOf, plainFields } from '../rows/fields';
+import { columnOf, queryFields } from '../rows/fields';
 import { isChosen } from './chosen';
 import type { ListModel } from './model';
-import { Page, type PageProps, useListState } from './Page';
-import { type ListOption, resolve } from './types';
+import { QueryPage, type QueryPageProps, useListState } from './Page';
+import { type ListOption, resolveValue } from './types';
 
 /** The list's own options, and which fields its search looks into. */
-export function NuvParamsPage({ componentId, model }: PageProps) {
+export function NuvParamsPage({ componentId, model }: QueryPageProps) {
   const options = model.options.all;
   const [values, setValues] = useState<Record<string, any>>({ ...model.context.optionValues });
 
-  function change(option: ListOption, value: unknown) {
+  function setOption(option: ListOption, value: unknown) {
     // Only one of two such options holds: a choice in one clears the other.
-    const rests = option.excludes && isChosen(value) ? { [option.excludes]: undefined } : {};
+    const rests = option.clearsOption && isChosen(value) ? { [option.clearsOption]: undefined } : {};
     setValues(all => ({ ...all, ...rests, [option.key]: value }));
   }
-  const isClass = model.shared.dialect === 'class';
+  const isClass = model.openedList.dialect === 'class';
   return (
-    <Page
+    <QueryPage
       componentId={componentId}
       title={isClass ? 'Diğer' : 'Parametreler'}
       confirm={isClass ? 'Tamam' : 'Uygula'}
       testID="list-order-tamam"
-      onConfirm={() => model.options.choose(values)}
+      onConfirm={() => model.options.setValues(values)}
     >
       {options.map(option => (
         <OptionField
           key={option.key}
           option={option}
           model={model}
-          fixed={Boolean(resolve(option.isLocked, model.context))}
+          fixed={Boolean(resolveValue(option.isLocked, model.context))}
           value={values[option.key]}
-          onChange={value => change(option, value)}
+          onChange={value => setOption(option, value)}
         />
       ))}
-      <SearchedFields model={model} />
-    </Page>
+      <SearchFieldsPicker model={model} />
+    </QueryPage>
   );
 }
 
 function OptionField({ option, model, ...p }: OptionFieldProps) {
   const [choices, setChoices] = useState(model.options.choicesOf(option));
   useEffect(() => {
-    if (option.readChoices) void model.options.readChoices(option).then(setChoices);
+    if (option.fetchChoices) void model.options.fetchChoices(option).then(setChoices);
   }, [option, model]);
   const field = { label: option.title, readonly: p.fixed, testID: option.key, onChange: p.onChange };
   if (option.control === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;
   // Nothing to choose from: this opening knows no such option.
-  if (!choices.length && !option.readChoices) return null;
+  if (!choices.length && !option.fetchChoices) return null;
   if (option.control === 'many') return <NuvMultiCombo {...field} options={choices} value={p.value} />;
   return <NuvCombo {...field} options={choices} value={p.value} />;
 }
@@ -66,16 +66,16 @@ interface OptionFieldProps {
   onChange: (value: unknown) => void;
 }
 
-function SearchedFields({ model }: { model: ListModel }) {
-  const [fields, setFields] = useState(model.query.searchedFields());
-  const offered = plainFields(useListState(model).fields).filter(
+function SearchFieldsPicker({ model }: { model: ListModel }) {
+  const [fields, setFields] = useState(model.query.defaultSearchFields());
+  const offered = queryFields(useListState(model).fields).filter(
     field => field.tablefieldtype !== 'numeric' && field.widgettype !== 'combo',
   );
   const options = offered.map(field => [columnOf(field), field.title] as const);
   if (!options.length) return null;
   const title = 'Öntanımlı Hızlı Filtreler';
 
-  async function open() {
+  async function pickFields() {
     const chosen = await chooseMany({
       title: 'Arama yapmak istediğiniz kategorileri seçiniz:',
       options,
@@ -84,7 +84,7 @@ function SearchedFields({ model }: { model: ListModel }) {
     if (!chosen) return;
     if (!chosen.length) return infoPanel.updatePanel('En az bir filtre seçmek zorundasınız', 'Warning');
     if (
-      !(await model.searchIn(
+      !(await model.saveSearchFields(
         chosen,
         options.map(([field]) => field),
       ))
@@ -99,7 +99,7 @@ function SearchedFields({ model }: { model: ListModel }) {
   const text = options.filter(([field]) => fields.includes(field)).map(([, label]) => translate._(label));
   return (
     <FieldShell label={title}>
-      <FieldButton label={title} text={text.join(', ')} placeholder="..." onPress={() => void open()} />
+      <FieldButton label={title} text={text.join(', ')} placeholder="..." onPress={() => void pickFields()} />
     </FieldShell>
   );
 }

@@ -17,13 +17,13 @@ import { columnsOf } from '@/ui/page/columns';
 import { KeyStream } from '@/ui/scanner/keyStream';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
-import { choicesOf, columnOf, type ListField, plainFields } from '../rows/fields';
+import { choicesOfField, columnOf, type ListField, queryFields } from '../rows/fields';
 import type { UserFilter } from './memory';
 import type { ListModel, ListState } from './model';
-import { openFilters, openOptions, openSorts } from './pages';
-import { amounts, days } from './request';
+import { openFiltersPage, openOptionsPage, openSortsPage } from './pages';
+import { amountRange, dayRange } from './request';
 
-function Tool({
+function ToolButton({
   icon,
   label,
   active,
@@ -65,9 +65,9 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const screen = useContext(ScreenIdContext);
   const isFront = useFrontScreenId() === screen;
   useEffect(() => {
-    if (ticked || isFront) awaitScan();
+    if (ticked || isFront) awaitCodeIfScanning();
   }, [ticked, isFront]);
-  useStrayKeys(box, isFront && Boolean(model.body.scan), finish);
+  useStrayKeys(box, isFront && Boolean(model.body.scan), finishEditing);
   const onScan = useRef((_: string) => {});
   const [keys] = useState(
     () => new KeyStream({ typing() {}, typed() {}, scanned: code => onScan.current(code) }),
@@ -76,40 +76,41 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
     // Not all scanners end their codes with a return key. A word can be typed as fast as one.
     onScan.current = code => {
       if (!model.body.scan || !/^\d{5,}$/.test(code)) return;
-      write(code);
+      setText(code);
       submit();
     };
   });
   const [scanning, setScanning] = useState(false);
-  const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
+  const [mode, setMode] = useState(model.body.scan?.codeTypes?.[0] ?? '');
   const editing = draft !== undefined;
   // What goes when the field is left takes no focus from the Tab key: it would be lost with it.
   const passing = editing ? -1 : undefined;
   // A phone's width is for what is being typed; with a mouse the field has the focus from the start.
   const isNarrow = columnsOf(useWindowDimensions().width) === 1;
-  const modes = model.body.scan?.modes ?? [];
-  const { template, optionsPage = template !== false || model.options.all.length > 0 } = model.body;
+  const modes = model.body.scan?.codeTypes ?? [];
+  const { fieldListCode, hasOptionsPage = fieldListCode !== false || model.options.all.length > 0 } =
+    model.body;
 
-  function write(text: string | undefined) {
+  function setText(text: string | undefined) {
     typed.current = text;
     setDraft(text);
   }
   // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
-  function finish(text = typed.current) {
+  function finishEditing(text = typed.current) {
     keys.take();
     if (text === undefined) return;
-    write(undefined);
+    setText(undefined);
     // What a hand scanner types while a kind of code is chosen is one of that kind.
-    if (scanning && modes.length > 1 && text.trim()) void model.scan(text.trim(), mode);
-    else model.search(text);
+    if (scanning && modes.length > 1 && text.trim()) void model.searchByCode(text.trim(), mode);
+    else model.searchFor(text);
   }
   function submit() {
     box.current?.blur();
     scanned.current = Boolean(model.body.scan);
-    awaitScan();
+    awaitCodeIfScanning();
   }
   /** Whoever scans goes on scanning, also after a tap on a row, or a look at what a code has opened. */
-  function awaitScan() {
+  function awaitCodeIfScanning() {
     if (scanned.current) awaitCode();
   }
   return (
@@ -122,20 +123,20 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             accessibilityLabel={translate._('Ara')}
             placeholder={turkishToUpperCase(translate._('arama yap'), 'firstletter')}
             placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
-            value={draft ?? state.search}
+            value={draft ?? state.searchText}
             onChangeText={text => {
-              write(text);
+              setText(text);
               // What stood there was marked: the first key has taken its place.
-              const before = text.length === 1 ? '' : (draft ?? state.search);
+              const before = text.length === 1 ? '' : (draft ?? state.searchText);
               keys.write(before, text, pressedAt(text.slice(-1)) ?? performance.now());
             }}
             onFocus={event => {
-              if (!quiet) write(state.search);
+              if (!quiet) setText(state.searchText);
               selectEntered(event);
             }}
             {...pressInto(onPressIn)}
             // A row that is tapped meanwhile opens before the search takes it away.
-            onBlur={() => afterPress(finish, true)}
+            onBlur={() => afterPress(finishEditing, true)}
             onSubmitEditing={submit}
             showSoftInputOnFocus={!quiet}
             submitBehavior="submit"
@@ -146,20 +147,20 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             returnKeyType="search"
             style={styles.input}
           />
-          {editing || state.search ? (
-            <Tool
+          {editing || state.searchText ? (
+            <ToolButton
               icon="close"
               label="Aramayı temizle"
               tabIndex={passing}
               onPress={() => {
-                finish('');
+                finishEditing('');
                 box.current?.blur();
               }}
             />
           ) : null}
         </View>
         {model.body.scan ? (
-          <Tool
+          <ToolButton
             icon="barcode-scan"
             label="Barkod Oku"
             active={scanning}
@@ -167,29 +168,29 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
           />
         ) : null}
         {editing ? (
-          <Tool icon="search" label="Ara" tabIndex={passing} onPress={() => box.current?.blur()} />
+          <ToolButton icon="search" label="Ara" tabIndex={passing} onPress={() => box.current?.blur()} />
         ) : null}
         {editing && isNarrow ? null : (
           <>
-            {model.body.template === false ? null : (
+            {model.body.fieldListCode === false ? null : (
               <>
-                <Tool
+                <ToolButton
                   icon="swap"
                   label="Sıralama"
                   active={state.sorts.length > 0}
-                  onPress={() => openSorts(model)}
+                  onPress={() => openSortsPage(model)}
                 />
-                <Tool
+                <ToolButton
                   icon="filter"
                   label="Filtreler"
                   testID="list-filter"
                   active={state.filters.length > 0}
-                  onPress={() => openFilters(model)}
+                  onPress={() => openFiltersPage(model)}
                 />
               </>
             )}
-            {optionsPage ? (
-              <Tool icon="options-outline" label="Diğer" onPress={() => openOptions(model)} />
+            {hasOptionsPage ? (
+              <ToolButton icon="options-outline" label="Diğer" onPress={() => openOptionsPage(model)} />
             ) : null}
           </>
         )}
@@ -209,47 +210,49 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             style={styles.camera}
             finderWidth={220}
             finderHeight={110}
-            barcodeReceived={({ data }) => model.scan(data, mode)}
+            barcodeReceived={({ data }) => model.searchByCode(data, mode)}
           />
         </View>
       ) : null}
-      <Chips model={model} state={state} />
+      <RestrictionChips model={model} state={state} />
     </View>
   );
 }
 
 /** A condition in words: days, amounts and choices are said as they were picked. */
-function saidFilter(
+function describeFilter(
   { field, value }: UserFilter,
-  known: ListField | undefined,
+  fieldInfo: ListField | undefined,
   words: Record<string, string> | undefined,
 ): string {
-  const title = translate._(known?.title ?? field);
-  const choice = known && choicesOf(known, words).find(([key]) => String(key) === value);
+  const title = translate._(fieldInfo?.title ?? field);
+  const choice = fieldInfo && choicesOfField(fieldInfo, words).find(([key]) => String(key) === value);
   if (choice) return `${title}: ${choice[1]}`;
   const [from = '', to = ''] =
-    known?.tablefieldtype === 'date'
-      ? days.of(value).map(formatDay)
-      : known?.tablefieldtype === 'numeric'
-        ? amounts.of(value).map(end => formatNumber(end, 2))
+    fieldInfo?.tablefieldtype === 'date'
+      ? dayRange.parse(value).map(formatDay)
+      : fieldInfo?.tablefieldtype === 'numeric'
+        ? amountRange.parse(value).map(end => formatNumber(end, 2))
         : [value, value];
   return `${title}: ${from === to ? from || value : `${from} – ${to}`.trim()}`;
 }
 
 /** All that the user has restricted the rows to; a tap takes it away. */
-function Chips({ model, state }: { model: ListModel; state: ListState }) {
-  const fields = plainFields(state.fields);
+function RestrictionChips({ model, state }: { model: ListModel; state: ListState }) {
+  const fields = queryFields(state.fields);
   const chips = [
     ...state.filters.map(filter => ({
       key: filter.field,
-      text: saidFilter(
+      text: describeFilter(
         filter,
         fields.find(field => columnOf(field) === filter.field),
         textsByValue(model.body.row.valueTexts?.[filter.field]),
       ),
-      clear: () => model.filter(state.filters.filter(other => other !== filter)),
+      clear: () => model.setFilters(state.filters.filter(other => other !== filter)),
     })),
-    ...model.options.active(state.list).map(option => ({ ...option, key: `option/${option.key}` })),
+    ...model.options
+      .activeRestrictions(state.list)
+      .map(option => ({ ...option, key: `option/${option.key}` })),
   ];
   if (!chips.length) return null;
   return (

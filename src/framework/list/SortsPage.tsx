@@ -7,10 +7,10 @@ import { Icon } from '@/ui/buttons/Icon';
 import { Columns } from '@/ui/page/columns';
 import { columnOf, type ListField } from '../rows/fields';
 import type { UserSort } from './memory';
-import { Page, type PageProps, useFieldSearch } from './Page';
+import { QueryPage, type QueryPageProps, useFieldSearch } from './Page';
 
 /** One tap sorts descending, the next ascending, the third takes the field out. Several sort in the order of their titles. */
-function stepSort(sorts: UserSort[], field: ListField): UserSort[] {
+function nextSorts(sorts: UserSort[], field: ListField): UserSort[] {
   const name = columnOf(field);
   const now = sorts.find(sort => sort.field === name)?.sorttype;
   const others = sorts.filter(sort => sort.field !== name);
@@ -19,17 +19,17 @@ function stepSort(sorts: UserSort[], field: ListField): UserSort[] {
   return [...others, next].sort((a, b) => a.title.localeCompare(b.title, 'tr'));
 }
 
-export function NuvSortsPage({ componentId, model }: PageProps) {
+export function NuvSortsPage({ componentId, model }: QueryPageProps) {
   const { fields, box } = useFieldSearch(model);
   const [sorts, setSorts] = useState(model.state.sorts);
   const top = (
     <>
       {box}
-      <Chosen sorts={sorts} onChange={setSorts} />
+      <ChosenSorts sorts={sorts} onChange={setSorts} />
     </>
   );
   return (
-    <Page componentId={componentId} title="Sıralama" onConfirm={() => model.sort(sorts)} top={top}>
+    <QueryPage componentId={componentId} title="Sıralama" onConfirm={() => model.setSorts(sorts)} top={top}>
       <Columns>
         {fields.map(field => {
           const at = sorts.findIndex(sort => sort.field === columnOf(field));
@@ -40,7 +40,7 @@ export function NuvSortsPage({ componentId, model }: PageProps) {
               key={field.fieldname}
               role="button"
               accessibilityLabel={word ? `${field.title}, ${word}` : field.title}
-              onPress={() => setSorts(stepSort(sorts, field))}
+              onPress={() => setSorts(nextSorts(sorts, field))}
               style={({ pressed }) => [styles.row, pressed && styles.pressed]}
             >
               <Text style={[styles.title, direction && styles.chosen]}>{translate._(field.title)}</Text>
@@ -58,14 +58,17 @@ export function NuvSortsPage({ componentId, model }: PageProps) {
           );
         })}
       </Columns>
-    </Page>
+    </QueryPage>
   );
 }
 
 /** The chosen sorts, above all fields: each can be turned round or taken out without looking for its field. */
-function Chosen({ sorts, onChange }: { sorts: UserSort[]; onChange: (sorts: UserSort[]) => void }) {
+function ChosenSorts({ sorts, onChange }: { sorts: UserSort[]; onChange: (sorts: UserSort[]) => void }) {
   if (!sorts.length) return null;
-  const turn = (one: UserSort): UserSort => ({ ...one, sorttype: one.sorttype === 'ASC' ? 'DESC' : 'ASC' });
+  const reversed = (one: UserSort): UserSort => ({
+    ...one,
+    sorttype: one.sorttype === 'ASC' ? 'DESC' : 'ASC',
+  });
   return (
     <ScrollView
       horizontal
@@ -78,7 +81,7 @@ function Chosen({ sorts, onChange }: { sorts: UserSort[]; onChange: (sorts: User
           <Pressable
             role="button"
             accessibilityLabel={`${sort.title}: ${translate._('yönü değiştir')}`}
-            onPress={() => onChange(sorts.map(one => (one === sort ? turn(one) : one)))}
+            onPress={() => onChange(sorts.map(one => (one === sort ? reversed(one) : one)))}
             style={styles.turn}
           >
             <Icon

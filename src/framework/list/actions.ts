@@ -5,13 +5,13 @@ import { translate } from '@/core/translate';
 import { during } from '@/ui/dialogs/during';
 import { appServices, confirmRemoval } from '../io';
 import { currencyIn } from '../records/currencies';
-import { linesOf, type RowDesign, type RowDesignCell, SLOTS } from '../rows/design';
-import { columnOf, plainFields } from '../rows/fields';
+import { cellsByLine, type RowDesign, type RowDesignCell, SLOTS } from '../rows/design';
+import { columnOf, queryFields } from '../rows/fields';
 import { cellText } from '../rows/text';
 import { allowedActions, copyAction, designAction, ownerName, removeAction, viewAction } from './entries';
-import { chooseEntry } from './menu';
+import { pickMenuEntry } from './menu';
 import type { ListModel } from './model';
-import { hasForm, mayChange, openRecord, recordOf } from './open';
+import { canChangeRow, hasForm, openRecord, recordFormOf } from './open';
 import { hasVariants } from './ticks';
 import { type ListAction, type ListContext, type ListMenu, type Row, rowWithTexts } from './types';
 
@@ -22,84 +22,84 @@ function namesOf({ body }: ListModel, row: Row): string[] {
 }
 export const nameOfRow = (model: ListModel, row: Row): string => namesOf(model, row).join(' · ');
 
-const AMOUNT = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak))$/;
+const AMOUNT_FIELD = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak))$/;
 
 /** A cell as it is drawn. */
-const textIn = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): string =>
-  cellText(cell, rowWithTexts(row, state.words), state.types, {
-    currency: currencyIn(body.method, row),
+const cellTextOf = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): string =>
+  cellText(cell, rowWithTexts(row, state.valueTexts), state.types, {
+    currencyOf: currencyIn(body.method, row),
   }).trim();
 
 /** What a slip comes to, as its row says it; a balance belongs to an account and moves on. */
 function amountOfRow(model: ListModel, row: Row): string {
   if ('bakiye' in row) return '';
-  const cell = linesOf(model.body.row.design)
+  const cell = cellsByLine(model.body.row.design)
     .flat()
     .find(({ field }) =>
       SLOTS.map(slot => field[`label${slot}`]).some(
-        name => AMOUNT.test(name) && !toBigOrZero(row[name]).eq(0),
+        name => AMOUNT_FIELD.test(name) && !toBigOrZero(row[name]).eq(0),
       ),
     );
-  const text = cell && textIn(model, cell, row);
+  const text = cell && cellTextOf(model, cell, row);
   // Without what stands before it: "B: 730,50".
   return text?.replace(/^[^\d-]+/, '') ?? '';
 }
 
-async function removeRow(model: ListModel, row: Row, list = model.context): Promise<void> {
+async function confirmAndRemove(model: ListModel, row: Row, list = model.context): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
-  const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
-  const holds = async () => ({ held: await how.holds?.(row) });
+  const entity = typeof how.entityName === 'function' ? how.entityName(row) : how.entityName;
+  const holds = async () => ({ held: await how.describeContents?.(row) });
   const before = await during('Sil', holds());
   if (!before) return;
   const about = [...namesOf(model, row), amountOfRow(model, row), before.held].filter(Boolean).join('\n');
   if (!(await confirmRemoval(appServices, [translate._(entity), about].filter(Boolean).join(': ')))) return;
-  const params = how.ask ? await how.ask(row, list) : '';
+  const params = how.askParams ? await how.askParams(row, list) : '';
   const now = params !== undefined && (await during('Sil', holds()));
   if (!now) return;
   // What has come in over the question would go, too.
-  if (now.held && now.held !== before.held) return removeRow(model, row, list);
+  if (now.held && now.held !== before.held) return confirmAndRemove(model, row, list);
   const name = nameOfRow(model, row);
-  const key = how.key ? how.key(row) : row._key;
+  const key = how.keyOf ? how.keyOf(row) : row._key;
   const told = name && `${name}: ${translate._('silindi')}`;
   if (key !== undefined) await list.sendRowChange(row, how.method, { key, params }, undefined, told);
 }
 
 /** The designer stores the design itself and answers with it. */
-async function designRows(model: ListModel, row: Row | undefined): Promise<void> {
+async function openRowDesigner(model: ListModel, row: Row | undefined): Promise<void> {
   const { fields, types, design } = model.state;
   if (!fields) return infoPanel.updatePanel('Liste alanları okunamadı.', 'Warning');
   const saved = await navigation.openScreen<RowDesign>('NuvListDesigner', {
-    screenName: model.designs.rowsKey,
-    labels: plainFields(fields).map(field => ({ [columnOf(field)]: field.title })),
+    screenName: model.preferences.designName,
+    labels: queryFields(fields).map(field => ({ [columnOf(field)]: field.title })),
     prototypeData: row,
     fieldTypeDict: types,
     currentDesign: design,
     defaultDesign: model.body.row.design,
   });
-  if (saved) model.takeDesign(saved);
+  if (saved) model.setDesign(saved);
 }
 
 /** Gives a definition's functions what needs a screen. */
-export function withScreen(model: ListModel): ListModel {
+export function connectToScreen(model: ListModel): ListModel {
   const list = model.context;
-  list.confirmAndRemove = row => removeRow(model, row);
+  list.confirmAndRemove = row => confirmAndRemove(model, row);
   list.describeRow = row => [ownerName(row, undefined), amountOfRow(model, row)].filter(Boolean).join(' · ');
-  list.designRows = row => void designRows(model, row);
-  list.openRowMenu = row => void showMenu(model, row);
+  list.openRowDesigner = row => void openRowDesigner(model, row);
+  list.openRowMenu = row => void openRowMenu(model, row);
   list.canOpenRecord = row => hasForm(model.body, row, model.context);
   list.openRecord = (how, row, parameters) => {
     // What the user has chosen since then, such as the period, counts.
     const now = model.context;
-    const record = recordOf(model.body, row, now);
-    const given = how === 'New' ? { ...now.screenParams.newParameters, ...parameters } : parameters;
+    const record = recordFormOf(model.body, row, now);
+    const given = how === 'New' ? { ...now.screenParams.newRecordParameters, ...parameters } : parameters;
     if (record) openRecord(record, how, row, now, given);
     else if (model.body.record) infoPanel.updatePanel('Bu hareketin açılacak bir belgesi yok.', 'Info');
   };
   return model;
 }
 
-function menuOf(model: ListModel): ListMenu<any, any> {
+function rowMenuOf(model: ListModel): ListMenu<any, any> {
   const { body } = model;
   return (
     body.rowMenu ?? [
@@ -110,9 +110,9 @@ function menuOf(model: ListModel): ListMenu<any, any> {
   );
 }
 
-export async function showReports(model: ListModel, row: Row): Promise<void> {
+export async function pickAndRunReport(model: ListModel, row: Row): Promise<void> {
   const title = [nameOfRow(model, row), translate._('Raporlar')].filter(Boolean).join(': ');
-  const entry = await chooseEntry(title, allowedActions(model.body.reports, row, model.context));
+  const entry = await pickMenuEntry(title, allowedActions(model.body.reports, row, model.context));
   await entry?.run(row, model.context);
 }
 
@@ -120,81 +120,83 @@ export async function showReports(model: ListModel, row: Row): Promise<void> {
  * A row's menu. Also what else stands behind a swipe, which not everybody finds, and not everybody can make: the reports,
  * and the way to change a record where a tap leads elsewhere.
  */
-export function menuEntries(model: ListModel, row: Row): ListAction<any, any>[] {
+export function rowMenuActions(model: ListModel, row: Row): ListAction<any, any>[] {
   const { body, context: list } = model;
   const changes =
-    body.tapAction !== undefined && list.screenParams.mode === 'list' && mayChange(body, row, list);
+    body.tapAction !== undefined && list.screenParams.mode === 'list' && canChangeRow(body, row, list);
   const edit: ListMenu = [{ key: 'duzenle', text: 'Düzenle', run: () => list.openRecord('Modify', row) }];
   const reports: ListMenu = [
-    { key: 'raporlar', text: 'Raporlar', icon: 'newspaper-outline', run: () => showReports(model, row) },
+    { key: 'raporlar', text: 'Raporlar', icon: 'newspaper-outline', run: () => pickAndRunReport(model, row) },
   ];
   const all = [
     changes ? edit : [],
-    menuOf(model),
+    rowMenuOf(model),
     allowedActions(body.reports, row, list).length ? reports : [],
   ];
   return all.flatMap(menu => allowedActions(menu, row, list));
 }
 
-const CHANGED = 'Kayıt bu arada değişmiş ya da silinmiş.';
+const ROW_CHANGED_TEXT = 'Kayıt bu arada değişmiş ya da silinmiş.';
 
 /** What the user has seen of a row, and reads differently by now. */
-const differences = (model: ListModel, seen: Row, now: Row): string[] =>
-  linesOf(model.state.design)
+const changedTexts = (model: ListModel, before: Row, after: Row): string[] =>
+  cellsByLine(model.state.design)
     .flat()
-    .map(cell => [seen, now].map(row => textIn(model, cell, row) || '-'))
+    .map(cell => [before, after].map(row => cellTextOf(model, cell, row) || '-'))
     .filter(([before, after]) => before !== after)
     .map(texts => texts.join(' → '));
 
-const actsAtOnce = ({ right, screen, opensRecord, reportCode }: ListAction): boolean =>
+const changesRecordAtOnce = ({ right, screen, opensRecord, reportCode }: ListAction): boolean =>
   right !== undefined && !screen && !opensRecord && !reportCode;
 
 /**
  * A row as it is by now, and the entry for that one, once the user has agreed to what reads differently. Where nobody can say
  * it goes on with what is known.
  */
-async function asAgreed(
+async function confirmCurrentRow(
   model: ListModel,
-  entry: ListAction<any, any>,
-  seen: Row,
+  action: ListAction<any, any>,
+  seenRow: Row,
 ): Promise<{ now: Row; same: ListAction<any, any> } | undefined> {
   const read = await during(
-    entry.text,
-    model.latest(seen).then(now => ({ now })),
+    action.text,
+    model.refreshRow(seenRow).then(now => ({ now })),
   );
   if (!read) return undefined;
-  const now = read.now ?? model.asNow(seen);
-  const same = read.now !== null && menuEntries(model, now).find(({ key }) => key === entry.key);
-  if (!same) return void infoPanel.updatePanel(CHANGED, 'Warning');
-  const changes = entry.rowState ? [] : differences(model, seen, now);
+  const now = read.now ?? model.currentRow(seenRow);
+  const same = read.now !== null && rowMenuActions(model, now).find(({ key }) => key === action.key);
+  if (!same) return void infoPanel.updatePanel(ROW_CHANGED_TEXT, 'Warning');
+  const changes = action.rowState ? [] : changedTexts(model, seenRow, now);
   if (!changes.length) return { now, same };
   const text = [nameOfRow(model, now), ...changes].join('\n');
   const answer = await appServices.askUser('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning');
-  return answer === 'Devam Et' ? asAgreed(model, entry, now) : undefined;
+  return answer === 'Devam Et' ? confirmCurrentRow(model, action, now) : undefined;
 }
 
 /** Colleagues work on the same rows: what is chosen is done to the row as it is then, and as the user has read it. */
-export async function showMenu(model: ListModel, row: Row): Promise<void> {
-  const entries = menuEntries(model, row);
-  const entry = entries.length ? await chooseEntry(nameOfRow(model, row) || 'İşlemler', entries) : undefined;
+export async function openRowMenu(model: ListModel, row: Row): Promise<void> {
+  const entries = rowMenuActions(model, row);
+  const entry = entries.length
+    ? await pickMenuEntry(nameOfRow(model, row) || 'İşlemler', entries)
+    : undefined;
   if (!entry) return;
-  const { rowState: given = actsAtOnce(entry) ? undefined : 'listed' } = entry;
-  if (given === 'listed') return void (await entry.run(model.asNow(row), model.context));
-  const found = await asAgreed(model, entry, row);
+  const { rowState: given = changesRecordAtOnce(entry) ? undefined : 'listed' } = entry;
+  if (given === 'listed') return void (await entry.run(model.currentRow(row), model.context));
+  const found = await confirmCurrentRow(model, entry, row);
   if (!found) return;
   const list: ListContext = {
     ...model.context,
     // The entry's own questions have stood meanwhile.
     sendRowChange: async (...change) =>
-      !!(await asAgreed(model, entry, found.now)) && model.context.sendRowChange(...change),
-    confirmAndRemove: removed => removeRow(model, removed, list),
+      !!(await confirmCurrentRow(model, entry, found.now)) && model.context.sendRowChange(...change),
+    confirmAndRemove: removed => confirmAndRemove(model, removed, list),
   };
   await found.same.run(found.now, list);
 }
 
-export function pressRow(model: ListModel, row: Row): void {
+export function handleRowPress(model: ListModel, row: Row): void {
   const { body, context: list } = model;
-  if (list.screenParams.mode === 'list' || body.pick?.fill) {
+  if (list.screenParams.mode === 'list' || body.pick?.quantityOfEveryRow) {
     // What isn't there yet says so here, and is left out of menus.
     if (body.tapAction)
       void allowedActions([{ ...body.tapAction, screen: undefined, opensRecord: false }], row, list)[0]?.run(
@@ -204,26 +206,28 @@ export function pressRow(model: ListModel, row: Row): void {
     else if (body.tapAction !== null) list.openRecord('Modify', row);
     return;
   }
-  const reason = model.ticks.has(row) ? undefined : body.pick?.refuse?.(row, list);
+  const reason = model.selection.has(row) ? undefined : body.pick?.refusalReason?.(row, list);
   if (reason) infoPanel.updatePanel(reason, 'Warning');
-  else if (list.screenParams.mode === 'pick') navigation.closeWithAnswer(list.componentId, model.whole(row));
-  else void pickRow(model, row);
+  else if (list.screenParams.mode === 'pick')
+    navigation.closeWithAnswer(list.componentId, model.withHiddenValues(row));
+  else void toggleRow(model, row);
 }
 
 /** Goods in variants are ticked with the quantities of each; leaving those takes the tick away again. */
-async function pickRow(model: ListModel, row: Row): Promise<void> {
-  model.ticks.toggle(row);
-  if (!model.ticks.has(row) || !hasVariants(row) || !model.shared.opening.props.isRowChange) return;
+async function toggleRow(model: ListModel, row: Row): Promise<void> {
+  model.selection.toggle(row);
+  if (!model.selection.has(row) || !hasVariants(row) || !model.openedList.screenParams.props.isRowChange)
+    return;
   const variants = await navigation.openScreen<unknown[]>('Scf2300Varyant', {
     rowKey: row._key,
     title: row.aciklama,
   });
-  if (variants?.length) model.ticks.adjust(row, { m_varyantlar: variants });
-  else model.ticks.toggle(row);
+  if (variants?.length) model.selection.updateRow(row, { m_varyantlar: variants });
+  else model.selection.toggle(row);
 }
 
 /** What the round button offers; nothing hides it. */
-export function addEntries({ body, rights }: ListModel, list: ListContext): ListAction<void, any>[] {
+export function addActions({ body, rights }: ListModel, list: ListContext): ListAction<void, any>[] {
   if (body.addMenu) return allowedActions(body.addMenu, undefined, list);
   return rights.add && list.canOpenRecord()
     ? [{ key: 'ekle', text: 'Ekle', run: () => list.openRecord('New') }]

@@ -7,34 +7,34 @@ import {
   getFieldTypes,
   type ListField,
   type ListFieldGroups,
-  wordsIn,
+  textsByField,
 } from '../rows/fields';
-import type { Memory } from './memory';
-import { can } from './rights';
+import type { ListMemory } from './memory';
+import { hasRight } from './rights';
 import type { ListService } from './service';
 import type { ListBody, ListParams, ValueTexts } from './types';
 
-export interface KnownColumns {
+export interface ColumnInfo {
   /** By these the list can be sorted and filtered. The names of the saved filters stand in the first one. */
   fields: ListFieldGroups | undefined;
   types: FieldTypeMap;
   /** Letters and keys that are shown as words, by column: as the list says, else as the server does. */
-  words: Record<string, ValueTexts | undefined>;
+  valueTexts: Record<string, ValueTexts | undefined>;
 }
 
 /** What is known of a list's columns: what the list itself says, and what the server does. */
-export class Columns {
+export class ListColumns {
   constructor(
     private readonly body: ListBody<any, any>,
     /** Name of the server's field list. */
-    private readonly template: string | false,
-    private readonly opening: ListParams,
+    private readonly fieldListCode: string | false,
+    private readonly screenParams: ListParams,
     private readonly service: ListService,
-    private readonly memory: Memory,
+    private readonly memory: ListMemory,
   ) {}
 
   /** As far as it has been read. */
-  get known(): KnownColumns {
+  get current(): ColumnInfo {
     const { fields } = this.memory;
     const { fieldTypes, valueTexts } = this.body.row;
     return {
@@ -42,32 +42,32 @@ export class Columns {
       types: {
         ...fieldTypes,
         ...getFieldTypes(fields),
-        ...(this.opening.newestFirstWith && { _cdate: 'moment' }),
+        ...(this.screenParams.newestFirstWith && { _cdate: 'moment' }),
       },
-      words: { ...wordsIn(fields), ...this.memory.words, ...valueTexts },
+      valueTexts: { ...textsByField(fields), ...this.memory.formTexts, ...valueTexts },
     };
   }
 
   get isRead(): boolean {
-    return Boolean(this.memory.fields) || this.template === false;
+    return Boolean(this.memory.fields) || this.fieldListCode === false;
   }
 
   /** Asks for what hasn't been read yet. */
-  async read(): Promise<void> {
+  async loadMissing(): Promise<void> {
     const { memory } = this;
     const [, words] = await Promise.all([
       memory.fields ?? this.readFields(),
-      memory.words ?? this.readWords(),
+      memory.formTexts ?? this.fetchFormTexts(),
     ]);
-    memory.words = words;
+    memory.formTexts = words;
   }
 
   async readFields(): Promise<void> {
-    if (this.template === false) return;
-    const groups = await this.service.getFields(this.template, this.body.templateParams);
+    if (this.fieldListCode === false) return;
+    const groups = await this.service.getFields(this.fieldListCode, this.body.fieldListParams);
     if (!groups) return;
     // Filtering or sorting by a hidden amount would tell it.
-    const hidden = this.hidden();
+    const hidden = this.hiddenTest();
     this.memory.fields = !Array.isArray(groups)
       ? groups
       : groups.map(group => ({
@@ -76,7 +76,7 @@ export class Columns {
         }));
   }
 
-  private async readWords(): Promise<Memory['words']> {
+  private async fetchFormTexts(): Promise<ListMemory['formTexts']> {
     const { valueTextsFromForm } = this.body.row;
     if (!valueTextsFromForm) return undefined;
     const [screen_name, screen_type] = valueTextsFromForm.template;
@@ -84,15 +84,16 @@ export class Columns {
       await this.service.call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} }),
     );
     return (
-      pages && wordsIn([{ alanlar: pages.flatMap(page => page.alanlar ?? []) }], valueTextsFromForm.columns)
+      pages &&
+      textsByField([{ alanlar: pages.flatMap(page => page.alanlar ?? []) }], valueTextsFromForm.columns)
     );
   }
 
   /** What the user may not see of the rows; nothing for whoever may see all. */
-  hidden(): Hidden | undefined {
-    const amounts = hiddenAmounts(this.body.method, can, keyOf(this.opening.props.key_sis_depo));
+  hiddenTest(): Hidden | undefined {
+    const amounts = hiddenAmounts(this.body.method, hasRight, keyOf(this.screenParams.props.key_sis_depo));
     const own = Object.entries(this.body.row.hiddenWithoutRight ?? {}).flatMap(([right, fields]) =>
-      can(right) ? [] : (fields ?? []),
+      hasRight(right) ? [] : (fields ?? []),
     );
     return own.length ? (field, row) => own.includes(field) || Boolean(amounts?.(field, row)) : amounts;
   }

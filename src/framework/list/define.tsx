@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react';
 import type { ListFilterEntry } from '@/core/data';
 import { NuvListPageBase } from './ListPage';
-import { entryOf, optionPart } from './request';
-import { type Dialect, type ListContext, type ListDefinition, type Row, resolve } from './types';
+import { defaultOptionPart, toFilterEntry } from './request';
+import { type Dialect, type ListContext, type ListDefinition, type Row, resolveValue } from './types';
 
 export interface ListScreen {
   def: ListDefinition<any, any>;
@@ -12,23 +12,23 @@ export interface ListScreen {
 }
 
 /** Which records the list begins with, for codes that are typed elsewhere. */
-function offeredBy({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
+function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
   const list = { dialect: 'class', optionValues: {} } as ListContext;
   return options
     .filter(option => option.appliesToTypedCodes)
     .flatMap(option => {
-      const start = resolve(option.initialValue, list);
+      const start = resolveValue(option.initialValue, list);
       const part = option.requestPart
         ? option.requestPart(start, list)
-        : optionPart(option, start, [], list.dialect);
+        : defaultOptionPart(option, start, [], list.dialect);
       return part.filters ?? [];
     })
-    .map(entryOf);
+    .map(toFilterEntry);
 }
 
-function screen(def: ListDefinition<any, any>, dialect: Dialect): ListScreen {
+function createListScreen(def: ListDefinition<any, any>, dialect: Dialect): ListScreen {
   const draw = (props: { componentId: string }) => <NuvListPageBase {...props} def={def} dialect={dialect} />;
-  return { def, method: def.method, offered: () => offeredBy(def), draw };
+  return { def, method: def.method, offered: () => initialFiltersOf(def), draw };
 }
 
 /**
@@ -39,5 +39,8 @@ export function defineList<R extends Row = Row, L = undefined>(
   def: ListDefinition<R, L>,
 ): ListScreen & { functional: ListScreen } {
   const { functional, ...own } = def;
-  return { ...screen(own, 'class'), functional: screen({ ...own, ...functional }, 'functional') };
+  return {
+    ...createListScreen(own, 'class'),
+    functional: createListScreen({ ...own, ...functional }, 'functional'),
+  };
 }

@@ -2,7 +2,7 @@ import { hasKey, sameKey } from '@/core/keys';
 import { isScreenAvailable } from '@/core/registry';
 import { ask } from '@/ui/dialogs/dialogs';
 import { mayRead } from '../records/amounts';
-import { launch } from './open';
+import { pushScreen } from './open';
 import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Row } from './types';
 
 /** Rights named after the list's code: `.00` list, `.01` view, `.02` add, `.03` change, `.04` delete. */
@@ -17,11 +17,11 @@ export const standardRights = (code: string) => ({
 export const recordForm = <R extends Row = Row>(
   screen: string,
   title: string,
-  more: Partial<RecordForm<R>> = {},
+  options: Partial<RecordForm<R>> = {},
 ): RecordForm<R> => ({
   screen,
   title,
-  ...more,
+  ...options,
 });
 
 // The captions and keys of these four are the same in every list.
@@ -48,15 +48,15 @@ export const removeAction: ListAction = {
 export const designAction: ListAction = {
   key: 'liste_tasarimi',
   text: 'Liste Tasarımı',
-  run: (row, list) => list.designRows(row),
+  run: (row, list) => list.openRowDesigner(row),
 };
 
 /** For `menu`: what a list offers by itself, and more. */
-export const defaultMenu = <R extends Row>(...more: ListAction<R>[]): ListAction<R>[] => [
+export const defaultMenu = <R extends Row>(...moreActions: ListAction<R>[]): ListAction<R>[] => [
   copyAction,
   viewAction,
   removeAction,
-  ...more,
+  ...moreActions,
   designAction,
 ];
 
@@ -92,54 +92,55 @@ export const changeAction = <R extends Row>(
   key: string,
   text: string,
   method: string,
-  p: {
+  options: {
     right?: ListAction['right'];
     icon?: string;
-    ask?: (row: R) => string;
-    args?: (row: R, list: ListContext) => Params | undefined | Promise<Params | undefined>;
+    question?: (row: R) => string;
+    createArgs?: (row: R, list: ListContext) => Params | undefined | Promise<Params | undefined>;
     /** How its record shows that it was done, where that isn't what was sent. */
-    is?: (now: Row, args: Params) => boolean;
+    isDone?: (now: Row, args: Params) => boolean;
   } = {},
 ): ListAction<R> => ({
   key,
   text,
-  icon: p.icon,
-  right: p.right ?? 'change',
+  icon: options.icon,
+  right: options.right ?? 'change',
   async run(row, list) {
-    if (p.ask) {
+    if (options.question) {
       const answer = await ask({
         type: 'Warning',
         title: text,
-        text: p.ask(row),
+        text: options.question(row),
         choices: ['Tamam', 'Vazgeç'],
       });
       if (answer !== 'Tamam') return;
     }
-    const args = p.args ? await p.args(row, list) : { key: row._key, params: '' };
-    const { is } = p;
-    if (args) await list.sendRowChange(row as Row, method, args, is && (now => !!now && is(now, args)));
+    const args = options.createArgs ? await options.createArgs(row, list) : { key: row._key, params: '' };
+    const { isDone } = options;
+    if (args)
+      await list.sendRowChange(row as Row, method, args, isDone && (now => !!now && isDone(now, args)));
   },
 });
 
 /** The files attached to a row. */
-export const filesAction = (kind: string): ListAction => ({
+export const filesAction = (recordKind: string): ListAction => ({
   key: 'ekdosyalar',
   text: 'Ek Dosyalar',
   right: 'gen.sis.sis5100',
   screen: 'Sis5100',
   run: (row, list) =>
-    launch(
+    pushScreen(
       'Sis5100',
       {
         listFilter: [{ field: '_key_list', operator: '=', value: row._key }],
-        parameters: { _key_list: row._key, m_kayittipi: kind },
+        parameters: { _key_list: row._key, m_kayittipi: recordKind },
       },
       list,
     ),
 });
 
 /** A record's code, which is kept with its photos, and its name, by its kind. */
-const OWNERS: Record<string, [code: string, name: string]> = {
+const CODE_AND_NAME_FIELDS: Record<string, [code: string, name: string]> = {
   gts_gorev: ['gorevno', 'aciklama'],
   per_personel: ['carikartkodu', 'adisoyadi'],
   scf_carikart: ['carikartkodu', 'unvan'],
@@ -148,27 +149,27 @@ const OWNERS: Record<string, [code: string, name: string]> = {
 };
 
 /** The photos of a record; the list reads again when it comes back, since a row shows its first picture. */
-export function showPhotos(kind: string, row: Row, list: ListContext, large = false): void {
-  const [code, name] = OWNERS[kind]!;
-  launch(
+export function showPhotos(recordKind: string, row: Row, list: ListContext, isEnlarged = false): void {
+  const [code, name] = CODE_AND_NAME_FIELDS[recordKind]!;
+  pushScreen(
     'NuvImageManager',
     {
       screenName: list.screenParams.props.screenName,
       _key_kayit: row._key,
-      kayitturu: kind,
+      kayitturu: recordKind,
       extraInfo: row[code],
       name: row[name],
-      isVisibleImageModal: large,
+      isVisibleImageModal: isEnlarged,
     },
     list,
   );
 }
 
-export const photosAction = (kind: string, text = 'Fotoğraf Yöneticisi'): ListAction => ({
+export const photosAction = (recordKind: string, text = 'Fotoğraf Yöneticisi'): ListAction => ({
   key: 'image_manager',
   text,
   rowState: 'listed',
-  run: (row, list) => showPhotos(kind, row, list),
+  run: (row, list) => showPhotos(recordKind, row, list),
 });
 
 /** Opens another list or screen for a row, under its usual names; `props` adds to them. */
@@ -182,33 +183,33 @@ export const screenAction = <R extends Row>(
   text,
   right: right ?? true,
   screen,
-  run: (row, list) => launch(screen, { title: text, ...props(row, list) }, list),
+  run: (row, list) => pushScreen(screen, { title: text, ...props(row, list) }, list),
 });
 
 /** For `report`: the slip that it is about. */
 export const slipParameter = ({ _key, fisno }: Row): Params => ({ fisno: { _key, fisno } });
 
 /** How lists name a record to people; the first column that is filled counts. */
-const NAMES = (
+const NAME_FIELDS = (
   'unvan cariunvan __cariunvan __carifirma kasacaribanka adsoyad adisoyadi personeladisoyadi ' +
   'misafiradisoyadi misafiradsoyadlari misafirsoyadiadi rezmisafiradi aciklama stokaciklama adi hesapadi marka'
 ).split(' ');
 
 /** Whose or what a row is, unless that is what it is called by anyway. */
-export function ownerName(row: Row, called: unknown): string {
-  const name = NAMES.find(one => row[one] && row[one] !== called);
+export function ownerName(row: Row, shownName: unknown): string {
+  const name = NAME_FIELDS.find(one => row[one] && row[one] !== shownName);
   return name ? String(row[name]) : '';
 }
 
 /** The row's record with its name: who gets a report sees whose it is, not only a code. */
 function withName(value: any, row: Row): unknown {
-  if (!hasKey(value?._key) || !sameKey(value._key, row._key) || NAMES.some(name => name in value))
+  if (!hasKey(value?._key) || !sameKey(value._key, row._key) || NAME_FIELDS.some(name => name in value))
     return value;
-  const name = NAMES.find(one => row[one]);
+  const name = NAME_FIELDS.find(one => row[one]);
   return name ? { ...value, [name]: row[name] } : value;
 }
-const withNames = (given: Params, row: Row = {}): Params =>
-  Object.fromEntries(Object.entries(given).map(([name, value]) => [name, withName(value, row)]));
+const withNames = (parameters: Params, row: Row = {}): Params =>
+  Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, withName(value, row)]));
 
 /** Asks for a report's parameters, filled in from the row. */
 export const reportAction = <R extends Row>(
@@ -223,7 +224,7 @@ export const reportAction = <R extends Row>(
   reportCode: report_code,
   screen: 'Rpr2101',
   run: (row, list) =>
-    launch(
+    pushScreen(
       'Rpr2101',
       {
         screenName: 'rpr2101',
@@ -238,13 +239,13 @@ export const reportAction = <R extends Row>(
 
 /** For the add button of a list that belongs to one record: entries about that record. */
 export const actionsOnRecord = <R, L>(
-  entries: ListAction<R, L>[],
+  actions: ListAction<R, L>[],
   record: R,
   icon: string,
 ): ListAction<void, L>[] =>
-  entries.map(entry => ({ ...entry, icon, run: (_, list) => entry.run(record, list) }));
+  actions.map(entry => ({ ...entry, icon, run: (_, list) => entry.run(record, list) }));
 
-const RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
+const LIST_RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 
 /** The entries that this user may use on this row. */
 export function allowedActions<R, L>(
@@ -253,14 +254,14 @@ export function allowedActions<R, L>(
   list: ListContext<L>,
 ): ListAction<R, L>[] {
   const entries = typeof menu === 'function' ? menu(row, list) : (menu ?? []);
-  const offered = entries.filter(
+  const available = entries.filter(
     entry =>
       isScreenAvailable(entry) &&
       (!entry.reportCode || mayRead(entry.reportCode, list.hasRight)) &&
       (!entry.opensRecord || list.canOpenRecord(row as Row)),
   );
-  return offered.filter(({ right = true }) => {
-    const own = RIGHTS.find(name => name === right);
-    return own ? list.rights[own] : list.hasRight(right as Right);
+  return available.filter(({ right = true }) => {
+    const listRight = LIST_RIGHTS.find(name => name === right);
+    return listRight ? list.rights[listRight] : list.hasRight(right as Right);
   });
 }

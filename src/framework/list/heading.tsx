@@ -3,10 +3,10 @@ import { Whose } from '@/ui/page/Whose';
 import type { ListContext } from './types';
 
 /** For `top`: whose rows these are, where a list belongs to one record. */
-export const heading = <L,>(
-  of: (list: ListContext<L>) => [title: string | undefined, code?: string] | undefined,
+export const createHeading = <L,>(
+  describeRecord: (list: ListContext<L>) => [title: string | undefined, code?: string] | undefined,
 ): ComponentType<{ list: ListContext<L> }> =>
   function Heading({ list }) {
-    const [title, code] = of(list) ?? [];
+    const [title, code] = describeRecord(list) ?? [];
     return <Whose title={title} code={code} />;
   };

@@ -5,14 +5,14 @@ import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 
-interface Entry {
+interface MenuEntry {
   key: string;
   text: string;
   icon?: string;
 }
 
 /** These stand as buttons above the list, in this order and with these captions, whatever a list calls them. */
-const BAR: Record<string, { text: string; icon: string; testID?: string }> = {
+const BAR_BUTTONS: Record<string, { text: string; icon: string; testID?: string }> = {
   duzenle: { text: 'Düzenle', icon: 'create-outline' },
   incele: { text: 'İncele', icon: 'eye-outline', testID: 'list-incele-btn' },
   kopyala: { text: 'Kopyala', icon: 'copy-outline', testID: 'list-kopyala-btn' },
@@ -20,13 +20,13 @@ const BAR: Record<string, { text: string; icon: string; testID?: string }> = {
 };
 
 /** Lets the user choose one entry; undefined when the menu was left. */
-export const chooseEntry = <E extends Entry>(title: string, entries: E[]): Promise<E | undefined> =>
-  show<E>(title, close => <MenuBox title={title} entries={entries} onChoose={close} />, {
+export const pickMenuEntry = <E extends MenuEntry>(title: string, entries: E[]): Promise<E | undefined> =>
+  show<E>(title, close => <MenuDialog title={title} entries={entries} onChoose={close} />, {
     low: true,
     tapBeside: true,
   });
 
-function MenuBox<E extends Entry>({
+function MenuDialog<E extends MenuEntry>({
   title,
   entries,
   onChoose,
@@ -35,8 +35,8 @@ function MenuBox<E extends Entry>({
   entries: E[];
   onChoose: (entry?: E) => void;
 }) {
-  const bar = Object.keys(BAR).flatMap(key => entries.find(entry => entry.key === key) ?? []);
-  const others = entries.filter(entry => !BAR[entry.key]);
+  const bar = Object.keys(BAR_BUTTONS).flatMap(key => entries.find(entry => entry.key === key) ?? []);
+  const others = entries.filter(entry => !BAR_BUTTONS[entry.key]);
   return (
     <DialogBox
       title={title}
@@ -46,7 +46,7 @@ function MenuBox<E extends Entry>({
       {bar.length ? (
         <View style={styles.bar}>
           {bar.map(entry => {
-            const { text, icon, testID } = BAR[entry.key]!;
+            const { text, icon, testID } = BAR_BUTTONS[entry.key]!;
             return (
               <Pressable
                 key={entry.key}

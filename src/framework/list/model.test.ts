@@ -4,12 +4,12 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { registerScreens } from '@/core/registry';
 import type { CallOutcome } from '@/core/webservice';
-import { design } from '../rows/design';
-import { columnOf, plainFields } from '../rows/fields';
+import { rowDesign } from '../rows/design';
+import { columnOf, queryFields } from '../rows/fields';
 import { defineList } from './define';
-import { ListModel, type Shared } from './model';
-import { movementBranches, movementWarehouses, period, status } from './options';
-import { amounts, days, typed } from './request';
+import { ListModel, type OpenedList } from './model';
+import { fiscalPeriodOption, inVisibleWarehouses, movementBranchOption, statusOption } from './options';
+import { amountRange, dayRange, parseUserFilter } from './request';
 import type { ListService } from './service';
 import {
   type Choice,
@@ -19,7 +19,7 @@ import {
   NO_RESTRICTION,
   type Row,
 } from './types';
-import { bodyOf } from './useList';
+import { loadTabDefinition } from './useList';
 
 type Call = {
   request: any;
@@ -58,7 +58,7 @@ function fakeServer(more: Partial<ListService> = {}) {
     ],
     getListDesign: async () => ({ design: null, key: null }),
     getSavedFilter: async () => undefined,
-    page: (_method: string, request: unknown, limit: number, offset: number) =>
+    fetchPage: (_method: string, request: unknown, limit: number, offset: number) =>
       new Promise<CallOutcome<Row[]>>(resolve => {
         const answer: Call['answer'] = async rows => {
           if (rows === 'lost') resolve({ state: 'unknown' });
@@ -79,7 +79,7 @@ const brands: ListDefinition = {
   method: 'scf_marka_listele',
   rights: { list: true },
   searchFields: ['kod', 'tarih'],
-  row: { nameField: 'kod', design: design(['kod']) },
+  row: { nameField: 'kod', design: rowDesign(['kod']) },
 };
 
 async function open(
@@ -88,14 +88,14 @@ async function open(
   more: { dialect?: Dialect; service?: Partial<ListService> } = {},
 ) {
   const { service, calls } = fakeServer(more.service);
-  const shared: Shared = {
+  const shared: OpenedList = {
     componentId: 'x',
-    opening: { mode: 'list', requestPart: {}, search: '', selectedRows: [], props: {}, ...opening },
+    screenParams: { mode: 'list', requestPart: {}, searchText: '', selectedRows: [], props: {}, ...opening },
     dialect: more.dialect ?? 'class',
-    chosen: {},
+    optionValues: {},
   };
   const list = new ListModel({ ...brands, ...def }, brands.code, shared, service);
-  list.show();
+  list.ensureUpToDate();
   await settled();
   return { list, calls, keys: () => list.state.rows.map(row => row.kod) };
 }
@@ -108,55 +108,55 @@ afterEach(() => void jest.useRealTimers());
 describe('loading', () => {
   test('pages follow one another, one at a time, and repeated rows show once', async () => {
     const { list, calls } = await open();
-    void list.more();
+    void list.loadMore();
     await calls[0]!.answer(rowsFrom(0));
-    void list.more();
-    void list.more();
+    void list.loadMore();
+    void list.loadMore();
     expect(calls.map(call => call.offset)).toEqual([0, 25]);
     await calls[1]!.answer(rowsFrom(24));
     expect(list.state.rows).toHaveLength(49);
-    void list.more();
+    void list.loadMore();
     await calls[2]!.answer([]);
-    void list.more();
-    expect(list.state.foot).toBe('end');
+    void list.loadMore();
+    expect(list.state.nextPage).toBe('end');
     expect(calls).toHaveLength(3);
   });
 
   test('a functional list ends with a short page', async () => {
     const { list, calls } = await open({}, {}, { dialect: 'functional' });
     await calls[0]!.answer(rowsFrom(0, 24));
-    expect(list.state.foot).toBe('end');
+    expect(list.state.nextPage).toBe('end');
   });
 
   test('a server that gives all rows whatever page is asked for is not asked for ever', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0, 30));
-    void list.more();
+    void list.loadMore();
     await calls[1]!.answer(rowsFrom(0, 30));
     expect(calls).toHaveLength(2);
-    expect(list.state).toMatchObject({ foot: 'end', rows: rowsFrom(0, 30) });
+    expect(list.state).toMatchObject({ nextPage: 'end', rows: rowsFrom(0, 30) });
   });
 
   test('a page that is overdue can be asked for again, and comes once', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    void list.more();
-    list.moreAgain();
+    void list.loadMore();
+    list.retryLoadMore();
     await calls[1]!.answer(rowsFrom(25));
     await calls[2]!.answer(rowsFrom(25));
     expect(calls.map(call => call.offset)).toEqual([0, 25, 25]);
-    expect(list.state).toMatchObject({ foot: 'more', rows: rowsFrom(0, 50) });
+    expect(list.state).toMatchObject({ nextPage: 'more', rows: rowsFrom(0, 50) });
   });
 
   test('who comes back after a while sees what colleagues have done, and nothing of it when no answer comes', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    void list.more();
+    void list.loadMore();
     await calls[1]!.answer(rowsFrom(25));
     const comesBack = async (minutes: number) => {
       const now = Date.now();
       jest.spyOn(Date, 'now').mockReturnValue(now + minutes * 60_000);
-      list.show();
+      list.ensureUpToDate();
       await settled();
     };
     await comesBack(4);
@@ -164,11 +164,11 @@ describe('loading', () => {
     await comesBack(2);
     expect(calls[2]).toMatchObject({ offset: 0, limit: 50 });
     await calls[2]!.answer('lost');
-    expect(list.state).toMatchObject({ foot: 'more', refreshing: false, rows: rowsFrom(0, 50) });
+    expect(list.state).toMatchObject({ nextPage: 'more', isRefreshing: false, rows: rowsFrom(0, 50) });
     await comesBack(0);
     await calls[3]!.answer(rowsFrom(1, 50));
     expect(list.state.rows).toEqual(rowsFrom(1, 50));
-    list.ticks.toggle(rowsFrom(1)[0]!);
+    list.selection.toggle(rowsFrom(1)[0]!);
     await comesBack(6);
     expect(calls).toHaveLength(4);
     jest.mocked(Date.now).mockRestore();
@@ -182,7 +182,7 @@ describe('loading', () => {
     await calls[0]!.answer(rowsFrom(0));
     void list.reload(true);
     await settled();
-    void list.more();
+    void list.loadMore();
     await calls[1]!.answer(answer);
     expect(calls[2]).toMatchObject({ offset: 25, limit: 25 });
   });
@@ -193,23 +193,23 @@ describe('loading', () => {
   ])('a next page that %s when the rows are read again comes after them', async (_, end) => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    void list.more();
+    void list.loadMore();
     await end(calls[1]!);
     void list.reload(true);
     await settled();
     // There is nothing to ask for again meanwhile.
-    expect(list.state).toMatchObject({ foot: 'more', refreshing: true });
+    expect(list.state).toMatchObject({ nextPage: 'more', isRefreshing: true });
     await calls[2]!.answer(rowsFrom(0));
     expect(calls[3]).toMatchObject({ offset: 25, limit: 25 });
     await calls[3]!.answer(rowsFrom(25));
-    expect(list.state).toMatchObject({ foot: 'more', refreshing: false, rows: rowsFrom(0, 50) });
+    expect(list.state).toMatchObject({ nextPage: 'more', isRefreshing: false, rows: rowsFrom(0, 50) });
   });
 
   test('a list that fits on one page asks for one', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0, 3));
     expect(calls).toHaveLength(1);
-    expect(list.state.foot).toBe('end');
+    expect(list.state.nextPage).toBe('end');
   });
 
   test('rows don’t wait for a field list that stays out; what was typed is asked for anew when it comes', async () => {
@@ -219,16 +219,16 @@ describe('loading', () => {
     const { service, calls } = fakeServer({
       getFields: () => new Promise<any>(resolve => (describe = resolve)),
     });
-    const opening: ListParams = {
+    const screenParams: ListParams = {
       mode: 'list',
       requestPart: {},
-      search: '1.3.2026',
+      searchText: '1.3.2026',
       selectedRows: [],
       props: {},
     };
-    const shared: Shared = { componentId: 'x', opening, dialect: 'class', chosen: {} };
+    const shared: OpenedList = { componentId: 'x', screenParams, dialect: 'class', optionValues: {} };
     const list = new ListModel({ ...brands, searchFields: ['gun'] }, 'Scf2190', shared, service);
-    list.show();
+    list.ensureUpToDate();
     await settle();
     void calls[0]!.answer(rowsFrom(0, 2));
     await settle();
@@ -242,24 +242,24 @@ describe('loading', () => {
 
   test('what to sort and filter by doesn’t wait for the user’s own design', async () => {
     const { list } = await open({}, {}, { service: { getListDesign: () => new Promise(() => {}) } });
-    expect(plainFields(list.state.fields).map(columnOf)).toContain('tutar');
+    expect(queryFields(list.state.fields).map(columnOf)).toContain('tutar');
   });
 
   test('a page that brings only known rows, since others add records, is no end', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    void list.more();
+    void list.loadMore();
     await calls[1]!.answer(rowsFrom(25));
-    void list.more();
+    void list.loadMore();
     // Thirty customers have come in.
     await calls[2]!.answer(rowsFrom(20));
     await calls[3]!.answer(rowsFrom(45));
-    expect(list.state).toMatchObject({ foot: 'more', rows: rowsFrom(0, 70) });
+    expect(list.state).toMatchObject({ nextPage: 'more', rows: rowsFrom(0, 70) });
   });
 
   test('an answer to an older query is dropped', async () => {
     const { list, calls, keys } = await open();
-    list.search('yeni');
+    list.searchFor('yeni');
     await settled();
     await calls[1]!.answer([{ _key: 1, kod: 'yeni' }]);
     await calls[0]!.answer(rowsFrom(0));
@@ -269,10 +269,10 @@ describe('loading', () => {
   test('a lost page ends nothing: the rows stay and there is another try', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    void list.more();
+    void list.loadMore();
     await calls[1]!.answer('lost');
-    expect(list.state).toMatchObject({ phase: 'ready', foot: 'failed' });
-    void list.more();
+    expect(list.state).toMatchObject({ phase: 'ready', nextPage: 'failed' });
+    void list.loadMore();
     await calls[2]!.answer(rowsFrom(25));
     expect(list.state.rows).toHaveLength(50);
   });
@@ -304,11 +304,11 @@ describe('loading', () => {
   test('it reads again once after a save above it, with the old rows in view', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    list.show();
+    list.ensureUpToDate();
     expect(calls).toHaveLength(1);
     savedChanges.reloadLists();
-    list.show();
-    list.show();
+    list.ensureUpToDate();
+    list.ensureUpToDate();
     await settled();
     expect(calls).toHaveLength(2);
     expect(list.state.rows).toHaveLength(25);
@@ -322,15 +322,15 @@ describe('loading', () => {
   ])('whoever has changed a record far down goes on there%s', async (_, given) => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    void list.more();
+    void list.loadMore();
     await calls[1]!.answer(rowsFrom(25));
     savedChanges.reloadLists();
-    list.show();
+    list.ensureUpToDate();
     await settled();
     expect(calls[2]).toMatchObject({ offset: 0, limit: 50 });
     await calls[2]!.answer(rowsFrom(0, given));
-    expect(list.state).toMatchObject({ rows: rowsFrom(0, given), foot: 'more' });
-    void list.more();
+    expect(list.state).toMatchObject({ rows: rowsFrom(0, given), nextPage: 'more' });
+    void list.loadMore();
     expect(calls[3]).toMatchObject({ offset: given, limit: 25 });
   });
 
@@ -338,27 +338,27 @@ describe('loading', () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     savedChanges.reloadLists(rowsFrom(30)[0]!._key);
-    list.show();
+    list.ensureUpToDate();
     await settled();
     await calls[1]!.answer(rowsFrom(10));
-    expect(list.state.added).toBe(20);
+    expect(list.state.addedIndex).toBe(20);
     savedChanges.reloadLists();
-    list.show();
+    list.ensureUpToDate();
     await settled();
     await calls[2]!.answer(rowsFrom(10));
-    expect(list.state.added).toBe(-1);
+    expect(list.state.addedIndex).toBe(-1);
   });
 
   test('what was added and stands on a later page comes to the front, and isn’t there twice', async () => {
     const [added] = rowsFrom(30) as [Row];
-    const { list, calls } = await open({}, {}, { service: { withKey: async () => [added] } });
+    const { list, calls } = await open({}, {}, { service: { fetchByKey: async () => [added] } });
     await calls[0]!.answer(rowsFrom(0));
     savedChanges.reloadLists(added._key);
-    list.show();
+    list.ensureUpToDate();
     await settled();
     await calls[1]!.answer(rowsFrom(0));
     expect(list.state.rows).toEqual([added, ...rowsFrom(0)]);
-    void list.more();
+    void list.loadMore();
     await calls[2]!.answer(rowsFrom(25));
     expect(list.state.rows).toHaveLength(50);
   });
@@ -374,7 +374,7 @@ describe('loading', () => {
       expect(calls[1]!.request.sorts).toEqual(baseRequest.sorts);
       await calls[1]!.answer(rowsFrom(0));
       expect(list.state).toMatchObject({ phase: 'ready', rows: rowsFrom(0) });
-      void list.more();
+      void list.loadMore();
       expect(calls[2]!.request.sorts).toEqual(baseRequest.sorts);
     },
   );
@@ -391,11 +391,11 @@ describe('loading', () => {
     });
     await calls[0]!.answer([{ _key: 1, kod: 'A', tutar: '5.00' }]);
     expect(list.state.rows[0]).toMatchObject({ kod: 'A', tutar: '' });
-    expect(list.whole({ ...list.state.rows[0], selectedMiktar: '2' })).toMatchObject({
+    expect(list.withHiddenValues({ ...list.state.rows[0], selectedMiktar: '2' })).toMatchObject({
       tutar: '5.00',
       selectedMiktar: '2',
     });
-    expect(plainFields(list.state.fields).map(columnOf)).not.toContain('tutar');
+    expect(queryFields(list.state.fields).map(columnOf)).not.toContain('tutar');
   });
 });
 
@@ -418,7 +418,7 @@ describe('the request is the sum of its parts', () => {
   const opening: Partial<ListParams> = {
     mode: 'pick',
     requestPart: { filters: [['ulke', '=', 'TR']] },
-    search: '1.2.2023',
+    searchText: '1.2.2023',
   };
   const fields = (call: Call) =>
     call.request.filters.map((filter: any) => `${filter.field}${filter.operator}${filter.value}`);
@@ -428,7 +428,7 @@ describe('the request is the sum of its parts', () => {
     ['functional', ['tutar>=5', 'turuIN1', '_key_sis_subeIN7,8,0', 'durum=A', 'ulke=TR'], ''],
   ])('%s: search, filter and opening never drop one another', async (dialect, filters, sorts) => {
     const { list, calls } = await open(own, opening, { dialect });
-    list.filter([{ field: 'tutar', value: '>=5' }]);
+    list.setFilters([{ field: 'tutar', value: '>=5' }]);
     await settled();
     const last = calls.at(-1)!;
     expect(fields(last)).toEqual(filters);
@@ -444,7 +444,7 @@ describe('the request is the sum of its parts', () => {
       { baseRequest: { params: project }, searchFields: ['kod'] },
       { requestPart: { params: { __where: [['_key_sis_depo', 'IN', '7,8']] } } },
     );
-    list.search('a');
+    list.searchFor('a');
     await settled();
     expect(calls.at(-1)!.request.params).toEqual({
       __where: [
@@ -465,7 +465,7 @@ describe('the request is the sum of its parts', () => {
   });
 
   test('a code typed into a field is looked for as that code too', async () => {
-    const { calls } = await open({}, { mode: 'pick', search: 'SE', props: { lookupCode: 'kisakod' } });
+    const { calls } = await open({}, { mode: 'pick', searchText: 'SE', props: { lookupCode: 'kisakod' } });
     await settled();
     const [{ OR }] = calls.at(-1)!.request.params.__whereOR;
     expect(OR).toContainEqual({ AND: [['kisakod', 'SE']] });
@@ -473,10 +473,10 @@ describe('the request is the sum of its parts', () => {
 
   test('a pick and the list below it do not know of each other; a new opening keeps the own filter', async () => {
     const first = await open();
-    first.list.filter([{ field: 'kod', value: 'A' }]);
+    first.list.setFilters([{ field: 'kod', value: 'A' }]);
     const pick = await open({}, { mode: 'pick' });
     expect(pick.list.state.filters).toEqual([]);
-    pick.list.filter([{ field: 'kod', value: 'B' }]);
+    pick.list.setFilters([{ field: 'kod', value: 'B' }]);
     // The list of users, which names the own key, comes behind the menu.
     data.kullaniciKey = 7n;
     expect((await open()).list.state.filters).toEqual([{ field: 'kod', value: 'A' }]);
@@ -507,7 +507,7 @@ describe('the request is the sum of its parts', () => {
         name === 'Benim' ? new Promise<object>(resolve => (come = resolve)) : null,
     } as unknown as ListService;
     const { list } = await open({}, {}, { service });
-    list.filter([{ field: 'kod', value: 'B' }]);
+    list.setFilters([{ field: 'kod', value: 'B' }]);
     come({ kod: 'A' });
     await settled();
     expect(list.state.filters).toEqual([{ field: 'kod', value: 'B' }]);
@@ -519,7 +519,7 @@ test('a tab that borrows a list loads for it and keeps its own values, with the 
     ...(brands as ListDefinition<Row, { own: string }>),
     code: 'Gts1000',
     load: async () => ({ own: '7' }),
-    baseRequest: list => ({ filters: [['_key_sis_departman', '=', list.loaded.own]] }),
+    baseRequest: list => ({ filters: [['_key_sis_departman', '=', list.loadedData.own]] }),
     options: [{ key: 'durum', title: 'Durum', initialValue: 'A' }],
   });
   registerScreens({ Gts1000: async () => tasks });
@@ -527,31 +527,39 @@ test('a tab that borrows a list loads for it and keeps its own values, with the 
     ...brands,
     code: 'Prj1010',
     load: async () => ({ project: '5' }),
-    options: [period],
+    options: [fiscalPeriodOption],
     tabs: [
       { label: 'HAREKETLER', options: [{ key: 'durum', title: 'Durum', initialValue: 'K' }] },
       {
         label: 'GÖREVLER',
         listScreen: 'Gts1000',
-        baseRequest: list => ({ filters: [['proje', '=', list.loaded.project]] }),
+        baseRequest: list => ({ filters: [['proje', '=', list.loadedData.project]] }),
       },
     ],
   };
   const { service, calls } = fakeServer();
-  const opening: ListParams = { mode: 'list', requestPart: {}, search: '', selectedRows: [], props: {} };
-  const shared: Shared = {
+  const screenParams: ListParams = {
+    mode: 'list',
+    requestPart: {},
+    searchText: '',
+    selectedRows: [],
+    props: {},
+  };
+  const shared: OpenedList = {
     componentId: 'x',
-    opening,
+    screenParams,
     dialect: 'class',
     options: project.options,
-    chosen: {},
+    optionValues: {},
     load: project.load,
   };
   const tabs = await Promise.all(
-    project.tabs!.map(async tab => new ListModel(await bodyOf(project, tab), 'x', shared, service)),
+    project.tabs!.map(
+      async tab => new ListModel(await loadTabDefinition(project, tab), 'x', shared, service),
+    ),
   );
   const asked = async (tab: number) => {
-    tabs[tab]!.show();
+    tabs[tab]!.ensureUpToDate();
     await settled();
     const { request, answer } = calls.at(-1)!;
     await answer([]);
@@ -561,7 +569,7 @@ test('a tab that borrows a list loads for it and keeps its own values, with the 
   expect(await asked(0)).toEqual([2, 'durum=K']);
   // Whatever has become of them: all belong to the project.
   expect(await asked(1)).toEqual([2, '_key_sis_departman=7', 'proje=5']);
-  tabs[1]!.options.choose({ donem: 1, durum: 'P' });
+  tabs[1]!.options.setValues({ donem: 1, durum: 'P' });
   await settled();
   await calls.at(-1)!.answer([]);
   expect(await asked(0)).toEqual([1, 'durum=K']);
@@ -593,8 +601,10 @@ test.each([
   ['10:15:00', undefined, [['', '10:15:00']]],
 ])('typed condition %s on a %s field', (text, type, expected) => {
   const types: Record<string, string> = type ? { f: type } : {};
-  expect(typed('f', text, types, 'class').map(([, operator, value]) => [operator, value])).toEqual(expected);
-  expect(typed('f', text, types, 'functional')).toHaveLength(1);
+  expect(parseUserFilter('f', text, types, 'class').map(([, operator, value]) => [operator, value])).toEqual(
+    expected,
+  );
+  expect(parseUserFilter('f', text, types, 'functional')).toHaveLength(1);
 });
 
 test.each<[from: string | undefined, to: string | undefined, text: string]>([
@@ -603,8 +613,8 @@ test.each<[from: string | undefined, to: string | undefined, text: string]>([
   ['2026-03-01', undefined, '>=2026-03-01'],
   [undefined, '2025-12-31', '<2026-01-01'],
 ])('days from %s to %s are both included', (from, to, text) => {
-  expect(days.text(from, to)).toBe(text);
-  expect(days.of(text)).toEqual(to ? [from, to] : [from]);
+  expect(dayRange.format(from, to)).toBe(text);
+  expect(dayRange.parse(text)).toEqual(to ? [from, to] : [from]);
 });
 
 describe('a text that the usual fields don’t hold', () => {
@@ -614,13 +624,13 @@ describe('a text that the usual fields don’t hold', () => {
   ];
   const own: Partial<ListDefinition> = {
     searchFields: ['kod'],
-    row: { design: design(['kod', 'unvan', 'gizli']) },
+    row: { design: rowDesign(['kod', 'unvan', 'gizli']) },
   };
   const service = { getFields: async () => [{ alanlar: fields }] } as unknown as ListService;
   const search = async (text: string, more: Partial<ListService> = {}) => {
     const opened = await open(own, {}, { service: { ...service, ...more } });
     await opened.calls[0]!.answer(rowsFrom(0));
-    opened.list.search(text);
+    opened.list.searchFor(text);
     await settled();
     expect(opened.calls[1]!.request.params).toEqual({ __whereOR: [{ OR: [{ AND: [['kod', text]] }] }] });
     await opened.calls[1]!.answer([]);
@@ -634,9 +644,9 @@ describe('a text that the usual fields don’t hold', () => {
     infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
     await calls[2]!.answer(rowsFrom(0));
     expect(infoPanel.msg).toBe('');
-    void list.more();
+    void list.loadMore();
     expect(calls[3]!.request.params).toEqual(everywhere);
-    list.search('veli');
+    list.searchFor('veli');
     await settled();
     expect(calls[4]!.request.params.__where).toBeUndefined();
   });
@@ -645,13 +655,13 @@ describe('a text that the usual fields don’t hold', () => {
     const { list, calls } = await search('ahmet');
     await calls[2]!.answer([]);
     expect(calls).toHaveLength(3);
-    expect(list.state).toMatchObject({ phase: 'ready', rows: [], sought: ['kod', 'unvan'] });
+    expect(list.state).toMatchObject({ phase: 'ready', rows: [], searchedIn: ['kod', 'unvan'] });
   });
 
   test('a refusal of the wider search leaves the first answer, a lost one doesn’t', async () => {
     const refused = await search('ahmet');
     await refused.calls[2]!.answer({ refused: 'Alan yok' });
-    expect(refused.list.state).toMatchObject({ phase: 'ready', rows: [], sought: ['kod'] });
+    expect(refused.list.state).toMatchObject({ phase: 'ready', rows: [], searchedIn: ['kod'] });
     const lost = await search('ahmet');
     await lost.calls[2]!.answer('lost');
     expect(lost.list.state.phase).toBe('failed');
@@ -668,16 +678,16 @@ describe('a text that the usual fields don’t hold', () => {
   test('stands in other fields of more rows: they come when the user wants them, until he types another text', async () => {
     const { list, calls } = await open(own, {}, { service });
     await calls[0]!.answer(rowsFrom(0));
-    list.search('ahmet');
+    list.searchFor('ahmet');
     await settled();
     await calls.at(-1)!.answer(rowsFrom(0, 1));
-    expect(list.state).toMatchObject({ foot: 'end', hasOthers: true, sought: ['kod'] });
-    list.searchOthers();
+    expect(list.state).toMatchObject({ nextPage: 'end', canSearchMore: true, searchedIn: ['kod'] });
+    list.searchAllFields();
     expect(list.state.rows).toEqual([]);
     await settled();
     expect(calls.at(-1)!.request.params.__where).toHaveLength(1);
     await calls.at(-1)!.answer(rowsFrom(0, 3));
-    expect(list.state).toMatchObject({ hasOthers: false, sought: ['kod', 'unvan'] });
+    expect(list.state).toMatchObject({ canSearchMore: false, searchedIn: ['kod', 'unvan'] });
     // Somebody has stored something.
     void list.reload();
     await settled();
@@ -685,8 +695,8 @@ describe('a text that the usual fields don’t hold', () => {
     await calls.at(-1)!.answer({ refused: 'Alan yok' });
     expect(calls.at(-1)!.request.params.__where).toBeUndefined();
     await calls.at(-1)!.answer(rowsFrom(0, 1));
-    list.searchOthers();
-    list.search('veli');
+    list.searchAllFields();
+    list.searchFor('veli');
     await settled();
     expect(calls.at(-1)!.request.params.__where).toBeUndefined();
   });
@@ -697,14 +707,14 @@ test.each<[[from?: string, to?: string], string]>([
   [['5000'], '>=5000'],
   [[undefined, '-3'], '<-2.99'],
 ])('amounts from and to %j are both included', (ends, text) => {
-  expect(amounts.text(...ends)).toBe(text);
-  expect(amounts.of(text)).toEqual(ends);
+  expect(amountRange.format(...ends)).toBe(text);
+  expect(amountRange.parse(text)).toEqual(ends);
 });
 
 test('a search begins before the list is described, which is asked for once', async () => {
   const getFields = jest.fn(() => new Promise<any>(() => {}));
   const { list } = await open({}, {}, { service: { getFields } });
-  list.search('a');
+  list.searchFor('a');
   await settled();
   expect(getFields).toHaveBeenCalledTimes(1);
   void list.retry();
@@ -714,24 +724,27 @@ test('a search begins before the list is described, which is asked for once', as
 
 test('the same search goes out again after a failure, and only then', async () => {
   const { list, calls } = await open();
-  list.search('a');
+  list.searchFor('a');
   await settled();
   await calls.at(-1)!.answer('lost');
-  list.search('a');
+  list.searchFor('a');
   await settled();
   await calls.at(-1)!.answer(rowsFrom(0, 1));
   const { length } = calls;
-  list.search('a');
+  list.searchFor('a');
   await settled();
   expect(calls).toHaveLength(length);
   expect(list.state.rows).toHaveLength(1);
 });
 
 test('a number typed into the search is a code, or else a text; an unknown code says so', async () => {
-  const scan = { find: (code: string) => ({ params: { barkodWhere: code } }), none: 'Barkod bulunamadı !' };
+  const scan = {
+    interpretCode: (code: string) => ({ params: { barkodWhere: code } }),
+    notFoundText: 'Barkod bulunamadı !',
+  };
   const said = jest.spyOn(infoPanel, 'updatePanel');
   const { list, calls } = await open({ scan });
-  list.search('8690000000012');
+  list.searchFor('8690000000012');
   await settled();
   expect(calls.at(-1)!.request.params).toEqual({ barkodWhere: '8690000000012' });
   await calls.at(-1)!.answer([]);
@@ -739,7 +752,7 @@ test('a number typed into the search is a code, or else a text; an unknown code 
   expect(said).not.toHaveBeenCalled();
   await calls.at(-1)!.answer([]);
   expect(said).toHaveBeenCalledWith('Barkod bulunamadı !', 'Warning');
-  list.search('8690000000029');
+  list.searchFor('8690000000029');
   await settled();
   await calls.at(-1)!.answer(rowsFrom(0, 1));
   await calls.at(-1)!.answer([]);
@@ -749,9 +762,12 @@ test('a number typed into the search is a code, or else a text; an unknown code 
 test.each([
   ['the code on a box finds its goods', '2100042000049', '2100042000049'],
   ['a part of a shelf’s code isn’t looked up among the barcodes', 'A-1', undefined],
-])('%s in the list that a field opens for it', async (_, search, code) => {
-  const scan = { codes: /\d/, find: (code: string) => ({ params: { barkodWhere: code } }) };
-  const { calls, keys } = await open({ scan }, { mode: 'pick', search });
+])('%s in the list that a field opens for it', async (_, searchText, code) => {
+  const scan = {
+    typedCodePattern: /\d/,
+    interpretCode: (code: string) => ({ params: { barkodWhere: code } }),
+  };
+  const { calls, keys } = await open({ scan }, { mode: 'pick', searchText });
   const { barkodWhere } = calls[0]!.request.params as Row;
   expect(barkodWhere).toBe(code);
   await calls[0]!.answer(rowsFrom(0, 1));
@@ -761,19 +777,19 @@ test.each([
 test('goods found by the code on their box are picked as boxes, unless somebody has chosen otherwise', async () => {
   const goods: Row = { ...rowsFrom(0, 1)[0]!, ozelliksayisi: 0, anabirimkey: 'piece' };
   const scan = {
-    find: (code: string) => ({ params: { barkodWhere: code } }),
-    picks: async () => ({ _key: goods._key, selectedBirim: 'box' }),
+    interpretCode: (code: string) => ({ params: { barkodWhere: code } }),
+    fetchQuantity: async () => ({ _key: goods._key, selectedBirim: 'box' }),
   };
   const { list, calls } = await open({ scan }, { mode: 'pickMany', props: { isRowChange: true } });
-  void list.scan('2100042000049');
+  void list.searchByCode('2100042000049');
   await settled();
   await calls.at(-1)!.answer([goods]);
-  list.ticks.toggle(goods);
+  list.selection.toggle(goods);
   await settled();
   expect(list.state.selected).toMatchObject([{ selectedMiktar: 1, selectedBirim: 'box' }]);
-  list.ticks.toggle(goods);
-  list.ticks.toggle(goods);
-  list.ticks.adjust(goods, { selectedMiktar: '7' });
+  list.selection.toggle(goods);
+  list.selection.toggle(goods);
+  list.selection.updateRow(goods, { selectedMiktar: '7' });
   await settled();
   expect(list.state.selected).toMatchObject([{ selectedMiktar: '7', selectedBirim: 'piece' }]);
 });
@@ -781,22 +797,22 @@ test('goods found by the code on their box are picked as boxes, unless somebody 
 test.each<[string, (list: ListModel) => void, object]>([
   [
     'a read code',
-    list => list.search('8690000000012'),
+    list => list.searchFor('8690000000012'),
     { params: { barkodWhere: '8690000000012', own: '7' } },
   ],
   [
     'a sort',
-    list => list.sort([{ field: 'kod', title: 'Kod', sorttype: 'ASC' }]),
+    list => list.setSorts([{ field: 'kod', title: 'Kod', sorttype: 'ASC' }]),
     { sorts: [{ field: 'kod' }] },
   ],
-  ['a filter', list => list.filter([{ field: 'kod', value: 'A' }]), {}],
+  ['a filter', list => list.setFilters([{ field: 'kod', value: 'A' }]), {}],
 ])('%s waits while the list is opening: its rows follow from what it loads', async (_, choose, request) => {
   let opened = (_: object) => {};
   const load = () => new Promise<object>(resolve => (opened = resolve));
   const { list, calls, keys } = await open({
     load,
-    scan: { find: async (code, _, c) => ({ params: { barkodWhere: code, own: c.loaded.own } }) },
-    baseRequest: c => ({ filters: [['bolum', '=', c.loaded.own]] }),
+    scan: { interpretCode: async (code, _, c) => ({ params: { barkodWhere: code, own: c.loadedData.own } }) },
+    baseRequest: c => ({ filters: [['bolum', '=', c.loadedData.own]] }),
   });
   choose(list);
   await settled();
@@ -811,14 +827,17 @@ test.each<[string, (list: ListModel) => void, object]>([
 
 test('what the user restricts the list to is named, and can be taken back', async () => {
   data.donem_kodu = 2;
-  const options = [status('Durum'), period];
+  const options = [statusOption('Durum'), fiscalPeriodOption];
   const { list, calls } = await open({ options }, { fiscalPeriod: 1 });
   expect(calls[0]!.request.donem_kodu).toBe(1);
-  list.options.choose({ durum: 'P' });
-  expect(list.options.active(list.context).map(({ text }) => text)).toEqual(['Durum: Pasif', 'Dönem: 1']);
-  for (const { clear } of list.options.active(list.context)) clear();
+  list.options.setValues({ durum: 'P' });
+  expect(list.options.activeRestrictions(list.context).map(({ text }) => text)).toEqual([
+    'Durum: Pasif',
+    'Dönem: 1',
+  ]);
+  for (const { clear } of list.options.activeRestrictions(list.context)) clear();
   await settled();
-  expect(list.options.active(list.context)).toEqual([]);
+  expect(list.options.activeRestrictions(list.context)).toEqual([]);
   expect(calls.at(-1)!.request).toMatchObject({ donem_kodu: 2, filters: [{ field: 'durum', value: 'A' }] });
 });
 
@@ -827,9 +846,9 @@ test.each<[Dialect, ListParams['mode'], string]>([
   ['functional', 'pick', 'A'],
   ['class', 'list', 'A'],
 ])('a %s list that is opened again to %s starts with the state %s', async (dialect, mode, expected) => {
-  const options = [status()];
+  const options = [statusOption()];
   const first = await open({ options }, {}, { dialect });
-  first.list.options.choose({ durum: 'A,P' });
+  first.list.options.setValues({ durum: 'A,P' });
   const { calls } = await open({ options }, { mode }, { dialect });
   expect(calls[0]!.request.filters).toMatchObject([{ field: 'durum', value: expected }]);
 });
@@ -854,7 +873,7 @@ test.each<[Dialect, string, object[]]>([
     yetkiliSubelerHareketJson: { value: '7' },
     depoListHareket: [{ _key: 71 }],
   });
-  const documents = { baseRequest: movementWarehouses(), options: [movementBranches()] };
+  const documents = { baseRequest: inVisibleWarehouses(), options: [movementBranchOption()] };
   const { calls } = await open(documents, {}, { dialect });
   expect(calls[0]!.request.filters).toEqual(filters);
 });
@@ -862,19 +881,19 @@ test.each<[Dialect, string, object[]]>([
 test('rows are ticked and returned in the order of ticking, with keys beyond 2^53 told apart', async () => {
   const [a, b, c] = rowsFrom(0, 3) as [Row, Row, Row];
   const { list } = await open({}, { mode: 'pickMany', selectedRows: [{ ...a, _key: String(a._key) }] });
-  list.ticks.toggle(c);
-  list.ticks.toggle(b);
-  list.ticks.toggle(a);
-  list.ticks.adjust(b, { selectedMiktar: '3' });
+  list.selection.toggle(c);
+  list.selection.toggle(b);
+  list.selection.toggle(a);
+  list.selection.updateRow(b, { selectedMiktar: '3' });
   expect(list.state.selected).toMatchObject([{ kod: 'K2' }, { kod: 'K1', selectedMiktar: '3' }]);
 });
 
 test('who goes on picking after the app was closed has what he had picked, with its quantity', async () => {
   const [a, b] = rowsFrom(0, 2) as [Row, Row];
-  const selection = new Observable<Row[]>([{ ...a, selectedMiktar: '12' }]);
-  const { list } = await open({}, { mode: 'pickMany', selection });
-  list.ticks.toggle(b);
-  expect(selection.get()).toMatchObject([{ kod: 'K0', selectedMiktar: '12' }, { kod: 'K1' }]);
+  const sharedSelection = new Observable<Row[]>([{ ...a, selectedMiktar: '12' }]);
+  const { list } = await open({}, { mode: 'pickMany', sharedSelection });
+  list.selection.toggle(b);
+  expect(sharedSelection.get()).toMatchObject([{ kod: 'K0', selectedMiktar: '12' }, { kod: 'K1' }]);
 });
 
 test('while a change is under way the bar doesn’t tell of the one before', async () => {
@@ -897,7 +916,7 @@ test('letters that only the record’s form explains are said in its words', asy
     {},
     { service: { call } as unknown as ListService },
   );
-  expect(list.state.words.tur).toEqual({ Y: 'Yerli' });
+  expect(list.state.valueTexts.tur).toEqual({ Y: 'Yerli' });
 });
 
 test.each([
@@ -914,9 +933,12 @@ test.each([
     const { list } = await open({
       options: [{ key: 'durum', title: 'Çalışma Durumu', choices, initialValue: 'A' }],
     });
-    expect(list.options.presets).toEqual({ text: 'Çalışma Durumu: Çalışıyor', all: { durum: all } });
-    await list.options.choose(list.options.presets.all);
-    expect(list.options.presets.text).toBe('');
+    expect(list.options.initialRestrictions).toEqual({
+      text: 'Çalışma Durumu: Çalışıyor',
+      valuesWithout: { durum: all },
+    });
+    await list.options.setValues(list.options.initialRestrictions.valuesWithout);
+    expect(list.options.initialRestrictions.text).toBe('');
   },
 );
 
@@ -932,23 +954,26 @@ test('a switch that the company has on is named, can be switched off there, and 
         ignoredWhenScanned: true,
       },
     ],
-    scan: { find: code => ({ params: { barkodWhere: code } }) },
+    scan: { interpretCode: code => ({ params: { barkodWhere: code } }) },
   });
   const hidden = async () => {
     await settled();
     return calls.at(-1)!.request.filters?.length;
   };
   expect(await hidden()).toBe(1);
-  expect(list.options.presets).toEqual({ text: 'Yalnız Stokta Olanlar', all: { stoktakiler: false } });
-  list.search('8690000000012');
+  expect(list.options.initialRestrictions).toEqual({
+    text: 'Yalnız Stokta Olanlar',
+    valuesWithout: { stoktakiler: false },
+  });
+  list.searchFor('8690000000012');
   expect(await hidden()).toBe(0);
-  list.search('');
+  list.searchFor('');
   expect(await hidden()).toBe(1);
-  const [chip] = list.options.active(list.context);
+  const [chip] = list.options.activeRestrictions(list.context);
   expect(chip!.text).toBe('Yalnız Stokta Olanlar');
   chip!.clear();
   expect(await hidden()).toBe(0);
-  expect(list.options.active(list.context)).toEqual([]);
+  expect(list.options.activeRestrictions(list.context)).toEqual([]);
 });
 
 test.each([

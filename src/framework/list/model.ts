@@ -7,17 +7,17 @@ import { hasKey, keyText, sameKey } from '@/core/keys';
 import { resultOf, rowsOf } from '@/core/webservice';
 import { missSound } from '@/platform/sound';
 import type { RowDesign } from '../rows/design';
-import { savedFilters } from '../rows/fields';
-import { ChosenOptions, type SharedOptions } from './chosen';
-import { Columns, type KnownColumns } from './columns';
-import { filtersOf, type KnownDesigns, SavedDesigns, stateKeyOf } from './designs';
-import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory';
-import { Query } from './query';
-import { type ListRequest, PAGE, sum } from './request';
-import { can, rightsOf } from './rights';
-import { doneBy, sendChange } from './send';
+import { savedFilterChoices } from '../rows/fields';
+import { OptionValues, type SharedOptions } from './chosen';
+import { type ColumnInfo, ListColumns } from './columns';
+import { filtersFromValues, ListPreferences, type PreferenceInfo, storageNameOf } from './designs';
+import { type ListMemory, listMemoryOf, type UserFilter, type UserSort } from './memory';
+import { ListQuery } from './query';
+import { type ListRequest, mergeParts, PAGE_SIZE } from './request';
+import { checkRights, hasRight } from './rights';
+import { createDoneCheck, sendRowChange } from './send';
 import { type ListService, listService } from './service';
-import { type Ticked, Ticks } from './ticks';
+import { RowSelection, type SelectionState } from './ticks';
 import {
   type Dialect,
   type ListBody,
@@ -29,37 +29,37 @@ import {
   type Params,
   type Rights,
   type Row,
-  resolve,
+  resolveValue,
 } from './types';
 
 /** What all tabs of an opened list share. */
-export interface Shared extends SharedOptions {
+export interface OpenedList extends SharedOptions {
   componentId: string;
-  opening: ListParams;
+  screenParams: ListParams;
   dialect: Dialect;
   loaded?: any;
   load?: (list: ListContext) => Promise<any>;
   /** The one run of `load`, whichever tab asked first. */
-  loading?: Promise<any>;
+  loadPromise?: Promise<any>;
 }
 
 /** What an open list shows: its rows, and what its parts (columns, designs, ticks) know. */
-export interface ListState extends KnownColumns, KnownDesigns, Ticked {
+export interface ListState extends ColumnInfo, PreferenceInfo, SelectionState {
   /** first: nothing to show yet; failed and refused: `reasons` say why, and there is another try. */
   phase: 'first' | 'ready' | 'failed' | 'noRight' | 'left';
   reasons: string[];
   rows: Row[];
   /** The row of what the user has just added: it can stand anywhere. -1: none. */
-  added: number;
+  addedIndex: number;
   /** What stands below the rows. */
-  foot: 'more' | 'loading' | 'failed' | 'end';
+  nextPage: 'more' | 'loading' | 'failed' | 'end';
   /** The rows shown are being read again. */
-  refreshing: boolean;
-  search: string;
+  isRefreshing: boolean;
+  searchText: string;
   /** The fields in which it was looked for. */
-  sought: string[];
+  searchedIn: string[];
   /** It can stand in others, too. */
-  hasOthers: boolean;
+  canSearchMore: boolean;
   filters: UserFilter[];
   filterName: string;
   sorts: UserSort[];
@@ -68,16 +68,16 @@ export interface ListState extends KnownColumns, KnownDesigns, Ticked {
 }
 
 /** Rows don't wait longer for what is said about them: their types, the user's design. It is taken in when it comes. */
-const DESCRIBED_MS = 2500;
+const FIELDS_TIMEOUT_MS = 2500;
 
 /** An action doesn't wait longer to hear whether its row is still true. */
-const LATEST_MS = 5000;
+const ROW_TIMEOUT_MS = 5000;
 
 /** Rows that are older are read anew when somebody comes back to them. */
-const OLD_MS = 5 * 60_000;
+const MAX_AGE_MS = 5 * 60_000;
 
 /** What scanners type: only digits, and more of them than other numbers have. */
-const CODE = /^\d{8,}$/;
+const SCANNED_CODE = /^\d{8,}$/;
 
 /**
  * One open list (or one tab of it). It opens the list, takes what the user wants of it, reads its rows page by page, and
@@ -86,289 +86,292 @@ const CODE = /^\d{8,}$/;
  */
 export class ListModel {
   /** Whoever shows the list follows this. */
-  readonly shown: Observable<ListState>;
+  readonly stateCell: Observable<ListState>;
   readonly rights: Record<keyof Rights, boolean>;
-  readonly options: ChosenOptions;
-  readonly ticks: Ticks;
-  readonly designs: SavedDesigns;
-  readonly query: Query;
-  private readonly columns: Columns;
-  private readonly memory: Memory;
+  readonly options: OptionValues;
+  readonly selection: RowSelection;
+  readonly preferences: ListPreferences;
+  readonly query: ListQuery;
+  private readonly columns: ListColumns;
+  private readonly memory: ListMemory;
 
-  private opened = false;
-  private openings = 0;
+  private isOpened = false;
+  private openNumber = 0;
   /** `load` and the options' first values are there. */
-  private loaded = false;
+  private isLoaded = false;
   /** Whether columns and designs have been read; `asked`: an answer is awaited. */
-  private described: 'no' | 'asked' | 'yes' = 'no';
+  private fieldsState: 'no' | 'asked' | 'yes' = 'no';
   /** Resolves when they have been read. */
-  private ready: Promise<void> = Promise.resolve();
+  private fieldsPromise: Promise<void> = Promise.resolve();
 
   /** Raised with every search: a code that is still being looked up may be overtaken. */
-  private searches = 0;
-  private scannedAs: Promise<Partial<Row> | undefined> | undefined;
+  private searchNumber = 0;
+  private scannedQuantity: Promise<Partial<Row> | undefined> | undefined;
   /**
    * The search looks into all fields that are shown: the usual ones held nothing of what was typed, or the user wants
    * it.
    */
-  private wide = false;
-  private wantsWide = false;
+  private isWideSearch = false;
+  private wantsWideSearch = false;
 
   /** Raised with every read from the first page: rows that an older read still brings are dropped. */
-  private run = 0;
-  private reading: Promise<void> = Promise.resolve();
+  private readNumber = 0;
+  private currentRead: Promise<void> = Promise.resolve();
   private offset = 0;
   private readAt = Date.now();
   /** The query of the rows shown. */
-  private asked = '';
+  private shownSignature = '';
   /** The rows of the last page, as it came. */
-  private answered = '';
+  private lastPageIds = '';
   /** The rows shown, by `idOf`. */
-  private known = new Set<string>();
+  private shownIds = new Set<string>();
   /** The values that the user may not see, by row. */
-  private readonly unseen = new Map<string, Row>();
+  private readonly hiddenValues = new Map<string, Row>();
   /** How often this app had stored something when the rows were read. */
-  private seen = savedChanges.count();
+  private changesSeen = savedChanges.count();
   /** Key of the record that the user has added since the read before. */
-  private made: unknown;
+  private addedKey: unknown;
 
   constructor(
     /** A tab that borrows a list brings that one's own `load`. */
     readonly body: ListBody<any, any> & Pick<ListDefinition<any, any>, 'load'>,
     readonly code: string,
-    readonly shared: Shared,
+    readonly openedList: OpenedList,
     private readonly service: ListService = listService,
     tabLabel?: string,
   ) {
-    const { opening: screenParams, dialect } = shared;
-    const { template = dialect === 'class' ? code.toLowerCase() : code } = body;
+    const { screenParams, dialect } = openedList;
+    const { fieldListCode = dialect === 'class' ? code.toLowerCase() : code } = body;
     const context = () => this.context;
-    this.rights = rightsOf(body.rights);
-    this.memory = memoryOf(stateKeyOf(body, code, screenParams));
-    this.columns = new Columns(body, template, screenParams, service, this.memory);
-    this.designs = new SavedDesigns(body, code, shared, service, this.memory);
-    this.options = new ChosenOptions(
+    this.rights = checkRights(body.rights);
+    this.memory = listMemoryOf(storageNameOf(body, code, screenParams));
+    this.columns = new ListColumns(body, fieldListCode, screenParams, service, this.memory);
+    this.preferences = new ListPreferences(body, code, openedList, service, this.memory);
+    this.options = new OptionValues(
       body,
       code,
-      shared,
+      openedList,
       this.memory,
       context,
       screenParams.fiscalPeriod,
       () => {
-        this.renew();
-        this.show();
+        this.updateContext();
+        this.ensureUpToDate();
       },
     );
-    this.query = new Query(body, shared, this.columns, this.options, () => this.state);
+    this.query = new ListQuery(body, openedList, this.columns, this.options, () => this.state);
     const own = screenParams.mode === 'list' && !screenParams.newestFirstWith ? this.memory : {};
-    this.shown = new Observable<ListState>({
+    this.stateCell = new Observable<ListState>({
       phase: 'first',
       reasons: [],
       rows: [],
-      added: -1,
-      foot: 'loading',
-      refreshing: false,
-      search: screenParams.search,
-      sought: [],
-      hasOthers: false,
+      addedIndex: -1,
+      nextPage: 'loading',
+      isRefreshing: false,
+      searchText: screenParams.searchText,
+      searchedIn: [],
+      canSearchMore: false,
       filters: own.filters ?? [],
       filterName: own.filterName ?? '',
       sorts: own.sorts ?? [],
-      selected: screenParams.selection?.get().length
-        ? screenParams.selection.get()
+      selected: screenParams.sharedSelection?.get().length
+        ? screenParams.sharedSelection.get()
         : screenParams.selectedRows,
-      ...this.columns.known,
-      ...this.designs.known,
+      ...this.columns.current,
+      ...this.preferences.current,
       list: {
-        componentId: shared.componentId,
+        componentId: openedList.componentId,
         dialect,
         screenParams,
         rights: this.rights,
-        loaded: {},
-        optionValues: shared.chosen,
+        loadedData: {},
+        optionValues: openedList.optionValues,
         tabLabel,
         fiscalPeriod: screenParams.fiscalPeriod,
         readCount: 0,
-        hasRight: can,
+        hasRight: hasRight,
         setRequestPart: (owner, part) => {
-          this.query.headers = { ...this.query.headers, [owner]: part };
-          this.show();
+          this.query.headerParts = { ...this.query.headerParts, [owner]: part };
+          this.ensureUpToDate();
         },
-        setOptions: values => this.options.choose(values),
+        setOptions: values => this.options.setValues(values),
         reload: () => void this.reload(),
-        sendRowChange: (row, method, args, is, told) => this.send(row, method, args, is, told),
+        sendRowChange: (row, method, args, is, told) => this.sendRowChange(row, method, args, is, told),
         // The screen puts its own in place of these.
         describeRow: () => '',
         confirmAndRemove: async () => {},
-        designRows: () => {},
+        openRowDesigner: () => {},
         openRecord: () => {},
         canOpenRecord: () => false,
         openRowMenu: () => {},
       },
     });
-    this.shown.watch(() => screenParams.selection?.set(this.state.selected));
-    this.ticks = new Ticks(this.shown, body.pick, this.idOf, context, () =>
-      this.query.scanned ? this.scannedAs : undefined,
+    this.stateCell.watch(() => screenParams.sharedSelection?.set(this.state.selected));
+    this.selection = new RowSelection(this.stateCell, body.pick, this.idOf, context, () =>
+      this.query.scannedPart ? this.scannedQuantity : undefined,
     );
   }
 
   get state(): ListState {
-    return this.shown.get();
+    return this.stateCell.get();
   }
 
   get context(): ListContext {
     return this.state.list;
   }
 
-  private set(change: Partial<ListState>): void {
-    this.shown.change(change);
+  private update(change: Partial<ListState>): void {
+    this.stateCell.change(change);
   }
 
   /** Comes (back) into view: reads again when something was stored meanwhile or the query is another one. */
-  show(): void {
-    if (!this.opened) {
-      this.opened = true;
-      void this.open();
+  ensureUpToDate(): void {
+    if (!this.isOpened) {
+      this.isOpened = true;
+      void this.startLoading();
       return;
     }
-    if (!this.asked) return;
-    if (this.options.isBehind) this.renew();
+    if (!this.shownSignature) return;
+    if (this.options.isOutdated) this.updateContext();
     const { selected, list } = this.state;
     // Colleagues have gone on while nobody looked. What is being picked stays as it is.
-    const isOld = Date.now() - this.readAt > OLD_MS && selected === list.screenParams.selectedRows;
-    if (this.seen !== savedChanges.count() || this.asked !== this.query.signature()) void this.reload();
+    const isOld = Date.now() - this.readAt > MAX_AGE_MS && selected === list.screenParams.selectedRows;
+    if (this.changesSeen !== savedChanges.count() || this.shownSignature !== this.query.signature())
+      void this.reload();
     else if (isOld) void this.reload(true);
   }
 
-  private open(): Promise<void> {
-    this.reading = this.prepare();
-    return this.reading;
+  private startLoading(): Promise<void> {
+    this.currentRead = this.load();
+    return this.currentRead;
   }
 
-  private async prepare(): Promise<void> {
-    const { shared, body } = this;
-    const mine = ++this.openings;
-    if (!this.rights.list && shared.dialect === 'functional') return this.set({ phase: 'noRight' });
-    this.set({ phase: 'first', foot: 'loading' });
+  private async load(): Promise<void> {
+    const { openedList, body } = this;
+    const mine = ++this.openNumber;
+    if (!this.rights.list && openedList.dialect === 'functional') return this.update({ phase: 'noRight' });
+    this.update({ phase: 'first', nextPage: 'loading' });
     let borrowed = false;
     try {
-      shared.loading ??= shared.load?.(this.context) ?? Promise.resolve(undefined);
-      const loaded = await shared.loading;
-      if (mine !== this.openings) return;
-      this.renew({ loaded });
-      borrowed = body.load !== undefined && body.load !== shared.load;
-      if (borrowed) this.renew({ loaded: { ...(await body.load!(this.context)), ...loaded } });
-      if (mine !== this.openings) return;
+      openedList.loadPromise ??= openedList.load?.(this.context) ?? Promise.resolve(undefined);
+      const loadedData = await openedList.loadPromise;
+      if (mine !== this.openNumber) return;
+      this.updateContext({ loadedData });
+      borrowed = body.load !== undefined && body.load !== openedList.load;
+      if (borrowed)
+        this.updateContext({ loadedData: { ...(await body.load!(this.context)), ...loadedData } });
+      if (mine !== this.openNumber) return;
     } catch (error) {
-      if (mine !== this.openings) return;
+      if (mine !== this.openNumber) return;
       const reasons = [(error as Error).message];
       // A tab that can't be used leaves the others alone.
-      if (error instanceof ListUnavailable && !borrowed) return this.set({ phase: 'left', reasons });
+      if (error instanceof ListUnavailable && !borrowed) return this.update({ phase: 'left', reasons });
       if (!(error instanceof ListUnavailable || error instanceof ListNotLoaded)) throw error;
-      shared.loading = undefined;
-      return this.set({ phase: 'failed', reasons, foot: 'failed' });
+      openedList.loadPromise = undefined;
+      return this.update({ phase: 'failed', reasons, nextPage: 'failed' });
     }
-    await this.options.start(() => this.renew());
-    this.loaded = true;
-    const { search } = shared.opening;
+    await this.options.setInitialValues(() => this.updateContext());
+    this.isLoaded = true;
+    const { searchText } = openedList.screenParams;
     // What a field has opened it with can be the code on a box.
-    const isCode = !this.searches && this.body.scan && CODE.test(search);
-    await (isCode ? this.scan(search, undefined, true) : this.reload());
+    const isCode = !this.searchNumber && this.body.scan && SCANNED_CODE.test(searchText);
+    await (isCode ? this.searchByCode(searchText, undefined, true) : this.reload());
   }
 
   /** A new object for each change, so that whoever draws from it draws again. */
-  private renew(change: Partial<ListContext> = {}): void {
-    this.set({ list: { ...this.state.list, optionValues: this.options.follow(), ...change } });
+  private updateContext(change: Partial<ListContext> = {}): void {
+    this.update({ list: { ...this.state.list, optionValues: this.options.readValues(), ...change } });
     // The options need each other's values to say which period is asked for.
-    const { period: fiscalPeriod } = this.options;
+    const { fiscalPeriod } = this.options;
     if (fiscalPeriod !== this.state.list.fiscalPeriod)
-      this.set({ list: { ...this.state.list, fiscalPeriod } });
+      this.update({ list: { ...this.state.list, fiscalPeriod } });
   }
 
   /** After a failure, or when an answer is overdue: whatever is still missing is asked for again. */
   retry = (): Promise<void> => {
-    if (this.described === 'asked') this.described = 'no';
-    if (this.loaded) return this.reload();
-    this.shared.loading = undefined;
-    return this.open();
+    if (this.fieldsState === 'asked') this.fieldsState = 'no';
+    if (this.isLoaded) return this.reload();
+    this.openedList.loadPromise = undefined;
+    return this.startLoading();
   };
 
   /** For pages that can't do without the fields. `anyway`: also when an earlier try may still be answered. */
-  describeAgain(anyway = false): void {
-    if (anyway || this.described !== 'asked') this.ready = this.describe();
+  readFieldsAgain(evenIfPending = false): void {
+    if (evenIfPending || this.fieldsState !== 'asked') this.fieldsPromise = this.readFieldsAndPreferences();
   }
 
   /** Columns and saved designs are read beside the first page, until they have come once. */
-  private async describe(): Promise<void> {
-    this.described = 'asked';
+  private async readFieldsAndPreferences(): Promise<void> {
+    this.fieldsState = 'asked';
     await Promise.all([
-      this.columns.read().then(() => this.set(this.columns.known)),
-      this.designs.read().then(() => this.set(this.designs.known)),
+      this.columns.loadMissing().then(() => this.update(this.columns.current)),
+      this.preferences.loadMissing().then(() => this.update(this.preferences.current)),
     ]);
-    this.described = this.columns.isRead ? 'yes' : 'no';
-    await this.startFilter();
+    this.fieldsState = this.columns.isRead ? 'yes' : 'no';
+    await this.applyInitialFilter();
   }
 
   /** The user can have saved a filter as the one to begin with. */
-  private async startFilter(): Promise<void> {
-    const { mode, newestFirstWith } = this.shared.opening;
-    const { start } = savedFilters(this.state.fields);
-    if (!start || this.memory.filters || mode !== 'list' || newestFirstWith) return;
-    const values = await this.designs.readFilter(start);
+  private async applyInitialFilter(): Promise<void> {
+    const { mode, newestFirstWith } = this.openedList.screenParams;
+    const { initial } = savedFilterChoices(this.state.fields);
+    if (!initial || this.memory.filters || mode !== 'list' || newestFirstWith) return;
+    const values = await this.preferences.fetchFilter(initial);
     // The user may have filtered meanwhile.
-    if (values && !this.memory.filters) this.filter(filtersOf(values), start);
+    if (values && !this.memory.filters) this.setFilters(filtersFromValues(values), initial);
   }
 
-  takeDesign(design: RowDesign): void {
+  setDesign(design: RowDesign): void {
     this.memory.design = design;
-    this.set({ design });
+    this.update({ design });
   }
 
-  filter(filters: UserFilter[], filterName = ''): void {
-    if (this.shared.opening.mode === 'list') Object.assign(this.memory, { filters, filterName });
-    this.set({ filters, filterName });
+  setFilters(filters: UserFilter[], filterName = ''): void {
+    if (this.openedList.screenParams.mode === 'list') Object.assign(this.memory, { filters, filterName });
+    this.update({ filters, filterName });
     void this.reload();
   }
 
   /** Keeps the conditions under a name, for this user on every device. */
   async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
-    const isSaved = await this.designs.saveFilter(name, filters);
-    if (isSaved) await this.readFilterNames();
+    const isSaved = await this.preferences.saveFilter(name, filters);
+    if (isSaved) await this.refreshFilterNames();
     return isSaved;
   }
 
   /** Takes the saved filter away, and out of the list when it is the one in force. */
   async deleteFilter(name: string): Promise<boolean> {
-    const isDeleted = await this.designs.deleteFilter(name);
+    const isDeleted = await this.preferences.deleteFilter(name);
     if (isDeleted) {
-      await this.readFilterNames();
-      if (this.state.filterName === name) this.filter([]);
+      await this.refreshFilterNames();
+      if (this.state.filterName === name) this.setFilters([]);
     }
     return isDeleted;
   }
 
   /** The names of the saved filters come with the list's fields. */
-  private async readFilterNames(): Promise<void> {
+  private async refreshFilterNames(): Promise<void> {
     await this.columns.readFields();
-    this.set(this.columns.known);
+    this.update(this.columns.current);
   }
 
-  sort(sorts: UserSort[]): void {
-    if (this.shared.opening.mode === 'list') this.memory.sorts = sorts;
-    this.set({ sorts });
+  setSorts(sorts: UserSort[]): void {
+    if (this.openedList.screenParams.mode === 'list') this.memory.sorts = sorts;
+    this.update({ sorts });
     void this.reload();
   }
 
-  search(text: string): void {
+  searchFor(text: string): void {
     const value = text.trim();
-    const failed = this.state.foot === 'failed';
-    if (value === this.state.search.trim() && !failed) return;
+    const failed = this.state.nextPage === 'failed';
+    if (value === this.state.searchText.trim() && !failed) return;
     const { scan } = this.body;
-    if (scan && (CODE.test(value) || scan.codes?.test(value))) return void this.scan(value, undefined, true);
-    this.searches++;
-    this.query.scanned = undefined;
-    this.wantsWide = false;
-    this.set({ search: text });
+    if (scan && (SCANNED_CODE.test(value) || scan.typedCodePattern?.test(value)))
+      return void this.searchByCode(value, undefined, true);
+    this.searchNumber++;
+    this.query.scannedPart = undefined;
+    this.wantsWideSearch = false;
+    this.update({ searchText: text });
     void this.reload();
   }
 
@@ -376,50 +379,54 @@ export class ListModel {
    * A read code restricts the list until the search field is emptied or holds another text. One that was typed can
    * be any other number as well.
    */
-  async scan(code: string, mode = this.body.scan?.modes?.[0] ?? '', typed = false): Promise<void> {
+  async searchByCode(
+    code: string,
+    codeType = this.body.scan?.codeTypes?.[0] ?? '',
+    isTyped = false,
+  ): Promise<void> {
     const { scan } = this.body;
     if (!scan) return;
-    const search = ++this.searches;
-    this.wantsWide = false;
-    this.set({ search: code });
-    if (this.shared.opening.props.isRowChange) this.scannedAs = scan.picks?.(code);
+    const search = ++this.searchNumber;
+    this.wantsWideSearch = false;
+    this.update({ searchText: code });
+    if (this.openedList.screenParams.props.isRowChange) this.scannedQuantity = scan.fetchQuantity?.(code);
     // What belongs to the list is still on its way: a code can need that.
-    if (!this.loaded) await this.shown.until(() => this.loaded);
-    const found = await scan.find(code, mode, this.context);
-    if (search !== this.searches) return;
-    let reason = scan.none ?? 'Barkod bulunamadı !';
-    this.query.scanned = undefined;
+    if (!this.isLoaded) await this.stateCell.until(() => this.isLoaded);
+    const found = await scan.interpretCode(code, codeType, this.context);
+    if (search !== this.searchNumber) return;
+    let reason = scan.notFoundText ?? 'Barkod bulunamadı !';
+    this.query.scannedPart = undefined;
     if (typeof found === 'string') reason = found;
     else {
-      this.query.scanned = found;
+      this.query.scannedPart = found;
       await this.reload();
     }
-    let missing = typeof found === 'string' || !this.state.rows.length;
-    if (typed && missing && search === this.searches && this.state.foot !== 'failed') {
+    let isMissing = typeof found === 'string' || !this.state.rows.length;
+    if (isTyped && isMissing && search === this.searchNumber && this.state.nextPage !== 'failed') {
       // It was a text after all.
-      this.query.scanned = undefined;
+      this.query.scannedPart = undefined;
       await this.reload();
-      missing = !this.state.rows.length;
+      isMissing = !this.state.rows.length;
     }
-    if (search !== this.searches || this.state.foot === 'failed') return;
-    if (!missing) return infoPanel.removeMessage(reason);
+    if (search !== this.searchNumber || this.state.nextPage === 'failed') return;
+    if (!isMissing) return infoPanel.removeMessage(reason);
     infoPanel.updatePanel(reason, 'Warning');
     void missSound();
   }
 
   /** Also searches the other fields that are shown, until another text is typed. */
-  searchOthers = (): void => {
-    this.wantsWide = true;
+  searchAllFields = (): void => {
+    this.wantsWideSearch = true;
     // These are other rows: the list begins anew.
-    this.asked = '';
+    this.shownSignature = '';
     void this.reload();
   };
 
   /** Stores which fields the search looks into. */
-  async searchIn(fields: string[], offered: string[]): Promise<boolean> {
-    if (!(await this.designs.saveSearched(fields, offered))) return false;
-    this.set({ searched: fields });
-    if (this.state.search) this.show();
+  async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
+    if (!(await this.preferences.saveSearchFields(fields, allFields))) return false;
+    this.update({ userSearchFields: fields });
+    if (this.state.searchText) this.ensureUpToDate();
     return true;
   }
 
@@ -428,95 +435,103 @@ export class ListModel {
    * What is still opening will read what is wanted by then. `quietly`: where that fails the rows stay, without a word.
    */
   reload(quietly = false): Promise<void> {
-    if (!this.loaded) return this.state.foot === 'failed' ? this.retry() : this.reading;
-    const run = ++this.run;
-    this.reading = this.read(run, quietly).then(() => (run === this.run ? undefined : this.reading));
-    return this.reading;
+    if (!this.isLoaded) return this.state.nextPage === 'failed' ? this.retry() : this.currentRead;
+    const readNumber = ++this.readNumber;
+    this.currentRead = this.readFirstPage(readNumber, quietly).then(() =>
+      readNumber === this.readNumber ? undefined : this.currentRead,
+    );
+    return this.currentRead;
   }
 
   /** Rows of the same query stay in view until the new ones are there. */
-  private async read(run: number, quietly: boolean): Promise<void> {
-    if (this.described === 'no') this.ready = this.describe();
-    this.made = this.seen === savedChanges.count() ? undefined : savedChanges.lastCreatedKey();
-    this.seen = savedChanges.count();
+  private async readFirstPage(readNumber: number, quietly: boolean): Promise<void> {
+    if (this.fieldsState === 'no') this.fieldsPromise = this.readFieldsAndPreferences();
+    this.addedKey = this.changesSeen === savedChanges.count() ? undefined : savedChanges.lastCreatedKey();
+    this.changesSeen = savedChanges.count();
     this.offset = 0;
-    this.wide = this.wantsWide;
-    this.answered = '';
-    const same = this.asked === this.query.signature();
+    this.isWideSearch = this.wantsWideSearch;
+    this.lastPageIds = '';
+    const same = this.shownSignature === this.query.signature();
     const keeps = same && this.state.rows.length;
-    const { foot } = this.state;
+    const { nextPage } = this.state;
     // The next page, which somebody has scrolled to, follows these rows.
-    const wantsMore = keeps && (foot === 'loading' || foot === 'failed');
-    this.set({
-      added: -1,
+    const wantsMore = keeps && (nextPage === 'loading' || nextPage === 'failed');
+    this.update({
+      addedIndex: -1,
       ...(keeps
-        ? { refreshing: true, foot: wantsMore ? 'more' : foot }
-        : { rows: [], phase: 'first', foot: 'loading' }),
+        ? { isRefreshing: true, nextPage: wantsMore ? 'more' : nextPage }
+        : { rows: [], phase: 'first', nextPage: 'loading' }),
     });
     // What the user typed is asked for as the fields want it, or once more when they are known.
-    if ((this.state.search || this.state.filters.length) && !(await isDoneWithin(this.ready, DESCRIBED_MS)))
-      void this.ready.then(() => this.show());
-    if (run === this.run) await this.page(run, quietly && !!keeps);
-    if (wantsMore && run === this.run && this.state.foot === 'more') void this.more();
+    if (
+      (this.state.searchText || this.state.filters.length) &&
+      !(await isDoneWithin(this.fieldsPromise, FIELDS_TIMEOUT_MS))
+    )
+      void this.fieldsPromise.then(() => this.ensureUpToDate());
+    if (readNumber === this.readNumber) await this.readPage(readNumber, quietly && !!keeps);
+    if (wantsMore && readNumber === this.readNumber && this.state.nextPage === 'more') void this.loadMore();
   }
 
-  async more(): Promise<void> {
-    const { run } = this;
+  async loadMore(): Promise<void> {
+    const { readNumber } = this;
     // Nobody asks again for who has reached the end meanwhile.
-    if (this.state.refreshing) await this.reading;
-    if (run !== this.run || this.state.phase !== 'ready' || this.state.foot === 'loading') return;
-    if (this.state.foot === 'end') return;
-    this.set({ foot: 'loading' });
-    await this.page(this.run);
+    if (this.state.isRefreshing) await this.currentRead;
+    if (readNumber !== this.readNumber || this.state.phase !== 'ready' || this.state.nextPage === 'loading')
+      return;
+    if (this.state.nextPage === 'end') return;
+    this.update({ nextPage: 'loading' });
+    await this.readPage(this.readNumber);
   }
 
   /** The next page once more: it failed, or is overdue. What the earlier try still brings is dropped. */
-  moreAgain = (): void => {
-    this.run++;
-    this.set({ foot: 'failed' });
-    void this.more();
+  retryLoadMore = (): void => {
+    this.readNumber++;
+    this.update({ nextPage: 'failed' });
+    void this.loadMore();
   };
 
-  private async meant(): Promise<Row[]> {
+  private async fetchExactMatches(): Promise<Row[]> {
     const condition =
-      !this.query.scanned && this.body.exactMatch?.(this.state.search.trim(), this.state.list);
-    const request = condition && this.query.request(false, { filters: [condition] });
-    return (request && rowsOf(await this.service.page(this.body.method, request, PAGE, 0))) || [];
+      !this.query.scannedPart && this.body.exactMatch?.(this.state.searchText.trim(), this.state.list);
+    const request = condition && this.query.createRequest(false, { filters: [condition] });
+    return (request && rowsOf(await this.service.fetchPage(this.body.method, request, PAGE_SIZE, 0))) || [];
   }
 
-  private async page(run: number, quietly = false): Promise<void> {
+  private async readPage(readNumber: number, quietly = false): Promise<void> {
     const { offset } = this;
     const first = offset === 0;
     // What is shown is read again as a whole: whoever has changed a record far down goes on there.
-    const limit = first ? Math.max(PAGE, Math.ceil(this.state.rows.length / PAGE) * PAGE) : PAGE;
-    const request = this.query.request(this.wide);
-    this.asked = this.query.signature();
-    if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
-    const [answer, meant] = await Promise.all([
-      this.service.page(this.body.method, request, limit, offset, quietly),
-      first ? this.meant() : [],
+    const limit = first
+      ? Math.max(PAGE_SIZE, Math.ceil(this.state.rows.length / PAGE_SIZE) * PAGE_SIZE)
+      : PAGE_SIZE;
+    const request = this.query.createRequest(this.isWideSearch);
+    this.shownSignature = this.query.signature();
+    if (!request) return this.update({ phase: 'ready', rows: [], nextPage: 'end', isRefreshing: false });
+    const [answer, exactMatches] = await Promise.all([
+      this.service.fetchPage(this.body.method, request, limit, offset, quietly),
+      first ? this.fetchExactMatches() : [],
     ]);
-    if (first) await isDoneWithin(this.ready, DESCRIBED_MS);
-    if (run !== this.run) return;
+    if (first) await isDoneWithin(this.fieldsPromise, FIELDS_TIMEOUT_MS);
+    if (readNumber !== this.readNumber) return;
     if (
-      this.shared.opening.newestFirstWith &&
-      this.query.isTimed === undefined &&
+      this.openedList.screenParams.newestFirstWith &&
+      this.query.canSortByTime === undefined &&
       answer.state !== 'unknown'
     ) {
-      this.query.isTimed = !!rowsOf(answer)?.length;
+      this.query.canSortByTime = !!rowsOf(answer)?.length;
       if (answer.state === 'refused') infoPanel.removeMessage(answer.reasons.join('\n'));
       // Then in its own order: whoever looks for his record must not take it for lost.
-      if (!this.query.isTimed) return this.page(run);
+      if (!this.query.canSortByTime) return this.readPage(readNumber);
     }
     // A server that doesn't let itself be searched so widely has answered already: there is nothing.
-    const denied = answer.state === 'refused' && first && this.wide;
-    if (denied && this.wantsWide) {
-      this.wide = this.wantsWide = false;
-      return this.page(run, quietly);
+    const denied = answer.state === 'refused' && first && this.isWideSearch;
+    if (denied && this.wantsWideSearch) {
+      this.isWideSearch = this.wantsWideSearch = false;
+      return this.readPage(readNumber, quietly);
     }
     if (answer.state !== 'done' && quietly) {
       this.offset = limit;
-      return this.set({ refreshing: false });
+      return this.update({ isRefreshing: false });
     }
     if (answer.state !== 'done' && !denied) {
       const reasons = answer.state === 'refused' ? answer.reasons : [];
@@ -524,57 +539,59 @@ export class ListModel {
       // A missing right explains a refusal, but not a lost connection.
       const forbidden = answer.state === 'refused' && !this.rights.list;
       const phase = shown ? 'ready' : forbidden ? 'noRight' : 'failed';
-      return this.set({ phase, reasons, foot: 'failed', refreshing: false });
+      return this.update({ phase, reasons, nextPage: 'failed', isRefreshing: false });
     }
     const result = resultOf(answer);
     const page = Array.isArray(result) ? result : [];
-    if (first && !page.length && !meant.length && !this.wide && this.query.widely()) {
-      this.wide = true;
-      return this.page(run);
+    if (first && !page.length && !exactMatches.length && !this.isWideSearch && this.query.createWidePart()) {
+      this.isWideSearch = true;
+      return this.readPage(readNumber);
     }
     if (first) this.readAt = Date.now();
     // A server may give less at a time.
-    this.offset = offset + Math.max(PAGE, Math.min(limit, page.length));
-    const next = this.fresh([...meant, ...page], first ? new Set() : this.known);
+    this.offset = offset + Math.max(PAGE_SIZE, Math.min(limit, page.length));
+    const next = this.takeNewRows([...exactMatches, ...page], first ? new Set() : this.shownIds);
     // Some lists give all their rows whatever page is asked for. While others add records, a page can hold only known
     // rows: that is no end.
     const answered = page.map(row => this.idOf(row) || toJson(row)).join();
-    const isShort = page.length < limit && page.length % PAGE > 0;
-    const fits = isShort && (first || this.shared.dialect === 'functional');
-    const ended = !page.length || fits || answered === this.answered;
-    this.answered = answered;
-    this.set({
+    const isShort = page.length < limit && page.length % PAGE_SIZE > 0;
+    const fits = isShort && (first || this.openedList.dialect === 'functional');
+    const ended = !page.length || fits || answered === this.lastPageIds;
+    this.lastPageIds = answered;
+    this.update({
       phase: 'ready',
       reasons: [],
-      refreshing: false,
+      isRefreshing: false,
       rows: first ? next : [...this.state.rows, ...next],
-      foot: ended ? 'end' : 'more',
-      hasOthers: !this.wide && !!this.query.widely(),
-      sought:
-        (this.wide && !denied && this.query.widerFields()) || (this.query.scanned ? [] : this.query.fields()),
+      nextPage: ended ? 'end' : 'more',
+      canSearchMore: !this.isWideSearch && !!this.query.createWidePart(),
+      searchedIn:
+        (this.isWideSearch && !denied && this.query.wideSearchFields()) ||
+        (this.query.scannedPart ? [] : this.query.searchFields()),
       ...(first && {
         list: { ...this.state.list, readCount: this.state.list.readCount + 1 },
-        added: hasKey(this.made) ? next.findIndex(({ _key }) => sameKey(_key, this.made)) : -1,
+        addedIndex: hasKey(this.addedKey) ? next.findIndex(({ _key }) => sameKey(_key, this.addedKey)) : -1,
       }),
     });
     // A field that knew no such code has said so before it opened this list: that held for its search only.
-    if (next.length && (this.state.search || this.searches)) infoPanel.removeMessage('Kayıt bulunamadı.');
-    if (first && !ended && hasKey(this.made) && this.state.added < 0)
-      void this.fetch(this.made, run, request);
+    if (next.length && (this.state.searchText || this.searchNumber))
+      infoPanel.removeMessage('Kayıt bulunamadı.');
+    if (first && !ended && hasKey(this.addedKey) && this.state.addedIndex < 0)
+      void this.showAddedRow(this.addedKey, readNumber, request);
     // Nobody can scroll on where nothing was added.
-    if (!ended && !next.length) await this.more();
+    if (!ended && !next.length) await this.loadMore();
   }
 
   /** What was added stands on a later page: it comes to the front. */
-  private async fetch(key: unknown, run: number, request: ListRequest): Promise<void> {
-    const found = await this.service.withKey(this.body.method, request, key);
-    const rows = found && run === this.run ? this.fresh(found, this.known) : [];
-    if (rows.length) this.set({ rows: [...rows, ...this.state.rows], added: 0 });
+  private async showAddedRow(key: unknown, readNumber: number, request: ListRequest): Promise<void> {
+    const found = await this.service.fetchByKey(this.body.method, request, key);
+    const rows = found && readNumber === this.readNumber ? this.takeNewRows(found, this.shownIds) : [];
+    if (rows.length) this.update({ rows: [...rows, ...this.state.rows], addedIndex: 0 });
   }
 
   /** Rows move between pages while others add records: each is shown once. */
-  private fresh(page: Row[], known: Set<string>): Row[] {
-    this.known = known;
+  private takeNewRows(page: Row[], known: Set<string>): Row[] {
+    this.shownIds = known;
     const { identityOf } = this.body.row;
     const rows = page.filter(row => {
       const id = identityOf ? identityOf(row) : keyText(row._key);
@@ -582,83 +599,83 @@ export class ListModel {
       known.add(id);
       return true;
     });
-    return this.veiled(rows);
+    return this.hideForbiddenValues(rows);
   }
 
   /** Empties what the user may not see. */
-  private veiled(rows: Row[]): Row[] {
-    const hidden = this.columns.hidden();
+  private hideForbiddenValues(rows: Row[]): Row[] {
+    const hidden = this.columns.hiddenTest();
     if (!hidden) return rows;
     return rows.map(row => {
       const fields = Object.keys(row).filter(field => hidden(field, row));
-      this.unseen.set(this.idOf(row), Object.fromEntries(fields.map(field => [field, row[field]])));
+      this.hiddenValues.set(this.idOf(row), Object.fromEntries(fields.map(field => [field, row[field]])));
       return { ...row, ...Object.fromEntries(fields.map(field => [field, ''])) };
     });
   }
 
   idOf = (row: Row): string => this.body.row.identityOf?.(row) ?? keyText(row._key);
-  isIn = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
-  asNow = (row: Row): Row => this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? row;
+  isAmong = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
+  currentRow = (row: Row): Row => this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? row;
 
   /** As it is handed over: a line that goes back keeps its price, also where whoever picks it may not see it. */
-  whole = (row: Row): Row => ({ ...row, ...this.unseen.get(this.idOf(row)) });
+  withHiddenValues = (row: Row): Row => ({ ...row, ...this.hiddenValues.get(this.idOf(row)) });
 
   /** Rows that are this one by now; undefined when nobody can say. */
-  private async find(row: Row, request: ListRequest | undefined): Promise<Row[] | undefined> {
+  private async fetchRow(row: Row, request: ListRequest | undefined): Promise<Row[] | undefined> {
     if (!request || !hasKey(row._key)) return undefined;
-    const found = await this.service.withKey(this.body.method, request, row._key, LATEST_MS);
-    return found && this.veiled(found).filter(one => this.idOf(one) === this.idOf(row));
+    const found = await this.service.fetchByKey(this.body.method, request, row._key, ROW_TIMEOUT_MS);
+    return found && this.hideForbiddenValues(found).filter(one => this.idOf(one) === this.idOf(row));
   }
 
   /**
    * The row as the server has it by now, which the list then shows as well, whatever was searched for. Null: it is no
    * longer in this list; undefined: nobody can say.
    */
-  async latest(row: Row): Promise<Row | null | undefined> {
-    const found = await this.find(row, this.query.request(false, {}));
+  async refreshRow(row: Row): Promise<Row | null | undefined> {
+    const found = await this.fetchRow(row, this.query.createRequest(false, {}));
     if (!found) return undefined;
     const [now] = found;
     if (now) {
-      this.set({ rows: this.state.rows.map(one => (this.idOf(one) === this.idOf(row) ? now : one)) });
+      this.update({ rows: this.state.rows.map(one => (this.idOf(one) === this.idOf(row) ? now : one)) });
       return now;
     }
     // Not every server finds a row by its key.
     await this.reload();
-    if (this.state.foot === 'failed') return undefined;
+    if (this.state.nextPage === 'failed') return undefined;
     return this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? null;
   }
 
   /** The same, also where its new state has taken it out of this list: null only when it is gone. */
-  private async record(row: Row): Promise<Row | null | undefined> {
-    const listed = await this.latest(row);
+  private async fetchRecord(row: Row): Promise<Row | null | undefined> {
+    const listed = await this.refreshRow(row);
     if (listed !== null) return listed;
-    const { dialect, opening } = this.shared;
-    const all = sum(
+    const { dialect, screenParams } = this.openedList;
+    const all = mergeParts(
       [
-        { fiscalPeriod: this.options.openedFor },
-        resolve(this.body.baseRequest, this.context),
-        opening.requestPart,
+        { fiscalPeriod: this.options.openedForPeriod },
+        resolveValue(this.body.baseRequest, this.context),
+        screenParams.requestPart,
       ],
       dialect,
     );
-    const found = await this.find(row, all && { ...all, filters: [] });
+    const found = await this.fetchRow(row, all && { ...all, filters: [] });
     return found && (found[0] ?? null);
   }
 
-  private send(
+  private sendRowChange(
     row: Row,
     method: string,
     args: Params,
-    isDone = doneBy(args),
-    told?: string,
+    isDone = createDoneCheck(args),
+    successText?: string,
   ): Promise<boolean> {
-    return sendChange({
+    return sendRowChange({
       row,
       send: () => this.service.call(method, args),
-      read: () => this.record(row),
+      fetchRow: () => this.fetchRecord(row),
       isDone,
-      about: this.context.describeRow(row),
-      told,
+      rowName: this.context.describeRow(row),
+      successText,
       reload: () => this.reload(),
     });
   }

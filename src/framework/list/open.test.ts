@@ -1,9 +1,9 @@
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
-import { onlySeen, openRecord } from './open';
+import { openRecord, viewOnlyForm } from './open';
 import type { ListContext, ListParams, OpenMode } from './types';
-import { tabsFor } from './useList';
+import { allowedTabs } from './useList';
 
 const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
 const said = jest.spyOn(infoPanel, 'updatePanel').mockImplementation(() => {});
@@ -46,7 +46,7 @@ test.each<[string, object, OpenMode, string, string]>([
 
 test.each([
   ['its own list', invoice, true],
-  ['a list that only shows it', onlySeen(invoice), false],
+  ['a list that only shows it', viewOnlyForm(invoice), false],
 ])('looked at from %s, it can be changed: %s', (_, record, changes) => {
   const c = { rights: {} as ListContext['rights'], hasRight: Boolean };
   openRecord(record, 'View', { _key: 9223365439785130005n }, c);
@@ -61,5 +61,5 @@ test.each([
 ])('tabs for whoever holds "%s": %s', (may, seen) => {
   jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => may.split(' ').includes(key));
   const tabs = ['A', 'B'].map(label => ({ label, rights: { list: `${label.toLowerCase()}.00` } }));
-  expect(tabsFor(tabs, {} as ListParams).map(tab => tab.label)).toEqual(seen.split(' '));
+  expect(allowedTabs(tabs, {} as ListParams).map(tab => tab.label)).toEqual(seen.split(' '));
 });

@@ -3,24 +3,24 @@ import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { readRows } from '@/framework/list/service';
+import { fetchRows } from '@/framework/list/service';
 import {
   type Choice,
   type ListContext,
   type ListOption,
   NO_RESTRICTION,
-  type PerOpening,
   type RequestPart,
+  type ValueOrGetter,
 } from './types';
 
 /** What the letters of a record's state mean. */
-export const ACTIVE = { A: 'Aktif', P: 'Pasif' };
+export const ACTIVE_TEXTS = { A: 'Aktif', P: 'Pasif' };
 
 /** What the letter behind a price says. */
-export const TAX = { D: 'Dahil', H: 'Hariç' };
+export const TAX_TEXTS = { D: 'Dahil', H: 'Hariç' };
 
 /** Active, passive or all records; active ones at first. */
-export const status = (title = 'Aktif - Pasif', key = 'durum'): ListOption => ({
+export const statusOption = (title = 'Aktif - Pasif', key = 'durum'): ListOption => ({
   key,
   title,
   choices: [
@@ -32,31 +32,35 @@ export const status = (title = 'Aktif - Pasif', key = 'durum'): ListOption => ({
   appliesToTypedCodes: true,
 });
 
-export const YES_NO = (yes: string, no: string): Choice[] => [
+export const yesNoChoices = (yes: string, no: string): Choice[] => [
   [yes, 'Evet'],
   [no, 'Hayır'],
 ];
 
 /** What the server leaves out of its sums, or counts in: sent as a parameter of that name. */
-export const yesNo = (key: string, title: string, initialValue?: ListOption['initialValue']): ListOption => ({
+export const yesNoOption = (
+  key: string,
+  title: string,
+  initialValue?: ListOption['initialValue'],
+): ListOption => ({
   key,
   title,
-  choices: YES_NO('True', 'False'),
+  choices: yesNoChoices('True', 'False'),
   initialValue,
   requestPart: value => (value ? { params: { [key]: value } } : {}),
 });
 
 /** Nobody's rows are shown to who may see none. */
-const within =
+const filterByKeys =
   (key: string) =>
   (keys: string): RequestPart =>
     keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { matchesNothing: true };
 
 /** All of the user's branches, or one of them. */
-const branchOption = (
+const createBranchOption = (
   key: string,
-  own: (list: ListContext) => unknown,
-  offered: (list: ListContext) => Sube[],
+  allOfUser: (list: ListContext) => unknown,
+  offeredBranches: (list: ListContext) => Sube[],
   requestPart?: ListOption['requestPart'],
 ): ListOption => ({
   key,
@@ -64,55 +68,58 @@ const branchOption = (
   limitsAccess: true,
   appliesToTypedCodes: true,
   choices: list => [
-    [own(list), 'Yetkili Olduğum Şubeler'],
-    ...offered(list).map((row): Choice => [keyText(row._key), row.subeadi]),
+    [allOfUser(list), 'Yetkili Olduğum Şubeler'],
+    ...offeredBranches(list).map((row): Choice => [keyText(row._key), row.subeadi]),
   ],
-  initialValue: own,
+  initialValue: allOfUser,
   requestPart,
 });
 
-const allBranches = () => `${data.yetkiliSubelerJson.value},0`;
+const allBranchesAndNone = () => `${data.yetkiliSubelerJson.value},0`;
 
-interface BranchChoice {
+interface BranchOptionSettings {
   /** Lets records without a branch in. */
-  none?: boolean;
+  includesNone?: boolean;
   /** Which of them can be chosen one by one: all, or those whose movements the user may see. */
-  offered?: 'all' | 'movements';
+  selectable?: 'all' | 'movements';
 }
 
-export const branches = (
+export const branchOption = (
   key = '_key_sis_sube',
-  { none = false, offered = 'all' }: BranchChoice = {},
+  { includesNone = false, selectable = 'all' }: BranchOptionSettings = {},
 ): ListOption =>
-  branchOption(
+  createBranchOption(
     key,
-    () => (none ? allBranches() : data.yetkiliSubelerJson.value),
-    () => (offered === 'all' ? data.subeler : data.subeListHareket),
+    () => (includesNone ? allBranchesAndNone() : data.yetkiliSubelerJson.value),
+    () => (selectable === 'all' ? data.subeler : data.subeListHareket),
   );
 
 /** Functional lists go by the user's branches alone, and show what has none. */
 const isFunctional = ({ dialect }: ListContext) => dialect === 'functional';
 
 /** A record's own documents, in a tab, are looked at as a whole: what has no branch or warehouse is among them. */
-const withNone = (keys: string, { tabLabel }: ListContext): string => (keys && tabLabel ? `${keys},0` : keys);
+const withNoneInTab = (keys: string, { tabLabel }: ListContext): string =>
+  keys && tabLabel ? `${keys},0` : keys;
 
 /** For slips and documents: the branches whose movements the user may see, or one of them. */
-export const movementBranches = (key = '_key_sis_sube'): ListOption =>
-  branchOption(
+export const movementBranchOption = (key = '_key_sis_sube'): ListOption =>
+  createBranchOption(
     key,
     list =>
-      isFunctional(list) ? allBranches() : withNone(String(data.yetkiliSubelerHareketJson.value), list),
+      isFunctional(list)
+        ? allBranchesAndNone()
+        : withNoneInTab(String(data.yetkiliSubelerHareketJson.value), list),
     list => (isFunctional(list) ? data.subeler : data.subeListHareket),
-    within(key),
+    filterByKeys(key),
   );
 
 /** For `base`: nothing but what moved in the warehouses whose movements the user may see. */
-export const movementWarehouses =
+export const inVisibleWarehouses =
   (key = '_key_sis_depo') =>
   (list: ListContext): RequestPart =>
     isFunctional(list)
       ? {}
-      : within(key)(withNone(data.depoListHareket.map(row => keyText(row._key)).join(','), list));
+      : filterByKeys(key)(withNoneInTab(data.depoListHareket.map(row => keyText(row._key)).join(','), list));
 
 /** As choices, with their branch: of those whose quantities, or whose movements, the user may see. */
 export const warehouseChoices = (rows: Depo[]): Choice[] =>
@@ -122,14 +129,14 @@ export const warehouseChoices = (rows: Depo[]): Choice[] =>
 export interface WarehouseGroup {
   key: string;
   name: string;
-  warehouses: string[];
+  visibleKeys: string[];
   /** He may see all that is in it: only then he may read one sum. */
-  isWhole: boolean;
+  isFullyVisible: boolean;
 }
 
-export async function warehouseGroups(seen: Depo[]): Promise<WarehouseGroup[]> {
+export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<WarehouseGroup[]> {
   const params = { __depoDetay: true, combo: true };
-  const rows = await readRows('sis_depo_grubu_listele', {
+  const rows = await fetchRows('sis_depo_grubu_listele', {
     filters: [],
     sorts: [],
     params,
@@ -137,52 +144,57 @@ export async function warehouseGroups(seen: Depo[]): Promise<WarehouseGroup[]> {
     offset: 0,
   });
   return (rows ?? []).map(row => {
-    const inside = String(row.depolar ?? '')
+    const groupKeys = String(row.depolar ?? '')
       .split(',')
       .filter(Boolean);
-    const keys = seen.map(one => keyText(one._key)).filter(key => inside.includes(key));
-    const isWhole = inside.every(key => keys.includes(key));
-    return { key: keyText(row._key), name: row.filtreadi, warehouses: keys, isWhole };
+    const keys = visibleWarehouses.map(one => keyText(one._key)).filter(key => groupKeys.includes(key));
+    const isFullyVisible = groupKeys.every(key => keys.includes(key));
+    return { key: keyText(row._key), name: row.filtreadi, visibleKeys: keys, isFullyVisible };
   });
 }
 
 /** One warehouse, or a group of them: a choice in one option clears the other. */
-export const warehouses = (p: {
-  seen: () => Depo[];
-  start?: PerOpening<string | undefined>;
-  one(key: string, list: ListContext): RequestPart;
-  group(group: Pick<WarehouseGroup, 'key' | 'warehouses'>, list: ListContext): RequestPart;
+export const warehouseOptions = (settings: {
+  visibleWarehouses: () => Depo[];
+  initialValue?: ValueOrGetter<string | undefined>;
+  requestForOne(key: string, list: ListContext): RequestPart;
+  requestForGroup(group: Pick<WarehouseGroup, 'key' | 'visibleKeys'>, list: ListContext): RequestPart;
   /** The server adds up what is in a group. */
-  sums?: true;
+  needsFullGroups?: true;
 }): [ListOption, ListOption] => [
   {
     key: 'depo',
     title: 'Depo',
-    excludes: 'depogrubu',
-    choices: () => warehouseChoices(p.seen()),
-    initialValue: p.start ?? (() => keyText(defaultWarehouse(p.seen())?._key)),
-    requestPart: (value, list) => (value ? p.one(String(value), list) : {}),
+    clearsOption: 'depogrubu',
+    choices: () => warehouseChoices(settings.visibleWarehouses()),
+    initialValue:
+      settings.initialValue ?? (() => keyText(defaultWarehouse(settings.visibleWarehouses())?._key)),
+    requestPart: (value, list) => (value ? settings.requestForOne(String(value), list) : {}),
   },
   {
     key: 'depogrubu',
     title: 'Depo Grubu',
-    excludes: 'depo',
+    clearsOption: 'depo',
     // The choice carries the group's warehouses, so that nothing has to be read before it can be asked for.
-    readChoices: async () => {
-      const groups = (await warehouseGroups(p.seen())).filter(one => one.isWhole || !p.sums);
-      const choices = groups.map((one): Choice => [`${one.key}:${one.warehouses}`, one.name]);
+    fetchChoices: async () => {
+      const groups = (await fetchWarehouseGroups(settings.visibleWarehouses())).filter(
+        one => one.isFullyVisible || !settings.needsFullGroups,
+      );
+      const choices = groups.map((one): Choice => [`${one.key}:${one.visibleKeys}`, one.name]);
       return choices.length ? choices : [['', 'Depo Grubu Yok']];
     },
     requestPart(value, list) {
       if (!value) return {};
       const [key = '', keys = ''] = String(value).split(':');
-      return keys ? p.group({ key, warehouses: keys.split(',') }, list) : { matchesNothing: true };
+      return keys
+        ? settings.requestForGroup({ key, visibleKeys: keys.split(',') }, list)
+        : { matchesNothing: true };
     },
   },
 ];
 
 /** Another period than the session's: it holds for this list only. */
-export const period: ListOption = {
+export const fiscalPeriodOption: ListOption = {
   key: 'donem',
   title: 'Dönem',
   choices: () => [
@@ -197,12 +209,12 @@ export const period: ListOption = {
 };
 
 /** Every type ticked restricts nothing. */
-export const upperOperations: ListOption = {
+export const upperOperationsOption: ListOption = {
   key: 'ustIslemTuruKeys',
   title: 'Üst İşlem Türü',
   control: 'many',
-  readChoices: async () => {
-    const rows = await readRows(methods.ustIslem, {
+  fetchChoices: async () => {
+    const rows = await fetchRows(methods.ustIslem, {
       filters: [{ field: 'durum', operator: '=', value: 'A' }],
       limit: 0,
       offset: 0,
@@ -213,7 +225,7 @@ export const upperOperations: ListOption = {
   requestPart: (keys: unknown[]) => (keys?.length ? { params: { ustIslemTuruKeys: keys } } : {}),
 };
 
-const RELATED = [
+const DOCUMENT_KINDS = [
   'Teklif',
   'Sipariş',
   'İrsaliye',
@@ -234,11 +246,11 @@ const RELATED = [
 ];
 
 /** The kinds of documents that can belong to a project, keyed from 1. */
-export const slipKinds: ListOption = {
+export const documentKindsOption: ListOption = {
   key: 'belgeturu',
   title: 'Fiş Türleri',
   control: 'many',
-  choices: RELATED.map((name, at): Choice => [at + 1, name]),
+  choices: DOCUMENT_KINDS.map((name, at): Choice => [at + 1, name]),
   requestPart: (kinds: unknown[]) =>
     kinds?.length ? { params: { __whereOR: kinds.map(kind => ['belgeturu', '=', kind]) } } : {},
 };

@@ -1,53 +1,53 @@
-import { fieldsOf } from '../rows/design';
-import { columnOf, plainFields } from '../rows/fields';
-import type { ChosenOptions } from './chosen';
-import type { Columns } from './columns';
+import { fieldsInDesign } from '../rows/design';
+import { columnOf, queryFields } from '../rows/fields';
+import type { OptionValues } from './chosen';
+import type { ListColumns } from './columns';
 import type { ListState } from './model';
-import { type ListRequest, searchPart, sum, typed } from './request';
+import { createSearchPart, type ListRequest, mergeParts, parseUserFilter } from './request';
 import {
   type Dialect,
   type ListBody,
   type ListParams,
   type RequestPart,
-  resolve,
+  resolveValue,
   textsByValue,
 } from './types';
-import { hasOtherWays, wideSearch } from './wideSearch';
+import { createWideSearch, hasOtherSpellings } from './wideSearch';
 
 /** What an open list asks the server for: all that its definition, its opener, its options and its user want. */
-export class Query {
+export class ListQuery {
   /** What headers restrict the list to, by owner. */
-  headers: Record<string, RequestPart> = {};
+  headerParts: Record<string, RequestPart> = {};
   /** What a read code restricts the list to. */
-  scanned: RequestPart | undefined;
+  scannedPart: RequestPart | undefined;
   /** Whether the server can put this list in order by time: that shows with its first answer. */
-  isTimed?: boolean;
+  canSortByTime?: boolean;
 
   constructor(
     private readonly body: ListBody<any, any>,
-    private readonly shared: { opening: ListParams; dialect: Dialect },
-    private readonly columns: Columns,
-    private readonly options: ChosenOptions,
-    private readonly now: () => ListState,
+    private readonly openedList: { screenParams: ListParams; dialect: Dialect },
+    private readonly columns: ListColumns,
+    private readonly options: OptionValues,
+    private readonly getState: () => ListState,
   ) {}
 
   private get state(): ListState {
-    return this.now();
+    return this.getState();
   }
 
   /** The fields that a search looks into now. */
-  searchedFields(): string[] {
-    if (this.state.searched.length) return this.state.searched;
+  defaultSearchFields(): string[] {
+    if (this.state.userSearchFields.length) return this.state.userSearchFields;
     const own = this.body.searchFields;
     if (own?.length) return own;
-    const hidden = this.columns.hidden();
-    return fieldsOf(this.body.row.design).filter(field => !this.state.types[field] && !hidden?.(field));
+    const hidden = this.columns.hiddenTest();
+    return fieldsInDesign(this.body.row.design).filter(field => !this.state.types[field] && !hidden?.(field));
   }
 
   /** Who picks for a field looks for its code, whatever else the list searches by itself. */
-  fields(): string[] {
-    const code = this.shared.opening.props.lookupCode;
-    return [...new Set([...(code ? [String(code)] : []), ...this.searchedFields()])];
+  searchFields(): string[] {
+    const code = this.openedList.screenParams.props.lookupCode;
+    return [...new Set([...(code ? [String(code)] : []), ...this.defaultSearchFields()])];
   }
 
   /**
@@ -55,73 +55,81 @@ export class Query {
    * Nothing where that says no more. Whoever has chosen where to search finds there what the rows say in words, and other
    * spellings.
    */
-  widerFields(): string[] | undefined {
-    const { search, searched, design, fields, words } = this.state;
-    if (!search.trim() || this.scanned || this.body.createSearch) return undefined;
-    if (searched.length)
-      return searched.some(name => words[name]) || hasOtherWays(search) ? searched : undefined;
-    const known = plainFields(fields).map(columnOf);
-    const usual = this.fields();
-    const all = [...new Set([...usual, ...fieldsOf(design).filter(field => known.includes(field))])];
-    return all.length > usual.length || hasOtherWays(search) ? all : undefined;
+  wideSearchFields(): string[] | undefined {
+    const { searchText, userSearchFields, design, fields, valueTexts } = this.state;
+    if (!searchText.trim() || this.scannedPart || this.body.createSearch) return undefined;
+    if (userSearchFields.length)
+      return userSearchFields.some(name => valueTexts[name]) || hasOtherSpellings(searchText)
+        ? userSearchFields
+        : undefined;
+    const known = queryFields(fields).map(columnOf);
+    const usual = this.searchFields();
+    const all = [...new Set([...usual, ...fieldsInDesign(design).filter(field => known.includes(field))])];
+    return all.length > usual.length || hasOtherSpellings(searchText) ? all : undefined;
   }
 
-  widely(): RequestPart | undefined {
-    const { types, search, words } = this.state;
-    const fields = this.widerFields()?.map(name => ({
+  createWidePart(): RequestPart | undefined {
+    const { types, searchText, valueTexts } = this.state;
+    const fields = this.wideSearchFields()?.map(name => ({
       name,
       type: types[name],
-      words: textsByValue(words[name]),
-      several: typeof words[name] === 'function',
+      valueTexts: textsByValue(valueTexts[name]),
+      hasSeveralKeys: typeof valueTexts[name] === 'function',
     }));
-    return fields && wideSearch(search, fields);
+    return fields && createWideSearch(searchText, fields);
   }
 
   /** Something above the rows leaves out others: what isn't found can be among them. */
-  get isNarrowed(): boolean {
-    return Object.values(this.headers).some(part => part.filters?.length);
+  get isFilteredByHeader(): boolean {
+    return Object.values(this.headerParts).some(part => part.filters?.length);
   }
 
   /** The sum of all parts, in the order in which each kind of list sends them. `only`: in place of what was typed. */
-  request(wide = false, only?: RequestPart): ListRequest | undefined {
-    const { body, shared, state } = this;
-    const { dialect, opening } = shared;
+  createRequest(isWide = false, searchPart?: RequestPart): ListRequest | undefined {
+    const { body, openedList, state } = this;
+    const { dialect, screenParams } = openedList;
     const user: RequestPart = {
-      filters: state.filters.flatMap(({ field, value }) => typed(field, value, state.types, dialect)),
+      filters: state.filters.flatMap(({ field, value }) =>
+        parseUserFilter(field, value, state.types, dialect),
+      ),
       sorts: state.sorts,
     };
-    const text = state.search.trim();
-    const fields = this.fields();
-    const filters = text && !state.searched.length ? body.interpretText?.(text, state.list) : undefined;
+    const text = state.searchText.trim();
+    const fields = this.searchFields();
+    const filters =
+      text && !state.userSearchFields.length ? body.interpretText?.(text, state.list) : undefined;
     const search =
-      only ??
-      (wide ? this.widely() : this.scanned) ??
+      searchPart ??
+      (isWide ? this.createWidePart() : this.scannedPart) ??
       (filters && { filters }) ??
       (text && body.createSearch
         ? body.createSearch(text, { fields, types: state.types }, state.list)
-        : searchPart(text, fields, state.types));
-    const base = resolve(body.baseRequest, state.list);
-    const plain = this.options.partsOf(
+        : createSearchPart(text, fields, state.types));
+    const base = resolveValue(body.baseRequest, state.list);
+    const userParts = this.options.requestParts(
       option =>
         !option.limitsAccess &&
         !(option.ignoredWhenFiltered && state.filters.length) &&
-        !(option.ignoredWhenScanned && this.scanned),
+        !(option.ignoredWhenScanned && this.scannedPart),
     );
-    const scope = this.options.partsOf(option => !!option.limitsAccess);
-    const others = Object.values(this.headers);
-    const period: RequestPart = { fiscalPeriod: this.options.openedFor };
-    const opened = this.isTimed === false ? { ...opening.requestPart, sorts: [] } : opening.requestPart;
+    const accessParts = this.options.requestParts(option => !!option.limitsAccess);
+    const headerParts = Object.values(this.headerParts);
+    const period: RequestPart = { fiscalPeriod: this.options.openedForPeriod };
+    const openedWith =
+      this.canSortByTime === false ? { ...screenParams.requestPart, sorts: [] } : screenParams.requestPart;
     const parts =
       dialect === 'class'
-        ? [period, base, ...plain, user, ...scope, ...others, opened]
-        : [period, user, ...plain, ...scope, ...others, base, opened];
+        ? [period, base, ...userParts, user, ...accessParts, ...headerParts, openedWith]
+        : [period, user, ...userParts, ...accessParts, ...headerParts, base, openedWith];
     // The user's order comes before the one that the list starts with.
-    const first = state.sorts.length ? user : opening.newestFirstWith && this.isTimed !== false && opened;
+    const first = state.sorts.length
+      ? user
+      : screenParams.newestFirstWith && this.canSortByTime !== false && openedWith;
     const ordered = first ? parts.map(part => (part === first ? part : { ...part, sorts: [] })) : parts;
-    return sum([...ordered, search], dialect);
+    return mergeParts([...ordered, search], dialect);
   }
 
   /** Two queries that ask for the same have the same. */
   signature = (): string =>
-    JSON.stringify(this.request(), (_, v) => (typeof v === 'bigint' ? `${v}n` : v)) ?? 'none';
+    JSON.stringify(this.createRequest(), (_, v) => (typeof v === 'bigint' ? `${v}n` : v)) ?? 'none';
 }

@@ -14,7 +14,7 @@ import {
   type SearchTree,
 } from './types';
 
-export const PAGE = 25;
+export const PAGE_SIZE = 25;
 
 export interface ListRequest {
   filters: ListFilterEntry[];
@@ -24,7 +24,7 @@ export interface ListRequest {
 }
 
 /** A condition as the server reads it. */
-export const entryOf = <Operator extends string>([field, operator, value, extra]: readonly [
+export const toFilterEntry = <Operator extends string>([field, operator, value, extra]: readonly [
   field: string,
   operator: Operator,
   value: unknown,
@@ -37,17 +37,17 @@ export const entryOf = <Operator extends string>([field, operator, value, extra]
 });
 
 /** One condition, or a list of them. */
-const treesOf = (value: unknown): SearchTree[] =>
+const toTrees = (value: unknown): SearchTree[] =>
   !value ? [] : Array.isArray(value) && typeof value[0] !== 'string' ? value : [value as SearchTree];
 
 const isCondition = Array.isArray as (node: SearchTree) => node is unknown[];
-const anyOf = (trees: SearchTree[]): SearchTree =>
+const orTree = (trees: SearchTree[]): SearchTree =>
   trees.length === 1 && !isCondition(trees[0]!)
     ? trees[0]!
     : { OR: trees.map(tree => (isCondition(tree) ? { AND: [tree] } : tree)) };
 
 /** All of them hold. The server reads a list of conditions, or one tree, and never both side by side. */
-function allOf(nodes: SearchTree[]): SearchTree[] {
+function andTrees(nodes: SearchTree[]): SearchTree[] {
   const trees = nodes.filter(node => !isCondition(node));
   if (!trees.length) return nodes;
   const conditions = nodes.filter(isCondition);
@@ -56,23 +56,23 @@ function allOf(nodes: SearchTree[]): SearchTree[] {
 }
 
 /** The sum of the parts, in the order given; `undefined` when one of them says that nothing can match. */
-export function sum(parts: (RequestPart | undefined)[], dialect: Dialect): ListRequest | undefined {
-  const given = parts.filter(part => part !== undefined);
-  if (given.some(part => part.matchesNothing)) return undefined;
-  const params: Params = Object.assign({}, ...given.map(part => part.params));
-  const where = given.flatMap(part => [...treesOf(part.params?.__where), ...(part.searches ?? [])]);
-  const either = given.map(part => treesOf(part.params?.__whereOR)).filter(trees => trees.length);
-  if (either.length > 1) {
+export function mergeParts(parts: (RequestPart | undefined)[], dialect: Dialect): ListRequest | undefined {
+  const present = parts.filter(part => part !== undefined);
+  if (present.some(part => part.matchesNothing)) return undefined;
+  const params: Params = Object.assign({}, ...present.map(part => part.params));
+  const where = present.flatMap(part => [...toTrees(part.params?.__where), ...(part.searchTrees ?? [])]);
+  const alternatives = present.map(part => toTrees(part.params?.__whereOR)).filter(trees => trees.length);
+  if (alternatives.length > 1) {
     // The server knows one choice of alternatives: several have to hold all.
     delete params.__whereOR;
-    where.push(...either.map(anyOf));
+    where.push(...alternatives.map(orTree));
   }
-  if (where.length) params.__where = allOf(where);
-  const period = given.map(part => part.fiscalPeriod).findLast(value => value !== undefined);
+  if (where.length) params.__where = andTrees(where);
+  const period = present.map(part => part.fiscalPeriod).findLast(value => value !== undefined);
   if (period === 'all') params.__tumdonemler = true;
-  const sorts = given.flatMap(part => part.sorts ?? []).map(({ field, sorttype }) => ({ field, sorttype }));
+  const sorts = present.flatMap(part => part.sorts ?? []).map(({ field, sorttype }) => ({ field, sorttype }));
   return {
-    filters: given.flatMap(part => part.filters ?? []).map(entryOf),
+    filters: present.flatMap(part => part.filters ?? []).map(toFilterEntry),
     sorts: dialect === 'functional' && !sorts.length ? '' : sorts,
     params,
     ...(typeof period === 'number' && { donem_kodu: period }),
@@ -82,20 +82,25 @@ export function sum(parts: (RequestPart | undefined)[], dialect: Dialect): ListR
 const OPERATOR = /^(>=|<=|>|<|!)?([\s\S]*)$/;
 
 /** A value as the server reads it: 1.3.2026 becomes 2026-03-01, 1.234,5 becomes 1234.5. */
-const plain = (text: string, type: string | undefined): string =>
+const toServerValue = (text: string, type: string | undefined): string =>
   (type === 'date' && parseDay(text)) || (type === 'numeric' && readAmount(text)) || text;
 
 /**
  * A condition as a user types it: ">=5", "!A", "100:200" (the upper end excluded). Class lists want it taken
  * apart, functional ones take the text whole. A time holds a colon of its own and makes no range.
  */
-export function typed(field: string, text: string, types: FieldTypeMap, dialect: Dialect): Condition[] {
+export function parseUserFilter(
+  field: string,
+  text: string,
+  types: FieldTypeMap,
+  dialect: Dialect,
+): Condition[] {
   const type = types[field];
   const value = text.trim();
-  const [low, high, more] = value.split(':');
-  const range = high !== undefined && more === undefined && type !== 'time' && !/^[<>!]/.test(value);
+  const [from, to, tooMany] = value.split(':');
+  const range = to !== undefined && tooMany === undefined && type !== 'time' && !/^[<>!]/.test(value);
   if (range) {
-    const ends = [plain(low!, type), plain(high, type)] as const;
+    const ends = [toServerValue(from!, type), toServerValue(to, type)] as const;
     if (dialect === 'functional') return [[field, '', ends.join(':')]];
     return [
       [field, '>=', ends[0]],
@@ -103,45 +108,47 @@ export function typed(field: string, text: string, types: FieldTypeMap, dialect:
     ];
   }
   const [, operator = '', rest = ''] = OPERATOR.exec(value)!;
-  const operand = plain(rest, type);
+  const operand = toServerValue(rest, type);
   if (dialect === 'functional') return [[field, '', operator + operand]];
   return [[field, operator as ListFilterEntry['operator'], operand]];
 }
 
 /** What lies from one value to another, both included. */
-interface Range {
+interface RangeFormat {
   /** As the server reads it: it leaves the upper end out. */
-  text(from?: string | null, to?: string | null): string;
+  format(from?: string | null, to?: string | null): string;
   /** The ends again, also out of a condition that was typed elsewhere. */
-  of(text: string): [from?: string, to?: string];
+  parse(text: string): [from?: string, to?: string];
 }
 
-const range = (
-  read: (text: string) => string | undefined,
-  move: (value: string, steps: number) => string,
-): Range => ({
-  text: (from, to) => {
-    if (from && to) return `${from}:${move(to, 1)}`;
-    return from ? `>=${from}` : to ? `<${move(to, 1)}` : '';
+const createRangeFormat = (
+  parseValue: (text: string) => string | undefined,
+  addSteps: (value: string, steps: number) => string,
+): RangeFormat => ({
+  format: (from, to) => {
+    if (from && to) return `${from}:${addSteps(to, 1)}`;
+    return from ? `>=${from}` : to ? `<${addSteps(to, 1)}` : '';
   },
-  of(text) {
+  parse(text) {
     const [low = '', high] = text.split(':');
     const [, operator = '', rest = ''] = OPERATOR.exec(low.trim())!;
-    const value = read(rest);
+    const value = parseValue(rest);
     if (!value) return [];
-    if (high !== undefined) return [value, move(read(high) ?? value, -1)];
-    if (operator.startsWith('<')) return [undefined, operator === '<' ? move(value, -1) : value];
-    if (operator.startsWith('>')) return [operator === '>' ? move(value, 1) : value];
+    if (high !== undefined) return [value, addSteps(parseValue(high) ?? value, -1)];
+    if (operator.startsWith('<')) return [undefined, operator === '<' ? addSteps(value, -1) : value];
+    if (operator.startsWith('>')) return [operator === '>' ? addSteps(value, 1) : value];
     return operator ? [] : [value, value];
   },
 });
 
-export const days = range(parseDay, addDays);
+export const dayRange = createRangeFormat(parseDay, addDays);
 /** To the hundredth, as amounts are shown. */
-export const amounts = range(readAmount, (value, steps) => new Big(value).plus(steps / 100).toFixed());
+export const amountRange = createRangeFormat(readAmount, (value, steps) =>
+  new Big(value).plus(steps / 100).toFixed(),
+);
 
 /** Any of the fields contains the text. */
-export function searchPart(text: string, fields: string[], types: FieldTypeMap): RequestPart {
+export function createSearchPart(text: string, fields: string[], types: FieldTypeMap): RequestPart {
   const value = text.trim();
   if (!value || !fields.length) return {};
   const term = (field: string): SearchTree => {
@@ -151,10 +158,10 @@ export function searchPart(text: string, fields: string[], types: FieldTypeMap):
   return { params: { __whereOR: [{ OR: fields.map(term) }] } };
 }
 
-const listOf = (values: unknown[]) => values.map(String).join(',');
+const joinValues = (values: unknown[]) => values.map(String).join(',');
 
 /** What a chosen option asks for when its list says nothing of its own. */
-export function optionPart(
+export function defaultOptionPart(
   option: ListOption,
   value: unknown,
   choices: Choice[],
@@ -164,9 +171,9 @@ export function optionPart(
   if (value === NO_RESTRICTION) {
     if (dialect === 'class') return {};
     const every = choices.map(([key]) => key).filter(key => key !== NO_RESTRICTION && key !== '');
-    return every.length ? { filters: [[option.key, 'IN', listOf(every)]] } : {};
+    return every.length ? { filters: [[option.key, 'IN', joinValues(every)]] } : {};
   }
-  if (Array.isArray(value)) return value.length ? { filters: [[option.key, 'IN', listOf(value)]] } : {};
+  if (Array.isArray(value)) return value.length ? { filters: [[option.key, 'IN', joinValues(value)]] } : {};
   const several = typeof value === 'string' && value.includes(',');
   return { filters: [[option.key, dialect === 'functional' || several ? 'IN' : '=', value]] };
 }

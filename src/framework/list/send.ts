@@ -9,7 +9,7 @@ import { newsOf, type SendResult, sendOnce } from '@/framework/sending/sendOnce'
 import type { Params, Row } from './types';
 
 /** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
-export const doneBy =
+export const createDoneCheck =
   ({ kart }: Params) =>
   (now: Row | null): boolean => {
     if (!kart) return !now;
@@ -17,36 +17,36 @@ export const doneBy =
     return sent.length > 0 && sent.every(([name, value]) => isSameValue(value, now![name]));
   };
 
-const LEFT: SendResult = { state: 'stopped' };
+const STOPPED: SendResult = { state: 'stopped' };
 
 /** The latest change of each row. */
-const latest = new Map<string, Promise<unknown>>();
+const lastChanges = new Map<string, Promise<unknown>>();
 
 /**
  * What is chosen for a row first is done first: on a slow line the first choice could arrive last, and stay. What still
  * waits when its user leaves isn't done in the next one's name, and the next one hears nothing of it.
  */
-async function inTurn(row: Row, does: () => Promise<SendResult>): Promise<SendResult> {
+async function sendInTurn(row: Row, send: () => Promise<SendResult>): Promise<SendResult> {
   const key = keyText(row._key);
-  const [login, books] = [data.loginNumber, loginAndPeriodId()];
-  const own = async () => (books === loginAndPeriodId() ? does() : LEFT);
-  const change = (latest.get(key) ?? Promise.resolve()).then(own, own);
-  latest.set(key, change);
-  const fate = await change;
-  return login === data.loginNumber ? fate : LEFT;
+  const [login, fiscalPeriod] = [data.loginNumber, loginAndPeriodId()];
+  const own = async () => (fiscalPeriod === loginAndPeriodId() ? send() : STOPPED);
+  const change = (lastChanges.get(key) ?? Promise.resolve()).then(own, own);
+  lastChanges.set(key, change);
+  const result = await change;
+  return login === data.loginNumber ? result : STOPPED;
 }
 
-interface Change {
+interface RowChange {
   /** The row as the list shows it. */
   row: Row;
   send(): Promise<CallOutcome>;
   /** The row as the server has it by now; null: it is gone, undefined: nobody can say. */
-  read(): Promise<Row | null | undefined>;
+  fetchRow(): Promise<Row | null | undefined>;
   isDone(now: Row | null): boolean;
   /** Whose row it is: it stands before what the server says. */
-  about: string;
+  rowName: string;
   /** What has happened to it, for servers that only say that a record was stored. */
-  told?: string;
+  successText?: string;
   /** Reads the list again. */
   reload(): Promise<void>;
 }
@@ -55,46 +55,54 @@ interface Change {
  * Sends a change of a listed row, and tells the user what came of it; false when it isn't known to be done. Without an
  * answer the row itself tells whether it was done; nothing is sent again.
  */
-export async function sendChange({ row, send, read, isDone, about, told, reload }: Change): Promise<boolean> {
-  const fate = await showWhileSending(
-    inTurn(row, () =>
+export async function sendRowChange({
+  row,
+  send,
+  fetchRow,
+  isDone,
+  rowName,
+  successText,
+  reload,
+}: RowChange): Promise<boolean> {
+  const result = await showWhileSending(
+    sendInTurn(row, () =>
       sendOnce({
         prepare: () => ({}),
         notePending: async () => {},
         send,
         find: async () => {
-          const now = isDone(row) ? undefined : await read();
+          const now = isDone(row) ? undefined : await fetchRow();
           return { matches: now !== undefined && isDone(now) ? [now ?? {}] : [] };
         },
         askWhichRecord: async () => undefined,
       }),
     ),
   );
-  if (fate.state === 'stopped') return false;
-  if (fate.state === 'unsent') {
+  if (result.state === 'stopped') return false;
+  if (result.state === 'unsent') {
     infoPanel.updatePanel('Bağlantı yok, değişiklik yapılmadı. Tekrar deneyin.', 'Warning');
     return false;
   }
-  const isStored = fate.state === 'stored';
+  const isStored = result.state === 'stored';
   if (isStored) {
-    const { recoveredRecord, reply } = fate;
+    const { recoveredRecord, reply } = result;
     const said = recoveredRecord
       ? hasKey(recoveredRecord._key)
         ? 'Kayıt güncellendi.'
         : 'Kayıt silindi.'
       : reply.msg;
-    const news = newsOf(said, told);
-    const isAbout = about && news && news !== told;
-    const whole = isAbout ? `${about}: ${news.replace(/^Kayıt |\.$/g, '')}` : news;
+    const news = newsOf(said, successText);
+    const isAbout = rowName && news && news !== successText;
+    const whole = isAbout ? `${rowName}: ${news.replace(/^Kayıt |\.$/g, '')}` : news;
     if (whole) infoPanel.updatePanel(whole, 'Success');
     savedChanges.reloadLists();
   }
   await reload();
-  if (fate.state === 'unknown') {
+  if (result.state === 'unknown') {
     // On a dead line this comes a minute and a half later, when its user is at work on something else. A
     // narrow bar cuts off the end.
     const lost = 'Yanıt gelmedi: yapıldı mı, listeye bakın.';
-    infoPanel.updatePanel(about ? [lost, about] : lost, 'Error');
+    infoPanel.updatePanel(rowName ? [lost, rowName] : lost, 'Error');
   }
   return isStored;
 }

@@ -14,31 +14,31 @@ import {
 } from '@/core/webservice';
 import type { ListFieldGroups } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
-import { type ListRequest, PAGE } from './request';
+import { type ListRequest, PAGE_SIZE } from './request';
 import { ListNotLoaded, type Params, type Row } from './types';
 
-const silent = { silent: true, ms: SHORT_TIMEOUT_MS };
+const SILENT = { silent: true, ms: SHORT_TIMEOUT_MS };
 
 /** What an open list asks of the server. Tests bring their own. */
 export const listService = {
-  page: (
+  fetchPage: (
     method: string,
     request: ListRequest,
     limit: number,
     offset: number,
     quietly = false,
   ): Promise<CallOutcome<Row[]>> =>
-    webservice.call(method, { ...request, limit, offset }, quietly ? silent : undefined),
+    webservice.call(method, { ...request, limit, offset }, quietly ? SILENT : undefined),
 
   /** The rows of the same query with this key, wherever they stand; undefined when nobody can say. */
-  async withKey(
+  async fetchByKey(
     method: string,
     request: ListRequest,
     _key: unknown,
     ms = SHORT_TIMEOUT_MS,
   ): Promise<Row[] | undefined> {
     const filters = [...request.filters, { field: '_key', operator: '=', value: _key }];
-    const args = { ...request, filters, limit: PAGE, offset: 0 };
+    const args = { ...request, filters, limit: PAGE_SIZE, offset: 0 };
     const found = rowsOf(await webservice.call<Row[]>(method, args, { silent: true, ms }));
     return found?.filter(row => sameKey(row._key, _key));
   },
@@ -48,7 +48,7 @@ export const listService = {
       await webservice.call<ListFieldGroups>(
         'sis_dinamik_liste_ekran_alanlari_getir',
         { screen_code, params },
-        silent,
+        SILENT,
       ),
     ),
 
@@ -58,7 +58,7 @@ export const listService = {
       await webservice.call<CallArguments>(
         'sis_listeekran_dizayni_getir',
         { screen_code, design_name, params },
-        silent,
+        SILENT,
       ),
     ),
 
@@ -75,7 +75,7 @@ export const listService = {
 export type ListService = typeof listService;
 
 /** A few rows for a screen that needs them itself; undefined when they couldn't be read. */
-export const readRows = async <R extends Row = Row>(
+export const fetchRows = async <R extends Row = Row>(
   method: string,
   query?: CallArguments,
 ): Promise<R[] | undefined> => {
@@ -83,25 +83,27 @@ export const readRows = async <R extends Row = Row>(
 };
 
 /** At most so many are read to be counted. */
-const MOST = 100;
+const MAX_COUNTED = 100;
 /** How much somebody has done in a record, for the question before it goes; nothing where that can't be read. */
-export async function howMany(
-  what: string,
+export async function describeRowCount(
+  title: string,
   method: string,
   query: CallArguments,
 ): Promise<string | undefined> {
-  const rows = rowsOf(await webservice.call<Row[]>(method, listArguments({ ...query, limit: MOST }), silent));
+  const rows = rowsOf(
+    await webservice.call<Row[]>(method, listArguments({ ...query, limit: MAX_COUNTED }), SILENT),
+  );
   if (!rows?.length) return undefined;
-  return `${translate._(what)}: ${rows.length}${rows.length < MOST ? '' : '+'}`;
+  return `${translate._(title)}: ${rows.length}${rows.length < MAX_COUNTED ? '' : '+'}`;
 }
 
 /** What a list's `load` was answered: nothing where the user has no right to it. Without any answer it gives up. */
-export async function loaded<T>(asked: Promise<CallOutcome<T>>): Promise<T | undefined> {
-  const answer = await asked;
+export async function resultForLoad<T>(call: Promise<CallOutcome<T>>): Promise<T | undefined> {
+  const answer = await call;
   if (answer.state === 'unknown') throw new ListNotLoaded(translate._('Kayıt okunamadı.'));
   return resultOf(answer);
 }
 
 /** What completes a list, such as the name of the card that it belongs to. Whoever may not see it has his rows all the same. */
-export const readBeside = <T = Row>(method: string, args: CallArguments): Promise<T | undefined> =>
-  loaded(webservice.call<T>(method, args, { silent: true }));
+export const fetchForLoad = <T = Row>(method: string, args: CallArguments): Promise<T | undefined> =>
+  resultForLoad(webservice.call<T>(method, args, { silent: true }));

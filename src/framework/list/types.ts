@@ -25,7 +25,7 @@ export type SearchTree = { OR: SearchTree[] } | { AND: SearchTree[] } | unknown[
 /** What one owner adds to a request. The request is the sum of all parts; only its owner changes a part. */
 export interface RequestPart {
   filters?: Condition[];
-  searches?: SearchTree[];
+  searchTrees?: SearchTree[];
   params?: Params;
   sorts?: ListSortEntry[];
   /** Another period than the session's, or all of them. */
@@ -51,15 +51,15 @@ export interface ListParams {
   requestPart: RequestPart;
   /** The period of the list that this one was opened from, where it isn't the session's. */
   fiscalPeriod?: number;
-  search: string;
+  searchText: string;
   /** What was stored last comes first, whatever the list's own order and filter, with these fields on top of its row. */
   newestFirstWith?: readonly string[];
   /** The rows chosen before, in the order of choosing. */
   selectedRows: Row[];
   /** What is being picked, where the opener keeps it. */
-  selection?: Observable<Row[]>;
+  sharedSelection?: Observable<Row[]>;
   /** What a record added here starts with: the account, say, whose list this is. */
-  newParameters?: Params;
+  newRecordParameters?: Params;
   /** The field definition's own parameters, as the field carries them. */
   parameters?: any;
   /** Everything that was handed over, for the few lists that look closer. */
@@ -75,7 +75,7 @@ export interface ListContext<L = any> {
   screenParams: ListParams;
   rights: Record<keyof Rights, boolean>;
   /** What `load` brought; in a tab that borrows a list, what that list's own `load` brought as well. */
-  loaded: L;
+  loadedData: L;
   /** The options' values, by key. */
   optionValues: Record<string, any>;
   /** Label of the tab that asks. */
@@ -99,17 +99,17 @@ export interface ListContext<L = any> {
     row: Row,
     method: string,
     args: Params,
-    is?: (now: Row | null) => boolean,
+    isDone?: (now: Row | null) => boolean,
     /** What has happened, for servers that only say that a record was stored. */
-    told?: string,
+    successText?: string,
   ): Promise<boolean>;
   /** Whose a row is and what it comes to, for questions that name its number. */
   describeRow(row: Row): string;
   /** Asks, deletes and loads again. */
   confirmAndRemove(row: Row): Promise<void>;
-  designRows(row: Row): void;
+  openRowDesigner(row: Row): void;
   /** Opens the record; `parameters` say which kind a new one is. */
-  openRecord(how: OpenMode, row?: Row, parameters?: Params): void;
+  openRecord(mode: OpenMode, row?: Row, parameters?: Params): void;
   /** Whether there is a form for the record. */
   canOpenRecord(row?: Row): boolean;
   /** Opens the row's menu. */
@@ -117,9 +117,9 @@ export interface ListContext<L = any> {
 }
 
 /** A value, or a function asked at each opening: what reads login, date, rights or language must be one. */
-export type PerOpening<T, L = any> = T | ((list: ListContext<L>) => T);
-export const resolve = <T, L>(from: PerOpening<T, L>, list: ListContext<L>): T =>
-  typeof from === 'function' ? (from as (list: ListContext<L>) => T)(list) : from;
+export type ValueOrGetter<T, L = any> = T | ((list: ListContext<L>) => T);
+export const resolveValue = <T, L>(value: ValueOrGetter<T, L>, list: ListContext<L>): T =>
+  typeof value === 'function' ? (value as (list: ListContext<L>) => T)(list) : value;
 
 /** The choice that restricts nothing. */
 export const NO_RESTRICTION = 'hepsi';
@@ -128,12 +128,12 @@ export interface ListOption<L = any> {
   key: string;
   title: string;
   control?: 'one' | 'many' | 'switch';
-  choices?: PerOpening<Choice[], L>;
+  choices?: ValueOrGetter<Choice[], L>;
   /** Choices that the server knows: read when the options are shown. */
-  readChoices?(list: ListContext<L>): Promise<Choice[]>;
-  initialValue?: PerOpening<unknown, L>;
+  fetchChoices?(list: ListContext<L>): Promise<Choice[]>;
+  initialValue?: ValueOrGetter<unknown, L>;
   /** Shown, but not to be changed. */
-  isLocked?: PerOpening<boolean, L>;
+  isLocked?: ValueOrGetter<boolean, L>;
   /** Without it: a condition on the field `key`. */
   requestPart?(value: any, list: ListContext<L>): RequestPart;
   /** Limits what the user may see (a branch, a department): sent behind the user's own filter. */
@@ -141,7 +141,7 @@ export interface ListOption<L = any> {
   /** What the list begins with also says which records a typed code may mean: no passive ones, none of other branches. */
   appliesToTypedCodes?: true;
   /** The other one of two options of which only one holds: a choice in one clears the other. */
-  excludes?: string;
+  clearsOption?: string;
   /** Remembered on the device. */
   isRemembered?: boolean;
   /** Without effect while the user's own filter is in force. */
@@ -176,18 +176,18 @@ export type ListMenu<R = Row, L = any> =
 /** Words for letters. A function has people's names and the like: a value holds several of their keys. */
 export type ValueTexts = Record<string, string> | (() => Record<string, string>);
 /** The letters that stand for words, as the user reads them. */
-export const textsByValue = (words: ValueTexts | undefined): Record<string, string> | undefined =>
-  typeof words === 'function'
-    ? words()
-    : words && Object.fromEntries(Object.entries(words).map(([letter, word]) => [letter, translate._(word)]));
+export const textsByValue = (texts: ValueTexts | undefined): Record<string, string> | undefined =>
+  typeof texts === 'function'
+    ? texts()
+    : texts && Object.fromEntries(Object.entries(texts).map(([letter, word]) => [letter, translate._(word)]));
 
 /** A value as the user reads it. */
-export function formatWithTexts(value: unknown, words: ValueTexts | undefined): unknown {
-  if (typeof words !== 'function') {
-    const word = words?.[String(value)];
+export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): unknown {
+  if (typeof texts !== 'function') {
+    const word = texts?.[String(value)];
     return word === undefined ? value : translate._(word);
   }
-  const names = words();
+  const names = texts();
   return String(value ?? '')
     .split(',')
     .map(key => names[key])
@@ -196,9 +196,12 @@ export function formatWithTexts(value: unknown, words: ValueTexts | undefined): 
 }
 
 /** A row's letters as words, for the eyes only: the row that is opened or picked keeps its letters. */
-export function rowWithTexts(row: Row, words: Record<string, ValueTexts | undefined>): Row {
-  const said = Object.entries(words).map(([field, texts]) => [field, formatWithTexts(row[field], texts)]);
-  return { ...row, ...Object.fromEntries(said) };
+export function rowWithTexts(row: Row, textsByField: Record<string, ValueTexts | undefined>): Row {
+  const shown = Object.entries(textsByField).map(([field, texts]) => [
+    field,
+    formatWithTexts(row[field], texts),
+  ]);
+  return { ...row, ...Object.fromEntries(shown) };
 }
 
 interface RowDisplay<R extends Row = Row> {
@@ -246,7 +249,7 @@ export interface RecordForm<R = any, L = any> {
   /** Right to add one of the row's kind: whoever copies it needs that, too. */
   addRight?(row: R): Right;
   /** Why it opens only to be looked at, or with fixed lines. The first rule that applies counts. */
-  locks?: Lock<R>[];
+  locks?: RecordLock<R>[];
   /** Right to change approved records. */
   changeApprovedRight?: Right;
   /** Right to change records marked as locked; `false` for nobody. */
@@ -256,36 +259,36 @@ export interface RecordForm<R = any, L = any> {
 }
 
 /** Why a record can't be changed as usual (texts, or "" for none), and what is closed for it. */
-export type Lock<R = any> = (
+export type RecordLock<R = any> = (
   row: R,
-  may: { approve: boolean; locked: boolean },
+  rights: { canChangeApproved: boolean; canChangeLocked: boolean },
 ) => [message: string | string[], ...closed: ('look' | 'change' | 'lines')[]] | false | undefined;
 
 /** What a tab or the functional twin may say differently. */
 export interface ListBody<R extends Row = Row, L = any> {
-  title: PerOpening<string, L>;
+  title: ValueOrGetter<string, L>;
   method: string;
   /** Code of the field list, where it isn't the list's own; `false` where the server has none. */
-  template?: string | false;
+  fieldListCode?: string | false;
   /** Name under which the row design, the sorts and the filter in force are kept, where it isn't the code. */
-  storageName?: string | ((opening: ListParams) => string);
+  storageName?: string | ((params: ListParams) => string);
   /** The same for saved filters and the searched fields. */
   filterStorageName?: string;
   rights: Rights;
   /** What the server wants to know when it is asked for fields and saved filters. */
-  templateParams?: Params;
+  fieldListParams?: Params;
   /** Conditions that always hold. */
-  baseRequest?: PerOpening<RequestPart, L>;
+  baseRequest?: ValueOrGetter<RequestPart, L>;
   /** What the user can choose. Those of a list with tabs hold for all its tabs, each tab's own come on top. */
   options?: ListOption<L>[];
   /** `false`: there is nothing to choose, not even where to search. */
-  optionsPage?: false;
+  hasOptionsPage?: false;
   /** The fields searched until the user chooses others. */
   searchFields?: (keyof R & string)[];
   /** Instead of "any of these fields contains the text". */
   createSearch?(
     text: string,
-    of: { fields: string[]; types: FieldTypeMap },
+    searched: { fields: string[]; types: FieldTypeMap },
     list: ListContext<L>,
   ): RequestPart;
   /** What a text stands for until the user chooses fields, such as a day. Where there is no such row, it is looked for as usual. */
@@ -294,18 +297,18 @@ export interface ListBody<R extends Row = Row, L = any> {
   exactMatch?(text: string, list: ListContext<L>): Condition | undefined;
   /** What a scanned code restricts the list to; a text says why nothing was found. */
   scan?: {
-    modes?: string[];
+    codeTypes?: string[];
     /** What is a code here, too, when it is typed above the rows: else only long numbers are. */
-    codes?: RegExp;
-    find(
+    typedCodePattern?: RegExp;
+    interpretCode(
       code: string,
-      mode: string,
+      codeType: string,
       list: ListContext<L>,
     ): RequestPart | string | Promise<RequestPart | string>;
     /** Which row the code stands for, and what it is picked with: a box is no piece. */
-    picks?(code: string): Promise<Partial<R> | undefined>;
+    fetchQuantity?(code: string): Promise<Partial<R> | undefined>;
     /** Said when no row fits the code. */
-    none?: string;
+    notFoundText?: string;
   };
   row: RowDisplay<R>;
   /** Tap, edit button, copy, view and add lead here. A function where rows are of several kinds. */
@@ -324,26 +327,26 @@ export interface ListBody<R extends Row = Row, L = any> {
   remove?: {
     method: string;
     /** What is asked about; by its row where several kinds stand in one list. */
-    entity: string | ((row: R) => string);
+    entityName: string | ((row: R) => string);
     /** Whose key is sent, where a listed row is not the record itself. */
-    key?(row: R): unknown;
+    keyOf?(row: R): unknown;
     /**
      * What the question names besides the record: what would be deleted along with it, such as its entries, or its days
      * or its sum where the row's name doesn't tell them.
      */
-    holds?(row: R): string | undefined | Promise<string | undefined>;
+    describeContents?(row: R): string | undefined | Promise<string | undefined>;
     /** A second question; `undefined` as answer gives up. */
-    ask?(row: R, list: ListContext<L>): Promise<Params | '' | undefined>;
+    askParams?(row: R, list: ListContext<L>): Promise<Params | '' | undefined>;
   };
   pick?: {
     /** Why this row can't be picked. */
-    refuse?(row: R, list: ListContext<L>): string | undefined;
+    refusalReason?(row: R, list: ListContext<L>): string | undefined;
     /** A ticked row takes a quantity: what it starts with, such as its units (`birimList`). Undefined: it takes none. */
-    count?(row: R, list: ListContext<L>): Partial<Row> | undefined;
+    quantityWhenSelected?(row: R, list: ListContext<L>): Partial<Row> | undefined;
     /** Instead of ticks, every row takes a quantity: what it starts with, such as its units (`birimList`). */
-    fill?(row: R, list: ListContext<L>): Partial<Row>;
+    quantityOfEveryRow?(row: R, list: ListContext<L>): Partial<Row>;
     /** What is handed back, where it isn't the rows; a text says why that can't be yet. */
-    answer?(rows: R[], list: ListContext<L>): unknown;
+    createAnswer?(rows: R[], list: ListContext<L>): unknown;
   };
   /** Above the rows; each may own a part. */
   headers?: ComponentType<{ list: ListContext<L> }>[];
@@ -354,7 +357,7 @@ export type ListTab = Partial<ListBody<any, any>> & {
   /** Screen name of the list that this tab borrows: its rows, options and search. A tap looks at the record. */
   listScreen?: string;
   /** Tabs whose list right is missing, or whose list isn't there, are left out anyway. */
-  isShown?(opening: ListParams): boolean;
+  isShown?(params: ListParams): boolean;
 };
 
 export interface ListDefinition<R extends Row = Row, L = any> extends ListBody<R, L> {

@@ -7,11 +7,11 @@ import { useOnNewDay } from '@/core/newDay';
 import { isRegistered, loadDefinition } from '@/core/registry';
 import { useOnAppResume } from '@/core/repeating';
 import { layers } from '@/ui/dialogs/layers';
-import { withScreen } from './actions';
+import { connectToScreen } from './actions';
 import { designAction, viewOnTap } from './entries';
-import { ListModel, type ListState, type Shared } from './model';
-import { onlySeen, recordOf } from './open';
-import { can } from './rights';
+import { ListModel, type ListState, type OpenedList } from './model';
+import { recordFormOf, viewOnlyForm } from './open';
+import { hasRight } from './rights';
 import {
   type Condition,
   type Dialect,
@@ -21,22 +21,22 @@ import {
   type ListTab,
   NO_RESTRICTION,
   type RequestPart,
-  resolve,
+  resolveValue,
 } from './types';
 
-const condOf = ({ field, operator, value, ...extra }: ListFilterEntry): Condition => [
+const toCondition = ({ field, operator, value, ...extra }: ListFilterEntry): Condition => [
   field,
   operator ?? '',
   value,
   extra,
 ];
 /** A list of conditions, or a single one. */
-const entriesOf = (value: any): ListFilterEntry[] => [value].flat().filter(entry => entry?.field);
-const isPlain = (value: any): boolean =>
+const toFilterEntries = (value: any): ListFilterEntry[] => [value].flat().filter(entry => entry?.field);
+const isPlainObject = (value: any): boolean =>
   !!value && typeof value === 'object' && !Array.isArray(value) && !value.field;
 
 /** What the opener handed over, under whichever of its names. The one place where they are read. */
-export function openingOf(props: Record<string, any>): ListParams {
+export function parseScreenParams(props: Record<string, any>): ListParams {
   const { pageType, defaultParam } = props;
   const fills = props.isVaryantAddScreen || props.isBarcodeAddScreen;
   const many = props.isMultiLookup || pageType === 'MLOOKUP' || fills;
@@ -45,49 +45,51 @@ export function openingOf(props: Record<string, any>): ListParams {
   return {
     mode: many ? 'pickMany' : single ? 'pick' : 'list',
     requestPart: {
-      filters: [props.listFilter, props.filterScreenParameter, defaultParam].flatMap(entriesOf).map(condOf),
+      filters: [props.listFilter, props.filterScreenParameter, defaultParam]
+        .flatMap(toFilterEntries)
+        .map(toCondition),
       sorts: props.newest ? [{ field: '_cdate', sorttype: 'DESC' }] : props.listSort,
       params: {
-        ...(isPlain(defaultParam) && defaultParam),
+        ...(isPlainObject(defaultParam) && defaultParam),
         ...props.paramsDefault,
         ...props.params,
       },
     },
     fiscalPeriod: props.donem_kodu,
-    search: String(props.searchTextFromLookup ?? props.lookupSearch ?? ''),
+    searchText: String(props.searchTextFromLookup ?? props.lookupSearch ?? ''),
     newestFirstWith: props.newest,
     selectedRows: Array.isArray(chosen) ? chosen : [],
-    selection: props.rows,
-    newParameters: props.newParameters,
+    sharedSelection: props.rows,
+    newRecordParameters: props.newParameters,
     parameters: props.optional_parameters ?? props.parameters,
     props,
   };
 }
 
 /** A list's right is named after its code, as nearly all are. */
-const listRight = (tab: ListTab) =>
+const listRightOf = (tab: ListTab) =>
   tab.rights?.list ?? `${tab.listScreen!.slice(0, 3)}.${tab.listScreen}.00`.toLowerCase();
 
 /** Those that the user may see. Where there is none the first one stays: it says what is wrong. */
-export function tabsFor(tabs: ListTab[], opening: ListParams): ListTab[] {
+export function allowedTabs(tabs: ListTab[], params: ListParams): ListTab[] {
   const seen = tabs.filter(
     tab =>
       (!tab.listScreen || isRegistered(tab.listScreen)) &&
-      (!(tab.listScreen || tab.rights) || can(listRight(tab))) &&
-      tab.isShown?.(opening) !== false,
+      (!(tab.listScreen || tab.rights) || hasRight(listRightOf(tab))) &&
+      tab.isShown?.(params) !== false,
   );
   return seen.length ? seen : tabs.slice(0, 1);
 }
 
 /** Both hold: what the other list always asks for, and what the tab adds. */
-const both =
+const mergeBaseRequests =
   (...bases: ListDefinition['baseRequest'][]) =>
   (list: ListContext): RequestPart => {
-    const parts = bases.map(base => resolve(base, list) ?? {});
+    const parts = bases.map(base => resolveValue(base, list) ?? {});
     return {
       ...Object.assign({}, ...parts),
       filters: parts.flatMap(part => part.filters ?? []),
-      searches: parts.flatMap(part => part.searches ?? []),
+      searchTrees: parts.flatMap(part => part.searchTrees ?? []),
       params: Object.assign({}, ...parts.map(part => part.params)),
     };
   };
@@ -96,7 +98,7 @@ const both =
  * A tab says what it does differently. One that names another list takes that one's rows, options and search, and
  * adds its own conditions to that one's. Records are only looked at there: they are kept in their own list.
  */
-export async function bodyOf(
+export async function loadTabDefinition(
   def: ListDefinition<any, any>,
   { listScreen, isShown, ...tab }: ListTab,
 ): Promise<ListDefinition<any, any>> {
@@ -121,17 +123,17 @@ export async function bodyOf(
     record:
       other.record &&
       ((row, list) => {
-        const record = recordOf(other, row, list);
-        return record && onlySeen(record);
+        const record = recordFormOf(other, row, list);
+        return record && viewOnlyForm(record);
       }),
     ...tab,
-    rights: { list: listRight({ listScreen, ...tab }), view: other.rights.view },
-    baseRequest: both(other.baseRequest, tab.baseRequest ?? def.baseRequest),
+    rights: { list: listRightOf({ listScreen, ...tab }), view: other.rights.view },
+    baseRequest: mergeBaseRequests(other.baseRequest, tab.baseRequest ?? def.baseRequest),
   };
 }
 
 /** Until the tab's list is there. */
-const NONE = new Observable(undefined);
+const NO_STATE = new Observable(undefined);
 
 /** The logic of an opened list. A screen of one's own can stand on it as well as the engine's. */
 export function useList(
@@ -139,48 +141,48 @@ export function useList(
   dialect: Dialect,
   props: Record<string, any> & { componentId: string },
 ) {
-  const [shared] = useState<Shared>(() => ({
+  const [shared] = useState<OpenedList>(() => ({
     componentId: props.componentId,
-    opening: openingOf(props),
+    screenParams: parseScreenParams(props),
     dialect,
     options: def.tabs && def.options,
-    chosen: {},
+    optionValues: {},
     load: def.load,
   }));
-  const [tabs] = useState(() => def.tabs && tabsFor(def.tabs, shared.opening));
+  const [tabs] = useState(() => def.tabs && allowedTabs(def.tabs, shared.screenParams));
   const [models, setModels] = useState<(ListModel | undefined)[]>(() =>
-    tabs ? [] : [withScreen(new ListModel(def, def.code, shared))],
+    tabs ? [] : [connectToScreen(new ListModel(def, def.code, shared))],
   );
   const [tab, setTab] = useState(0);
   const model = models[tab];
 
   useEffect(() => {
     let left = false;
-    if (model) model.show();
+    if (model) model.ensureUpToDate();
     else
-      void bodyOf(def, tabs![tab]!).then(body => {
+      void loadTabDefinition(def, tabs![tab]!).then(body => {
         if (!left)
           setModels(all => {
             const added = new ListModel(body, body.code, shared, undefined, tabs![tab]!.label);
-            return Object.assign([...all], { [tab]: withScreen(added) });
+            return Object.assign([...all], { [tab]: connectToScreen(added) });
           });
       });
     return () => {
       left = true;
     };
   }, [model, tab, tabs, def, shared]);
-  useOnReappear(props.componentId, () => model?.show());
-  const lookAgain = () => {
+  useOnReappear(props.componentId, () => model?.ensureUpToDate());
+  const refreshIfVisible = () => {
     // While a question about a row is open, the rows stay as they are.
-    if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.show();
+    if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.ensureUpToDate();
   };
-  useOnAppResume(lookAgain);
-  const onChange = useEffectEvent(lookAgain);
+  useOnAppResume(refreshIfVisible);
+  const onChange = useEffectEvent(refreshIfVisible);
   // What was begun on one tab can end while the next one is shown. The tab that it ends on reads again by itself, at once.
   useEffect(() => (tabs ? savedChanges.watch(() => queueMicrotask(onChange)) : undefined), [tabs]);
   // What is chosen by "today" is another choice now.
-  useOnNewDay(() => model?.show());
+  useOnNewDay(() => model?.ensureUpToDate());
 
-  const state = useObservable<ListState | undefined>(model?.shown ?? NONE);
+  const state = useObservable<ListState | undefined>(model?.stateCell ?? NO_STATE);
   return { model, state, tabs, tab, setTab, shared };
 }

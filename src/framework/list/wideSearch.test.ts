@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { evaluate } from '../../../demo-server/evaluate.ts';
-import { sum } from './request';
-import { wideSearch } from './wideSearch';
+import { mergeParts } from './request';
+import { createWideSearch } from './wideSearch';
 
 const rows = [
   { no: 1, unvan: 'Taşılgaz Gıda Ltd. Şti.', tel: '0212 000 00 01', tutar: '5000.0000000000', durum: 'A' },
@@ -13,11 +13,11 @@ const fields = [
   { name: 'tel' },
   { name: 'tutar', type: 'numeric' },
   { name: 'tarih', type: 'date' },
-  { name: 'durum', words: { X: 'İptal', A: '' } },
+  { name: 'durum', valueTexts: { X: 'İptal', A: '' } },
 ];
 const found = (text: string) => {
-  const part = wideSearch(text, fields);
-  return part && evaluate(rows, sum([part], 'class')!).map(row => row.no);
+  const part = createWideSearch(text, fields);
+  return part && evaluate(rows, mergeParts([part], 'class')!).map(row => row.no);
 };
 
 test.each<[string, number[] | undefined]>([
@@ -43,5 +43,5 @@ test.each<[string, number[] | undefined]>([
 });
 
 test('a word that no field can hold restricts the rows to none, not to all', () => {
-  expect(wideSearch('Ahmet 5', [{ name: 'tutar', type: 'numeric' }])).toBeUndefined();
+  expect(createWideSearch('Ahmet 5', [{ name: 'tutar', type: 'numeric' }])).toBeUndefined();
 });

@@ -22,8 +22,8 @@ export const approve = (
 ): ListAction =>
   changeAction('onaydurumu', 'Onay Durumu Değiştir', method, {
     right,
-    is: ({ onay }, { params }) => onay === (params as Row).durum,
-    async args(row, list) {
+    isDone: ({ onay }, { params }) => onay === (params as Row).durum,
+    async createArgs(row, list) {
       const refusal = refuse(row);
       if (refusal) infoPanel.updatePanel(refusal, 'Warning');
       const state =

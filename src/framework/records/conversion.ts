@@ -1,6 +1,6 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { type AppServices, appServices } from '@/framework/io';
-import { launch } from '../list/open';
+import { pushScreen } from '../list/open';
 import type { ListAction, Row } from '../list/types';
 
 /** Which kind the new document becomes, where the user has to say: the text of a button, and the kind behind it. */
@@ -70,7 +70,7 @@ export const convert = (
     const sifTur = await kindOfNew(how, row, appServices);
     if (sifTur === undefined) return;
     const { from: aktarType, into: sifType, by: fisTur } = how;
-    launch(
+    pushScreen(
       'Scf2201',
       {
         data: how.document?.(row) ?? row,

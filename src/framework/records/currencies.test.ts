@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { cell } from '../rows/design';
+import { parseCell } from '../rows/design';
 import { cellText } from '../rows/text';
 import { currencyBeside } from './currencies';
 
@@ -36,6 +36,11 @@ test.each<[string, string, object, string]>([
 
 test('a cell that names its currency doesn’t say it twice', () => {
   const shown = (words: string) =>
-    cellText(cell(words), { tutar: '5', doviz: 'USD' }, { tutar: 'numeric' }, { currency: () => '$' }).trim();
+    cellText(
+      parseCell(words),
+      { tutar: '5', doviz: 'USD' },
+      { tutar: 'numeric' },
+      { currencyOf: () => '$' },
+    ).trim();
   expect([shown('tutar'), shown('tutar+doviz')]).toEqual(['5,00\u00a0$', '5,00 USD']);
 });

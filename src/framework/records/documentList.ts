@@ -1,5 +1,5 @@
 import { documentKinds } from '@/core/documentKinds';
-import { movementBranches, movementWarehouses } from '../list/options';
+import { inVisibleWarehouses, movementBranchOption } from '../list/options';
 import { addDocuments } from './entries';
 
 /**
@@ -8,8 +8,8 @@ import { addDocuments } from './entries';
  */
 export const tradeDocuments = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
   method: `${documentKinds[type].table}_listele`,
-  baseRequest: movementWarehouses('_key_sis_depo_source'),
-  options: [movementBranches('_key_sis_sube_source')],
+  baseRequest: inVisibleWarehouses('_key_sis_depo_source'),
+  options: [movementBranchOption('_key_sis_sube_source')],
   searchFields: ['fisno', 'tarih', 'belgeno'],
   addMenu: addDocuments(type),
 });

@@ -1,4 +1,4 @@
-import { accessTo } from '../list/open';
+import { recordAccess } from '../list/open';
 import type { RecordForm } from '../list/types';
 import { shippedLocks } from './locks';
 import { records } from './records';
@@ -37,7 +37,7 @@ test.each<[record: RecordForm, row: object, who: () => boolean, access: string, 
   [{ ...records.invoice, title: 'Fatura Bilgileri' }, { iptal: 'X' }, chief, 'look lines', 'scf02124'],
   [{ screen: 'Scf2191', title: 'Marka Bilgileri' }, { kilitli: 't' }, clerk, FREE, ''],
 ])('%o %o', (record, row, who, access, message) => {
-  const { messages, ...found } = accessTo(row, record, who);
+  const { messages, ...found } = recordAccess(row, record, who);
   expect(
     Object.entries(found)
       .flatMap(([name, is]) => (is ? [name] : []))

@@ -1,7 +1,7 @@
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import type { FieldRule, Form, SaveBlocker, Values } from '../form/types';
 import { screenAction } from '../list/entries';
-import { heading } from '../list/heading';
+import { createHeading } from '../list/heading';
 import type { ListContext, RequestPart, Right, Row } from '../list/types';
 
 /** What other screens are told of an employee. */
@@ -30,7 +30,7 @@ export const personal = (field = '_key_per_personel') => ({
     const person = personOf(list);
     return person ? { filters: [[field, '=', person._key]] } : {};
   },
-  headers: [heading(list => [personOf(list)?.adisoyadi, personOf(list)?.sicilno])],
+  headers: [createHeading(list => [personOf(list)?.adisoyadi, personOf(list)?.sicilno])],
 });
 
 /** A new record in such a list is that employee's. */

@@ -1,7 +1,7 @@
 import { documentKinds, findSubKind, type SifType } from '@/core/documentKinds';
 import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
-import type { Lock, RecordForm, Row } from '../list/types';
+import type { RecordForm, RecordLock, Row } from '../list/types';
 import {
   accepted,
   accounted,
@@ -19,7 +19,7 @@ import {
 
 const rights = (list: string) => ({ view: `${list}.01`, change: `${list}.03` });
 
-const document = (sifType: SifType, list: string, locks: Lock[] = []): RecordForm => ({
+const document = (sifType: SifType, list: string, locks: RecordLock[] = []): RecordForm => ({
   screen: 'Scf2201',
   title: documentKinds[sifType].title,
   rights: rights(list),

@@ -15,9 +15,9 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { DesignedRow, textStyle } from './DesignedRow';
 import {
   emptyDesignCell,
+  FIXED_TEXT,
   isColumnEmpty,
-  LITERAL,
-  NONE,
+  NO_FIELD,
   type NumberKind,
   type RowDesign,
   type RowDesignCell,
@@ -42,16 +42,16 @@ interface Props {
   line?: boolean;
 }
 
-const GRID = 15;
-const SPARE = 3;
+const GRID_CELLS = 15;
+const SPARE_CELLS = 3;
 
-const cellsOf = (design: RowDesign | undefined, spare: RowDesignCell[] = []): RowDesignCell[] => {
-  const items = deepCopy(design?.items ?? []).slice(0, GRID);
-  const grid = Array.from({ length: GRID }, (_, i) => ({ ...emptyDesignCell(), ...items[i] }));
-  return [...grid, ...Array.from({ length: SPARE }, (_, i) => spare[i] ?? emptyDesignCell())];
+const createCells = (design: RowDesign | undefined, spare: RowDesignCell[] = []): RowDesignCell[] => {
+  const items = deepCopy(design?.items ?? []).slice(0, GRID_CELLS);
+  const grid = Array.from({ length: GRID_CELLS }, (_, i) => ({ ...emptyDesignCell(), ...items[i] }));
+  return [...grid, ...Array.from({ length: SPARE_CELLS }, (_, i) => spare[i] ?? emptyDesignCell())];
 };
 
-const numbers = (from: number, to: number, unit = ''): Choice[] =>
+const numberChoices = (from: number, to: number, unit = ''): Choice[] =>
   Array.from({ length: to - from + 1 }, (_, i) => [from + i, `${from + i}${unit}`]);
 
 const STYLES: [key: keyof RowDesignCell['style'], title: string, choices: Choice[]][] = [
@@ -68,7 +68,7 @@ const STYLES: [key: keyof RowDesignCell['style'], title: string, choices: Choice
       ['#00994C', 'Yeşil'],
     ],
   ],
-  ['fontSize', 'Boyut', numbers(6, 18)],
+  ['fontSize', 'Boyut', numberChoices(6, 18)],
   [
     'fontStyle',
     'Stil',
@@ -94,9 +94,9 @@ const STYLES: [key: keyof RowDesignCell['style'], title: string, choices: Choice
       ['right', 'Sağ'],
     ],
   ],
-  ['flex', 'Genişlik', numbers(1, 5, ' Birim')],
+  ['flex', 'Genişlik', numberChoices(1, 5, ' Birim')],
 ];
-const KINDS: [NumberKind, string][] = [
+const NUMBER_KINDS: [NumberKind, string][] = [
   ['para', 'Para'],
   ['yerelpara', 'Yerel Para'],
   ['dövizkuru', 'Döviz Kuru'],
@@ -110,29 +110,29 @@ export function NuvListDesigner(p: Props) {
   const { componentId, fieldTypeDict: types = {}, prototypeData: sample } = p;
   const [rows, setRows] = useState(Number(p.currentDesign?.rowSize ?? 3));
   const [columns, setColumns] = useState(Number(p.currentDesign?.columnSize ?? 3));
-  const [cells, setCells] = useState(() => cellsOf(p.currentDesign));
+  const [cells, setCells] = useState(() => createCells(p.currentDesign));
   const [chosen, setChosen] = useState(0);
   const [moving, setMoving] = useState<number>();
   const [saving, setSaving] = useState(false);
   useUnsavedCheck(() => true);
 
-  const put = (changes: Record<number, RowDesignCell>) =>
+  const replaceCells = (changes: Record<number, RowDesignCell>) =>
     setCells(all => all.map((item, at) => changes[at] ?? item));
   const design: RowDesign = {
     rowSize: rows,
     columnSize: columns,
-    items: cells.slice(0, GRID).map((item, at) => (at < rows * columns ? item : emptyDesignCell())),
+    items: cells.slice(0, GRID_CELLS).map((item, at) => (at < rows * columns ? item : emptyDesignCell())),
   };
 
-  function press(at: number) {
+  function pressCell(at: number) {
     setChosen(at);
     if (moving === undefined) return;
     // The source is emptied last, so that a cell moved onto itself ends up empty.
-    put({ [at]: cells[moving]!, [moving]: emptyDesignCell() });
+    replaceCells({ [at]: cells[moving]!, [moving]: emptyDesignCell() });
     setMoving(undefined);
   }
 
-  async function save() {
+  async function confirmAndSave() {
     const text = 'Tasarımı Kaydetmek İstiyor Musunuz?';
     if ((await ask({ type: 'Info', title: 'Tasarım', text, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam')
       return;
@@ -142,7 +142,7 @@ export function NuvListDesigner(p: Props) {
     if (saved) navigation.closeWithAnswer(componentId, design);
   }
 
-  async function takeDefault() {
+  async function confirmDefaultDesign() {
     const text = 'NUV Default Tasarımına Geçmek İstiyor Musunuz?';
     const answer = await ask({
       type: 'Info',
@@ -153,20 +153,22 @@ export function NuvListDesigner(p: Props) {
     if (answer !== 'Tamam') return;
     setRows(Number(p.defaultDesign?.rowSize ?? 3));
     setColumns(Number(p.defaultDesign?.columnSize ?? 3));
-    setCells(cellsOf(p.defaultDesign, cells.slice(GRID)));
+    setCells(createCells(p.defaultDesign, cells.slice(GRID_CELLS)));
   }
 
-  const box = (at: number) => {
+  const renderCell = (at: number) => {
     const item = cells[at]!;
-    const text = isColumnEmpty(item) ? '' : cellText(item, sample ?? {}, types, { line: p.line }).trim();
-    const name = `${translate._('Hücre')} ${at < GRID ? at + 1 : translate._('Boş Alan')}`;
+    const text = isColumnEmpty(item)
+      ? ''
+      : cellText(item, sample ?? {}, types, { isFormLine: p.line }).trim();
+    const name = `${translate._('Hücre')} ${at < GRID_CELLS ? at + 1 : translate._('Boş Alan')}`;
     return (
       <Pressable
         key={at}
         role="radio"
         accessibilityLabel={text ? `${name}: ${text}` : name}
         aria-checked={at === chosen}
-        onPress={() => press(at)}
+        onPress={() => pressCell(at)}
         onLongPress={() => setMoving(moving === at ? undefined : at)}
         style={[
           styles.box,
@@ -183,7 +185,7 @@ export function NuvListDesigner(p: Props) {
             role="button"
             accessibilityLabel={translate._('Sil')}
             onPress={() => {
-              put({ [at]: emptyDesignCell() });
+              replaceCells({ [at]: emptyDesignCell() });
               setMoving(undefined);
             }}
             style={styles.trash}
@@ -194,56 +196,56 @@ export function NuvListDesigner(p: Props) {
       </Pressable>
     );
   };
-  const range = (from: number, count: number) => Array.from({ length: count }, (_, i) => from + i);
+  const numbersFrom = (from: number, count: number) => Array.from({ length: count }, (_, i) => from + i);
 
   return (
     <View style={styles.page}>
       <NuvNavbar title="Liste Tasarımı" onBack={() => navigation.pop(componentId)} />
       <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
         <View style={styles.preview}>
-          <DesignedRow design={design} row={sample ?? {}} types={types} line={p.line} />
+          <DesignedRow design={design} row={sample ?? {}} types={types} isFormLine={p.line} />
         </View>
         <View style={styles.sizes}>
-          <Picker
+          <StyledCombo
             title="Satır"
-            choices={numbers(1, 5)}
+            choices={numberChoices(1, 5)}
             value={rows}
             onChange={value => setRows(Number(value))}
           />
-          <Picker
+          <StyledCombo
             title="Sütun"
-            choices={numbers(1, 3)}
+            choices={numberChoices(1, 3)}
             value={columns}
             onChange={value => setColumns(Number(value))}
           />
           <NuvButton
             icon="undo-variant"
             label={translate._('Geri Al')}
-            onPress={() => setCells(cellsOf(p.currentDesign, cells.slice(GRID)))}
+            onPress={() => setCells(createCells(p.currentDesign, cells.slice(GRID_CELLS)))}
             style={styles.undo}
           />
         </View>
-        {range(0, rows).map(row => (
+        {numbersFrom(0, rows).map(row => (
           <View key={row} style={styles.line}>
-            {range(row * columns, columns).map(box)}
+            {numbersFrom(row * columns, columns).map(renderCell)}
           </View>
         ))}
         <Text style={styles.hint}>
           {translate._('Taşımak için bir hücreye uzun basın, sonra yeni yerine dokunun.')}
         </Text>
-        <View style={styles.line}>{range(GRID, SPARE).map(box)}</View>
+        <View style={styles.line}>{numbersFrom(GRID_CELLS, SPARE_CELLS).map(renderCell)}</View>
         <CellEditor
           key={chosen}
           item={cells[chosen]!}
           labels={p.labels}
           types={types}
-          onChange={item => put({ [chosen]: item })}
+          onChange={item => replaceCells({ [chosen]: item })}
         />
       </ScrollView>
       <View style={styles.bottom}>
         <NuvButton
           text={translate._('Varsayılan Tasarım')}
-          onPress={() => void takeDefault()}
+          onPress={() => void confirmDefaultDesign()}
           style={styles.button}
         />
         <NuvButton
@@ -251,7 +253,7 @@ export function NuvListDesigner(p: Props) {
           testID="Kaydet"
           color={colors.ACTIONPOSITIVE}
           disabled={saving}
-          onPress={() => void save()}
+          onPress={() => void confirmAndSave()}
           style={styles.button}
         />
       </View>
@@ -266,7 +268,7 @@ interface PickerProps {
   onChange: (value: any) => void;
 }
 
-const Picker = ({ title, choices, ...p }: PickerProps) => (
+const StyledCombo = ({ title, choices, ...p }: PickerProps) => (
   <NuvCombo {...p} label={title} options={choices} style={styles.picker} />
 );
 
@@ -282,8 +284,8 @@ function CellEditor({
   onChange: (item: RowDesignCell) => void;
 }) {
   const offered: Choice[] = [
-    [NONE, 'Yok'],
-    [LITERAL, 'Yazı Ekle'],
+    [NO_FIELD, 'Yok'],
+    [FIXED_TEXT, 'Yazı Ekle'],
     ...labels.flatMap(label => Object.entries(label)),
   ];
   const ORDINALS: Record<Slot, string> = { One: '1. Değer', Two: '2. Değer', Three: '3. Değer' };
@@ -293,13 +295,13 @@ function CellEditor({
         const source = item.field[`label${slot}`];
         return (
           <View key={slot} style={styles.sizes}>
-            <Picker
+            <StyledCombo
               title={ORDINALS[slot]}
               choices={offered}
               value={source}
               onChange={value => onChange({ ...item, field: { ...item.field, [`label${slot}`]: value } })}
             />
-            {source === LITERAL ? (
+            {source === FIXED_TEXT ? (
               <NuvTextInput
                 label="Yazı"
                 upper={false}
@@ -312,9 +314,9 @@ function CellEditor({
               />
             ) : null}
             {types[source] === 'numeric' ? (
-              <Picker
+              <StyledCombo
                 title="Sayı Türü"
-                choices={KINDS}
+                choices={NUMBER_KINDS}
                 value={item.numeric?.[`numericPicker${slot}`] ?? 'para'}
                 onChange={value =>
                   onChange({
@@ -334,7 +336,7 @@ function CellEditor({
       <View style={styles.wrap}>
         {STYLES.map(([key, title, choices]) => (
           <View key={key} style={styles.third}>
-            <Picker
+            <StyledCombo
               title={title}
               choices={choices}
               value={item.style[key]}

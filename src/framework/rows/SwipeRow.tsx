@@ -12,7 +12,7 @@ export interface SwipeButton {
   testID?: string;
 }
 
-const WIDTH = 75;
+const BUTTON_WIDTH = 75;
 
 interface Props {
   /** Which row this is: a list reuses its elements for other rows. */
@@ -35,7 +35,7 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
   /** How far it goes to either side. */
   const ends = useRef({ min: 0, max: 0 });
   useEffect(() => {
-    ends.current = { min: -WIDTH * buttons.length, max: left ? WIDTH : 0 };
+    ends.current = { min: -BUTTON_WIDTH * buttons.length, max: left ? BUTTON_WIDTH : 0 };
   });
 
   useEffect(() => {
@@ -73,7 +73,7 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
     if (rest.current) slideTo(0);
     else run();
   }
-  const draw = (button: SwipeButton) => (
+  const renderButton = (button: SwipeButton) => (
     <Pressable
       key={button.icon}
       role="button"
@@ -96,9 +96,9 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
     <View {...pan.panHandlers} style={styles.frame}>
       {open ? (
         <View style={styles.strip}>
-          {left ? draw(left) : null}
+          {left ? renderButton(left) : null}
           <View style={styles.space} />
-          {buttons.map(draw)}
+          {buttons.map(renderButton)}
         </View>
       ) : null}
       <Animated.View style={[styles.grow, { transform: [{ translateX: x }] }]}>
@@ -118,5 +118,5 @@ const styles = StyleSheet.create({
     backgroundColor: colors.LISTTEMPLATESWIPEBACKGROUND,
   },
   space: { flex: 1 },
-  button: { width: WIDTH, alignItems: 'center', justifyContent: 'center' },
+  button: { width: BUTTON_WIDTH, alignItems: 'center', justifyContent: 'center' },
 });

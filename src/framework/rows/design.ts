@@ -36,18 +36,18 @@ export interface RowDesign<Fields extends string = string> {
 }
 
 /** The fields that a cell's words name: 'ilce+" "+sehir black 14' are ilce and sehir. */
-type FieldsIn<Words extends string> = Words extends `"${string}"${infer Rest}`
+type FieldsInCell<Words extends string> = Words extends `"${string}"${infer Rest}`
   ? Rest extends `+${infer More}`
-    ? FieldsIn<More>
+    ? FieldsInCell<More>
     : never
   : Words extends `${infer First}+${infer More}`
     ? First extends `${infer Name} ${string}`
-      ? Field<Name>
-      : Field<First> | FieldsIn<More>
+      ? FieldName<Name>
+      : FieldName<First> | FieldsInCell<More>
     : Words extends `${infer Name} ${string}`
-      ? Field<Name>
-      : Field<Words>;
-type Field<Name extends string> = string extends Name
+      ? FieldName<Name>
+      : FieldName<Words>;
+type FieldName<Name extends string> = string extends Name
   ? never
   : Name extends 'yok' | ''
     ? never
@@ -55,13 +55,13 @@ type Field<Name extends string> = string extends Name
       ? Record
       : Name;
 
-export const NONE = 'yok';
-export const LITERAL = 'yaziekle';
+export const NO_FIELD = 'yok';
+export const FIXED_TEXT = 'yaziekle';
 export const SLOTS = ['One', 'Two', 'Three'] as const;
 export type Slot = (typeof SLOTS)[number];
 
-const KINDS: readonly string[] = ['para', 'yerelpara', 'dövizkuru', 'miktar', 'sayi', 'gün'];
-const WORDS: Record<string, CellStyle> = {
+const NUMBER_KINDS: readonly string[] = ['para', 'yerelpara', 'dövizkuru', 'miktar', 'sayi', 'gün'];
+const STYLE_WORDS: Record<string, CellStyle> = {
   left: { textAlign: 'left' },
   center: { textAlign: 'center' },
   right: { textAlign: 'right' },
@@ -69,7 +69,7 @@ const WORDS: Record<string, CellStyle> = {
   italic: { fontStyle: 'italic' },
 };
 
-const money = (): CellNumeric => ({
+const allMoney = (): CellNumeric => ({
   numericPickerOne: 'para',
   numericPickerTwo: 'para',
   numericPickerThree: 'para',
@@ -84,8 +84,15 @@ export const emptyDesignCell = (): RowDesignCell => ({
     textAlign: 'center',
     flex: 1,
   },
-  field: { labelOne: NONE, labelTwo: NONE, labelThree: NONE, fieldOne: '', fieldTwo: '', fieldThree: '' },
-  numeric: money(),
+  field: {
+    labelOne: NO_FIELD,
+    labelTwo: NO_FIELD,
+    labelThree: NO_FIELD,
+    fieldOne: '',
+    fieldTwo: '',
+    fieldThree: '',
+  },
+  numeric: allMoney(),
 });
 
 /**
@@ -93,21 +100,21 @@ export const emptyDesignCell = (): RowDesignCell => ({
  * number kind in any order; the first number is the size. A literal text stands in quotes:
  * cell(`"Fatura No:"+faturano #FF6D00 14 left 1`).
  */
-export function cell(words: string): RowDesignCell {
-  const [, slots = NONE, rest = ''] = /^((?:"[^"]*"|[^\s"])+)\s*(.*)$/.exec(words.trim()) ?? [];
+export function parseCell(text: string): RowDesignCell {
+  const [, slots = NO_FIELD, rest = ''] = /^((?:"[^"]*"|[^\s"])+)\s*(.*)$/.exec(text.trim()) ?? [];
   const result = emptyDesignCell();
   result.style = { ...result.style, textAlign: 'left' };
   const parts = slots.match(/"[^"]*"|[^+"]+/g) ?? [];
   for (const [i, part] of parts.slice(0, 3).entries()) {
     const literal = part.startsWith('"');
-    result.field[`label${SLOTS[i]!}`] = literal ? LITERAL : part;
+    result.field[`label${SLOTS[i]!}`] = literal ? FIXED_TEXT : part;
     result.field[`field${SLOTS[i]!}`] = literal ? part.slice(1, -1) : '';
   }
   let sized = false;
   for (const word of rest.split(/\s+/).filter(Boolean)) {
-    if (KINDS.includes(word))
+    if (NUMBER_KINDS.includes(word))
       for (const slot of SLOTS) result.numeric![`numericPicker${slot}`] = word as NumberKind;
-    else if (WORDS[word]) Object.assign(result.style, WORDS[word]);
+    else if (STYLE_WORDS[word]) Object.assign(result.style, STYLE_WORDS[word]);
     else if (!Number.isNaN(Number(word))) {
       result.style[sized ? 'flex' : 'fontSize'] = Number(word);
       sized = true;
@@ -117,18 +124,20 @@ export function cell(words: string): RowDesignCell {
 }
 
 /** A default design, one argument per line of the row: design(['kod #FF6D00 14 left', 'tarih 12 right'], ['ad']). */
-export function design<const Line extends readonly string[]>(
+export function rowDesign<const Line extends readonly string[]>(
   ...lines: Line[]
-): RowDesign<FieldsIn<Line[number]>> {
+): RowDesign<FieldsInCell<Line[number]>> {
   const columnSize = Math.max(...lines.map(line => line.length));
-  const items = lines.flatMap(line => Array.from({ length: columnSize }, (_, i) => cell(line[i] ?? NONE)));
+  const items = lines.flatMap(line =>
+    Array.from({ length: columnSize }, (_, i) => parseCell(line[i] ?? NO_FIELD)),
+  );
   return { rowSize: lines.length, columnSize, items };
 }
 
 /** A design with one more line above its own. */
-export function below(top: readonly string[], own: RowDesign): RowDesign {
-  const columnSize = Math.max(top.length, Number(own.columnSize) || 0);
-  const lines = [top.map(cell), ...linesOf(own)];
+export function withTopLine(topCells: readonly string[], design: RowDesign): RowDesign {
+  const columnSize = Math.max(topCells.length, Number(design.columnSize) || 0);
+  const lines = [topCells.map(parseCell), ...cellsByLine(design)];
   const items = lines.flatMap(line =>
     Array.from({ length: columnSize }, (_, i) => line[i] ?? emptyDesignCell()),
   );
@@ -144,30 +153,30 @@ export function defaultDetailDesign(fields: (string | unknown[] | undefined)[] =
     const item = emptyDesignCell();
     item.style = { ...item.style, color: i < 3 ? FRAME_COLORS[i] : 'black', textAlign: FRAME_ALIGN[i % 3] };
     const field = fields[i];
-    item.field.labelOne = String((Array.isArray(field) ? field[0] : field) ?? NONE);
+    item.field.labelOne = String((Array.isArray(field) ? field[0] : field) ?? NO_FIELD);
     return item;
   });
   return { rowSize: 3, columnSize: 3, items };
 }
 
-export const isColumnEmpty = (item: RowDesignCell | undefined): boolean =>
-  !item || SLOTS.every(slot => item.field[`label${slot}`] === NONE);
+export const isColumnEmpty = (cell: RowDesignCell | undefined): boolean =>
+  !cell || SLOTS.every(slot => cell.field[`label${slot}`] === NO_FIELD);
 
 /** The cells that are drawn, line by line. */
-export function linesOf(value: RowDesign): RowDesignCell[][] {
-  const rows = Number(value.rowSize) || 0;
-  const columns = Number(value.columnSize) || 0;
+export function cellsByLine(design: RowDesign): RowDesignCell[][] {
+  const rows = Number(design.rowSize) || 0;
+  const columns = Number(design.columnSize) || 0;
   return Array.from({ length: rows }, (_, r) =>
-    value.items.slice(r * columns, (r + 1) * columns).filter(item => !isColumnEmpty(item)),
+    design.items.slice(r * columns, (r + 1) * columns).filter(item => !isColumnEmpty(item)),
   );
 }
 
 /** The fields a design names, for lists whose search fields nobody chose. */
-export const fieldsOf = (value: RowDesign): string[] => [
+export const fieldsInDesign = (design: RowDesign): string[] => [
   ...new Set(
-    linesOf(value)
+    cellsByLine(design)
       .flat()
       .flatMap(item => SLOTS.map(slot => item.field[`label${slot}`]))
-      .filter(label => label && label !== NONE && label !== LITERAL && !label.includes('.')),
+      .filter(label => label && label !== NO_FIELD && label !== FIXED_TEXT && !label.includes('.')),
   ),
 ];

@@ -20,59 +20,62 @@ export type Choice = [key: any, text: string];
 export const columnOf = (field: { fieldname: string }): string =>
   field.fieldname.slice(field.fieldname.indexOf('.') + 1);
 
-const fieldsIn = (groups: ListFieldGroups | undefined | ''): ListField[] =>
+const fieldsInGroups = (groups: ListFieldGroups | undefined | ''): ListField[] =>
   (Array.isArray(groups) && groups[0]?.alanlar) || [];
 
-const SAVED = '__tablotercihleri';
+const SAVED_FILTERS_FIELD = '__tablotercihleri';
 
 /** The fields a user can sort and filter by; one more only names the saved filters. */
-export const plainFields = (groups: ListFieldGroups | undefined): ListField[] =>
-  fieldsIn(groups).filter(field => columnOf(field) !== SAVED);
+export const queryFields = (groups: ListFieldGroups | undefined): ListField[] =>
+  fieldsInGroups(groups).filter(field => columnOf(field) !== SAVED_FILTERS_FIELD);
 
 export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTypeMap {
-  const typed = fieldsIn(groups)
+  const typed = fieldsInGroups(groups)
     .slice(1)
     .filter(field => ['numeric', 'date', 'time'].includes(field.tablefieldtype ?? ''));
   return Object.fromEntries(typed.map(field => [columnOf(field), field.tablefieldtype!]));
 }
 
-export const readChoices = (given: unknown): Choice[] => readOptions(given) as unknown as Choice[];
+export const parseChoices = (given: unknown): Choice[] => readOptions(given) as unknown as Choice[];
 
 /** What a field can hold: as the server names it, or as the rows of a list say it in words. */
-export function choicesOf(field: ListField, words: Record<string, string> = {}): Choice[] {
+export function choicesOfField(field: ListField, valueTexts: Record<string, string> = {}): Choice[] {
   const named =
-    field.widgettype === 'combo' ? readChoices(field.widgetinit).filter(([key]) => key !== '') : [];
-  return named.length ? named : Object.entries(words).filter(([, text]) => text);
+    field.widgettype === 'combo' ? parseChoices(field.widgetinit).filter(([key]) => key !== '') : [];
+  return named.length ? named : Object.entries(valueTexts).filter(([, text]) => text);
 }
 
 /** By field, the words that the server has for letters. */
-export const wordsIn = (
+export const textsByField = (
   groups: ListFieldGroups | undefined,
   columns?: readonly string[],
 ): Record<string, Record<string, string>> =>
   Object.fromEntries(
-    plainFields(groups).flatMap(field => {
-      const choices = columns?.includes(columnOf(field)) === false ? [] : choicesOf(field);
+    queryFields(groups).flatMap(field => {
+      const choices = columns?.includes(columnOf(field)) === false ? [] : choicesOfField(field);
       return choices.length ? [[columnOf(field), Object.fromEntries(choices)]] : [];
     }),
   );
 
 /** The choice of searched fields is kept beside the filters under such a name and is never offered as one. */
-const isSearchChoice = (name: unknown) => String(name ?? '').includes('mobil.');
+const isSearchFieldsName = (name: unknown) => String(name ?? '').includes('mobil.');
 
 /** The user's saved filters and the one that applies from the start. */
-export function savedFilters(groups: ListFieldGroups | undefined): { choices: Choice[]; start: string } {
-  const selector = fieldsIn(groups).find(field => columnOf(field) === SAVED);
-  const start = selector?.default ?? '';
+export function savedFilterChoices(groups: ListFieldGroups | undefined): {
+  choices: Choice[];
+  initial: string;
+} {
+  const selector = fieldsInGroups(groups).find(field => columnOf(field) === SAVED_FILTERS_FIELD);
+  const initial = selector?.default ?? '';
   return {
-    choices: readChoices(selector?.widgetinit).filter(
-      ([name]) => name && name !== '...' && !isSearchChoice(name),
+    choices: parseChoices(selector?.widgetinit).filter(
+      ([name]) => name && name !== '...' && !isSearchFieldsName(name),
     ),
-    start: isSearchChoice(start) || start === '...' ? '' : start,
+    initial: isSearchFieldsName(initial) || initial === '...' ? '' : initial,
   };
 }
 
 /** For the words of a row: an amount stands on one side, the other side stays empty. */
 export const ZERO_AS_EMPTY = { 0: '', '0.00': '', '0.0000000000': '' };
 /** For `iptal`: whoever cancelled a document sees that it is done. */
-export const cancelledWords = { X: 'İptal', '-': '' };
+export const CANCELLED_TEXTS = { X: 'İptal', '-': '' };

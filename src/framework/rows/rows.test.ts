@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
 import { translate } from '@/core/translate';
-import { cell, design, emptyDesignCell, fieldsOf, linesOf } from './design';
-import { shareOut } from './shares';
-import { decodeText, encodeText, readDesign } from './stored';
-import { cellText, unbroken } from './text';
+import { cellsByLine, emptyDesignCell, fieldsInDesign, parseCell, rowDesign } from './design';
+import { distributeWidth } from './shares';
+import { decodeText, encodeText, parseStoredDesign } from './stored';
+import { cellText, keepNumbersTogether } from './text';
 
 beforeEach(() => {
   data.lang = 'tr';
@@ -64,12 +64,12 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['tutar+birimadi miktar', { birimadi: 'Adet' }, ''],
   ['"Birim:"+birim', { birim: 'Adet' }, 'Birim: Adet'],
 ])('%s of %o reads "%s"', (words, row, text) => {
-  expect(cellText(cell(words), row, types).trim()).toBe(text);
+  expect(cellText(parseCell(words), row, types).trim()).toBe(text);
 });
 
 test('dollars are never called lira, whatever the row’s design says', () => {
-  const options = { currency: () => '$' };
-  expect(cellText(cell('tutar yerelpara'), { tutar: '12500.75' }, types, options).trim()).toBe(
+  const options = { currencyOf: () => '$' };
+  expect(cellText(parseCell('tutar yerelpara'), { tutar: '12500.75' }, types, options).trim()).toBe(
     '12 500,75\u00a0$',
   );
 });
@@ -78,34 +78,36 @@ test('the words around a value are said in the user’s language, whatever signs
   translate.setLangDictionary({ Kalan: 'Rest', 'Çek/Senet': 'Scheck/Wechsel', Açık: 'Offen' });
   const row = { kod: 'Kalan', tur: 3 };
   const text = ['"Kalan : "+kod', '"(Çek/Senet)"+kod', 'tur'].map(words =>
-    cellText(cell(words), row, types, { line: true }).trim(),
+    cellText(parseCell(words), row, types, { isFormLine: true }).trim(),
   );
   translate.setLangDictionary({});
   expect(text).toEqual(['Rest: Kalan', '(Scheck/Wechsel) Kalan', 'Offen']);
 });
 
 test('an amount is never broken in two, whatever stands around it', () => {
-  const parts = unbroken('yerel tutar: 1 092 962,08 ₺ (B) 12 adet').split(' ');
+  const parts = keepNumbersTogether('yerel tutar: 1 092 962,08 ₺ (B) 12 adet').split(' ');
   expect(parts).toEqual(['yerel', 'tutar:', '1\u00a0092\u00a0962,08\u00a0₺', '(B)', '12', 'adet']);
 });
 
 test('a choice is shown as a word on a form’s lines, and what stands behind it too', () => {
-  expect(cellText(cell('tur+kod'), { tur: { _key: 3 }, kod: 'A' }, types, { line: true })).toBe(' Açık A');
+  expect(cellText(parseCell('tur+kod'), { tur: { _key: 3 }, kod: 'A' }, types, { isFormLine: true })).toBe(
+    ' Açık A',
+  );
 });
 
 test('only the cells inside the grid are drawn, and empty ones take no room', () => {
-  const stored = { ...design(['a', 'b'], ['yok', 'c']), rowSize: '2' };
+  const stored = { ...rowDesign(['a', 'b'], ['yok', 'c']), rowSize: '2' };
   stored.items.push(...Array.from({ length: 11 }, emptyDesignCell));
-  expect(linesOf(stored).map(line => line.map(item => item.field.labelOne))).toEqual([['a', 'b'], ['c']]);
-  expect(fieldsOf(stored)).toEqual(['a', 'b', 'c']);
+  expect(cellsByLine(stored).map(line => line.map(item => item.field.labelOne))).toEqual([['a', 'b'], ['c']]);
+  expect(fieldsInDesign(stored)).toEqual(['a', 'b', 'c']);
 });
 
 test('a stored design comes back as it was; what can’t be read is no design', () => {
-  const own = design(['"Ağırlık ₺"+kod #FF6D00 12 right 3 bold']);
-  expect(readDesign(encodeText(JSON.stringify(own)))).toEqual(own);
+  const own = rowDesign(['"Ağırlık ₺"+kod #FF6D00 12 right 3 bold']);
+  expect(parseStoredDesign(encodeText(JSON.stringify(own)))).toEqual(own);
   expect(decodeText(encodeText('ğüşıöç €'))).toBe('ğüşıöç €');
   for (const broken of ['', 'null', '***', encodeText('null'), encodeText('{')])
-    expect(readDesign(broken)).toBeNull();
+    expect(parseStoredDesign(broken)).toBeNull();
 });
 
 test.each<[why: string, shares: number[], needs: number[], least: number[], widths: number[]]>([
@@ -115,5 +117,5 @@ test.each<[why: string, shares: number[], needs: number[], least: number[], widt
   ['all too long', [1, 3], [500, 500], [0, 0], [200, 200]],
   ['a name gives way to a code that can’t be broken', [1, 1], [210, 240], [60, 240], [160, 240]],
 ])('%s', (_, shares, needs, least, widths) => {
-  expect(shareOut(shares, needs, 400, least)).toEqual(widths);
+  expect(distributeWidth(shares, needs, 400, least)).toEqual(widths);
 });

@@ -1,4 +1,4 @@
-function shortFirst(needs: number[], width: number): number[] {
+function shareShortestFirst(needs: number[], width: number): number[] {
   const result = needs.map(() => 0);
   let left = width;
   const order = needs.map((_, at) => at).sort((a, b) => needs[a]! - needs[b]!);
@@ -14,11 +14,11 @@ function shortFirst(needs: number[], width: number): number[] {
  * each other; a text that would be cut takes what its neighbours leave free. Where there isn't enough for all, nobody
  * gets less than its longest word, `least`, and the short texts, mostly codes and amounts, stay whole.
  */
-export function shareOut(
+export function distributeWidth(
   shares: readonly number[],
   needs: number[],
   width: number,
-  least: number[],
+  minimums: number[],
 ): number[] {
   const total = needs.reduce((sum, need) => sum + need, 0);
   const result = shares.map(() => 0);
@@ -30,9 +30,9 @@ export function shareOut(
     open = open.filter(other => other !== at);
   };
   if (total > width) {
-    const words = shortFirst(least, width);
+    const words = shareShortestFirst(minimums, width);
     const free = width - words.reduce((sum, size) => sum + size, 0);
-    const more = shortFirst(
+    const more = shareShortestFirst(
       needs.map((need, at) => Math.max(0, need - words[at]!)),
       free,
     );

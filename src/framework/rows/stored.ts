@@ -15,11 +15,11 @@ export const decodeText = (text: string): string =>
     Array.from(atob(text), c => `%${c.charCodeAt(0).toString(16).padStart(2, '0')}`).join(''),
   );
 
-const codeOf = (screenKey: string) => `mobil.${screenKey}${data.kullaniciKey ?? ''}.liste`;
+const preferenceCode = (screenKey: string) => `mobil.${screenKey}${data.kullaniciKey ?? ''}.liste`;
 
-export function readDesign(tercih: unknown): RowDesign | null {
+export function parseStoredDesign(stored: unknown): RowDesign | null {
   try {
-    const value = parseJson(decodeText(String(tercih))) as RowDesign | null;
+    const value = parseJson(decodeText(String(stored))) as RowDesign | null;
     return value && Array.isArray(value.items) ? value : null;
   } catch {
     return null;
@@ -32,23 +32,23 @@ interface StoredDesign {
   key: Key | null;
 }
 
-async function lookUp(screenKey: string, silent: boolean): Promise<StoredDesign | undefined> {
+async function fetchStoredDesign(screenKey: string, silent: boolean): Promise<StoredDesign | undefined> {
   // Their key is part of the code.
   if (!(await userRecord.ensureLoaded())) return undefined;
-  const answer = await preferences.fetch(codeOf(screenKey), { silent, ms: SHORT_TIMEOUT_MS });
+  const answer = await preferences.fetch(preferenceCode(screenKey), { silent, ms: SHORT_TIMEOUT_MS });
   if (answer.state !== 'done') return undefined;
   const first = answer.reply.result?.[0];
-  return { design: first ? readDesign(first.tercih) : null, key: first?._key ?? null };
+  return { design: first ? parseStoredDesign(first.tercih) : null, key: first?._key ?? null };
 }
 
 /** The user's own design of a list or a line tab; none leaves the default one. */
 export const getListDesign = async (screenKey: string): Promise<StoredDesign> =>
-  (await lookUp(screenKey, true)) ?? { design: null, key: null };
+  (await fetchStoredDesign(screenKey, true)) ?? { design: null, key: null };
 
 /** True only when the server has stored it. The key is read first: a second preference would never be found again. */
 export async function saveListDesign(screenKey: string, design: RowDesign): Promise<boolean> {
-  const stored = await lookUp(screenKey, false);
+  const stored = await fetchStoredDesign(screenKey, false);
   if (!stored) return false;
-  const outcome = await preferences.save(codeOf(screenKey), encodeText(toJson(design)), stored.key);
+  const outcome = await preferences.save(preferenceCode(screenKey), encodeText(toJson(design)), stored.key);
   return outcome.state === 'done';
 }

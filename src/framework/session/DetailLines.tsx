@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { chooseEntry } from '../list/menu';
+import { pickMenuEntry } from '../list/menu';
 import type { OpenRecord } from './editContext';
 import type { LineId, Row } from './editingSession';
 import type { LineEditor } from './lineEditor';
@@ -34,7 +34,7 @@ function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyan
     change: (row: Row, value: Row) => open.changeDetail({ list, name: detailName(row), value }),
     menu: async (row: Row) => {
       if (locked) return;
-      const entry = await chooseEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
+      const entry = await pickMenuEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
       if (entry) await open.changeDetail({ list, name: detailName(row) });
     },
   };

@@ -93,7 +93,13 @@ function LineRow({ name, row, tracking, design, types, isHighlighted, onPress, o
         onLongPress={onMenu}
         style={({ pressed }) => [styles.line, pressed && styles.pressed]}
       >
-        <DesignedRow taken={48 + (tracking ? TRACKING : 0)} design={design} row={row} types={types} line />
+        <DesignedRow
+          widthTaken={48 + (tracking ? TRACKING : 0)}
+          design={design}
+          row={row}
+          types={types}
+          isFormLine
+        />
       </Pressable>
       {tracking ? (
         <View style={styles.tracking}>

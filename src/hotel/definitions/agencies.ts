@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, reportAction } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { grid, readOnly } from '../grid';
 
@@ -32,7 +32,7 @@ export const Ote2000 = defineList({
   method: 'ote_acente_listele',
   rights: readOnly('ote2000'),
   searchFields: ['adi', 'kodu'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: {
     nameField: 'adi',
     design: grid(['kodu', '', 'kontratdovizadi'], [], ['adi', '', 'odemesekli+doviz1']),
@@ -55,7 +55,7 @@ export const Ote2100 = defineList({
   method: 'ote_acente_kontrat_listele',
   rights: readOnly('ote2100'),
   searchFields: ['acentaadi', 'kontratno', 'aciklama'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: {
     nameField: 'kontratno',
     design: grid(

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { ACTIVE, status } from '@/framework/list/options';
+import { ACTIVE_TEXTS, statusOption } from '@/framework/list/options';
 import { grid, readOnly } from '../grid';
 
 const picked = { tapAction: null, rowMenu: [designAction] };
@@ -41,7 +41,7 @@ export const Ote9100 = defineList({
   code: 'Ote9100',
   title: 'Departman Listesi',
   method: 'ote_departman_listele',
-  template: 'Ote9100',
+  fieldListCode: 'Ote9100',
   rights: readOnly('Ote9100'),
   searchFields: ['kodu'],
   row: { nameField: 'kodu', design: grid(['kodu'], ['', '', 'kdvorani sayi'], ['aciklama', 'hizmetkodu']) },
@@ -75,7 +75,7 @@ export const Ote9150 = defineList({
   method: 'ote_gazete_listele',
   rights: readOnly('ote9150'),
   searchFields: ['kodu', 'aciklama'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: code,
 });
 
@@ -84,14 +84,14 @@ export const Ote9160 = defineList({
   code: 'Ote9160',
   title: 'Depozito Kartları Listesi',
   method: 'ote_depozito_listele',
-  template: 'Ote9160',
+  fieldListCode: 'Ote9160',
   rights: readOnly('Ote9160'),
   searchFields: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
-  options: [{ ...status('Aktif-Pasif'), initialValue: undefined }],
+  options: [{ ...statusOption('Aktif-Pasif'), initialValue: undefined }],
   row: {
     nameField: 'kodu',
     design: grid(['kodu', '', 'durum'], [], ['ekleyenkullaniciadi+_date', '', 'aciklama']),
-    valueTexts: { durum: ACTIVE },
+    valueTexts: { durum: ACTIVE_TEXTS },
   },
   functional: { rights: readOnly('ote9160'), searchFields: ['kodu', 'aciklama', 'ekleyenkullaniciadi'] },
 });
@@ -114,7 +114,7 @@ export const Ote3500 = defineList({
   method: 'ote_personel_listele',
   rights: { list: 'ote.ote3500.00' },
   searchFields: ['kodu'],
-  options: [{ ...status('Aktif-Pasif'), initialValue: undefined }],
+  options: [{ ...statusOption('Aktif-Pasif'), initialValue: undefined }],
   row: {
     nameField: 'adisoyadi',
     design: grid(['kodu', 'adisoyadi', 'gorevi'], [], ['', '', 'ekleyenkullaniciadi']),
@@ -126,7 +126,7 @@ export const Ote4010 = defineList({
   code: 'Ote4010',
   title: 'Hizmet Rezervasyon Talepleri',
   method: 'ote_hizmetrezkarti_listele',
-  template: 'Ote4010',
+  fieldListCode: 'Ote4010',
   rights: readOnly('Ote4010'),
   searchFields: ['fisno'],
   row: {

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/options';
 import { type Choice, NO_RESTRICTION } from '@/framework/list/types';
 import { grid, readOnly } from '../grid';
 
@@ -67,7 +67,7 @@ export const Ote9040 = defineList({
   method: 'ote_oda_tipi_listele',
   rights: readOnly('ote9040'),
   searchFields: ['tipkodu'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: { nameField: 'tipkodu', design: grid(['tipkodu'], ['aciklama']) },
   tapAction: null,
   rowMenu: [designAction],

@@ -2,7 +2,7 @@ import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { actionsOnRecord, designAction, reportAction, slipParameter } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
 import { ofStay } from '../reservations/reports';
 import { folioNames } from './Ote1200';
@@ -22,7 +22,7 @@ export const Ote1010 = defineList<Row>({
       yerelborc: ZERO_AS_EMPTY,
       yerelalacak: ZERO_AS_EMPTY,
     },
-    design: design(
+    design: rowDesign(
       ['fisno black 12 left 5', 'odemeturu black 12 left 5', 'turu #1B7446 12 right 5'],
       ['tarih black 12 left 5', 'saat black 12 left 2', 'kartno black 14 right 2'],
       [

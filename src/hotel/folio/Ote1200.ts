@@ -26,7 +26,7 @@ export const Ote1200 = defineList({
   code: 'Ote1200',
   title: 'Folyo İşlemleri',
   method: 'ote_folyoislem_listele',
-  template: 'Ote1200',
+  fieldListCode: 'Ote1200',
   rights: standardRights('ote.ote1200'),
   searchFields: ['fisno'],
   row: {
@@ -37,8 +37,8 @@ export const Ote1200 = defineList({
   record: recordForm('Ote1201', title, { addRight: ({ turu }) => addRights[turu] }),
   remove: {
     method: methods.folyoIslemSil,
-    entity: title,
-    async holds({ yerelborc, yerelalacak, _key_ote_rezervasyonkarti: stay }) {
+    entityName: title,
+    async describeContents({ yerelborc, yerelalacak, _key_ote_rezervasyonkarti: stay }) {
       const sum = toBigOrZero(yerelborc).plus(toBigOrZero(yerelalacak));
       return [
         !sum.eq(0) && zxcommon.zxNumericEdit(sum, 'yerelpara'),

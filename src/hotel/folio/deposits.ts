@@ -43,12 +43,12 @@ export const paidFor = (row: Row): string =>
 const giveBack = changeAction<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
   right: true,
   // Nothing brings the slip back to those that wait.
-  ask: row =>
+  question: row =>
     [
       [row.fisno, row.rezmisafiradi, paidFor(row)].filter(Boolean).join(' · '),
       translate._('Depozito misafire iade edilecek. Devam edilsin mi?'),
     ].join('\n\n'),
-  args: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
+  createArgs: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
 });
 
 export const Ote1070 = defineList<Row>({
@@ -70,7 +70,7 @@ export const Ote1070 = defineList<Row>({
   record: recordForm('Ote1071', title),
   // Only what is still held can be given back.
   rowMenu: row => defaultMenu(...(row.durum === 'B' ? [giveBack] : [])),
-  remove: { method: 'ote_depozito_fisi_sil', entity: title, holds: paidFor },
+  remove: { method: 'ote_depozito_fisi_sil', entityName: title, describeContents: paidFor },
   reports: [
     reportAction(
       'ote1070a',

@@ -4,7 +4,7 @@ import type { Form, Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
 import { rowWithTexts } from '@/framework/list/types';
 import { describeStay } from '@/framework/records/stay';
-import { linesOf } from '@/framework/rows/design';
+import { cellsByLine } from '@/framework/rows/design';
 import { cellText } from '@/framework/rows/text';
 import { company } from '../../../demo-server/testing.ts';
 import { Ote1001 } from '../reservations/Ote1001';
@@ -219,7 +219,7 @@ test.each([
     rows.find((row: Values) => row.fisno === 'FLY-3'),
     valueTexts,
   );
-  const texts = linesOf(design).flatMap(cells => cells.map(cell => cellText(cell, posted, {}).trim()));
+  const texts = cellsByLine(design).flatMap(cells => cells.map(cell => cellText(cell, posted, {}).trim()));
   expect(texts.filter(text => /\d,\d\d$/.test(text))).toEqual([sum]);
 });
 
@@ -312,7 +312,7 @@ test('whoever deletes a charge of a guest who has left by now reads that', async
     .spyOn(appServices, 'callServer')
     .mockImplementation(async (method, args) => send(method, args as Values) as never);
   const [charge] = result('ote_folyoislem_listele');
-  const question = () => Ote1200.def.remove!.holds!(charge);
+  const question = () => Ote1200.def.remove!.describeContents!(charge);
   const before = await question();
   const kart = { _key: charge._key_ote_rezervasyonkarti, __hareketler: [] };
   colleague('ote_cout_yap', { kart }, 'onburo');

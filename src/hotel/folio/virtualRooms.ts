@@ -27,7 +27,7 @@ export const Ote1080 = defineList({
     ),
   },
   record: recordForm('Ote1081', title),
-  remove: { method: 'ote_sanalodafisi_sil', entity: title },
+  remove: { method: 'ote_sanalodafisi_sil', entityName: title },
 });
 
 const { rate, linkedFields, ...lira } = inLira('gunluktutar');

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { recordForm, standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/options';
 import { grid, readOnly } from '../grid';
 import { stateNames } from '../reservations/states';
 
@@ -13,7 +13,7 @@ export const Ote1100 = defineList({
   rights: standardRights('ote.ote1100'),
   baseRequest: { params: { misafirKartListesiDefault: 'False' } },
   searchFields: ['adisoyadi', 'sonodano', 'songelistarihi'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: {
     nameField: 'adisoyadi',
     design: grid(
@@ -24,7 +24,7 @@ export const Ote1100 = defineList({
     valueTexts: { sonrezdurum: { ...stateNames, A: 'Ayrıldı' } },
   },
   record: recordForm('Ote1101', title),
-  remove: { method: 'ote_misafirkarti_sil', entity: title },
+  remove: { method: 'ote_misafirkarti_sil', entityName: title },
 });
 
 /** Reservations that travel together. */
@@ -32,7 +32,7 @@ export const Ote1400 = defineList({
   code: 'Ote1400',
   title: 'Grup Kartları Listesi',
   method: 'ote_rezervasyon_grubu_listele',
-  template: 'Ote1400',
+  fieldListCode: 'Ote1400',
   rights: readOnly('ote1100'),
   searchFields: ['adi'],
   row: {

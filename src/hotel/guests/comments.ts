@@ -25,7 +25,7 @@ export const Ote1120 = defineList({
     ),
   },
   record: recordForm('Ote1121', 'Misafir Yorumu'),
-  remove: { method: 'ote_misafiryorum_sil', entity: 'Misafir Yorumu' },
+  remove: { method: 'ote_misafiryorum_sil', entityName: 'Misafir Yorumu' },
   reports: [reportAction('ote1120a', 'Misafir Yorumları', () => ({}), 'ote.ote1120.00')],
 });
 
@@ -68,7 +68,7 @@ export const Ote1700 = defineList({
     design: grid(['durum+"-"+turu', '', 'misafirbilgisi+"/"+odano'], [], ['tarih+"/"+saat', '', 'aciklama']),
   },
   record: recordForm('Ote1701', 'Misafir Notu'),
-  remove: { method: 'ote_notlar_sil', entity: 'Not' },
+  remove: { method: 'ote_notlar_sil', entityName: 'Not' },
   reports: [reportAction('ote1700a', 'Not Listesi', () => ({}), 'ote.ote1700.00')],
 });
 

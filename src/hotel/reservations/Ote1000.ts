@@ -13,7 +13,7 @@ import {
   viewAction,
 } from '@/framework/list/entries';
 import type { Choice, ListAction, ListContext, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { typedDay } from '@/ui/fields/times';
 import { entriesOf } from './entries';
 import { tellUnbooked } from './leaving';
@@ -88,7 +88,7 @@ export const Ote1000 = defineList<Row>({
   row: {
     nameField: 'rezno',
     valueTexts: { konaklamatipi: { N: 'Normal' } },
-    design: design(
+    design: rowDesign(
       [
         'rezno+"-"+voucherno #FF6D00 14 left 2',
         'konaklamatipi #FF6D00 14 center 1',
@@ -110,7 +110,7 @@ export const Ote1000 = defineList<Row>({
       }),
       changeApprovedRight: 'ote.ote3100.00',
       // Who may not see what guests have left behind may not change the guests either.
-      locks: [(_, may) => !may.approve && [NO_GUESTS, 'lines']],
+      locks: [(_, may) => !may.canChangeApproved && [NO_GUESTS, 'lines']],
     }),
   rowMenu: (row, list) => [
     removeAction,
@@ -129,5 +129,5 @@ export const Ote1000 = defineList<Row>({
     newRecordAction(selectedMenuItem, text, { selectedMenuItem }, { icon }),
   ),
   toolbar: (_, list) => roomChange(list),
-  remove: { method: 'ote_rezervasyonkarti_sil', entity: 'Rezervasyon', holds: openAccount },
+  remove: { method: 'ote_rezervasyonkarti_sil', entityName: 'Rezervasyon', describeContents: openAccount },
 });

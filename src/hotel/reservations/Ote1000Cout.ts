@@ -22,7 +22,7 @@ import {
 } from '@/framework/question/rules';
 import { readOwnBox } from '@/framework/records/cashBox';
 import { hasLeft } from '@/framework/records/stay';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import {
   accountOf,
   agencyOpen,
@@ -246,7 +246,7 @@ async function tellLate({ record }: Form, app: AppServices): Promise<void> {
   await app.askUser('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
 }
 
-const paymentCard = design(
+const paymentCard = rowDesign(
   ['"Tutar:"+tutar+doviz black 14 bold left 3', '"Kur:"+dovizkuru dövizkuru black 14 right 2'],
   ['"Toplam:"+yereltutar yerelpara black 14 left 3', 'odemeplani black 14 right 2'],
   ['aciklama black 14 left 5'],

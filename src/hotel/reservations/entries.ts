@@ -4,8 +4,8 @@ import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { firstDayOfPeriod } from '@/core/period';
 import { appServices } from '@/framework/io';
-import { launch, openRecord } from '@/framework/list/open';
-import { readRows } from '@/framework/list/service';
+import { openRecord, pushScreen } from '@/framework/list/open';
+import { fetchRows } from '@/framework/list/service';
 import type { ListAction, ListContext, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { shownKind, whose } from './states';
@@ -39,7 +39,7 @@ const adds = (
   right,
   screen,
   run: (row, list) =>
-    launch(screen, { title: text, mod: 'New', parameters: { ...stay(row), ...more(row) } }, list),
+    pushScreen(screen, { title: text, mod: 'New', parameters: { ...stay(row), ...more(row) } }, list),
 });
 
 const posts = (key: string, text: string, right: Right, selectedMenuItem: string, type?: string): Entry =>
@@ -53,7 +53,7 @@ const pays = (key: string, text: string, right: Right, fisTuru: string): Entry =
   right,
   screen: 'Scf3101',
   run: ({ _key, rezno, misafiradisoyadi }, list) =>
-    launch(
+    pushScreen(
       'Scf3101',
       {
         title: text,
@@ -84,7 +84,7 @@ const slip = (
 /** The other stays of today, whoever lives there. */
 async function transfer(row: Row, list: ListContext): Promise<void> {
   const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];
-  const stays = await readRows('ote_rezervasyonkarti_listele', {
+  const stays = await fetchRows('ote_rezervasyonkarti_listele', {
     filters: living,
     sorts: [],
     params: {},
@@ -102,7 +102,7 @@ async function transfer(row: Row, list: ListContext): Promise<void> {
   // Over New Year a stay has charges from before the books that are open.
   const baslangic = [row.gelistarihi, firstDayOfPeriod()].filter(Boolean).sort()[0];
   const { _key, odano } = row;
-  launch('Ote1200Transfer', { _key, odano, hedefFolyo, programtarihi, baslangic }, list);
+  pushScreen('Ote1200Transfer', { _key, odano, hedefFolyo, programtarihi, baslangic }, list);
 }
 
 const entries: Entry[] = [

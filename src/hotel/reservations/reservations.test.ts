@@ -52,10 +52,10 @@ test.each([
     .spyOn(webservice, 'call')
     .mockImplementation(async (name, args) => there.send(name, args));
   const [list] = await openList('Ote1000', Ote1000.def, { title });
-  await list!.options.choose({ gosterim: title });
+  await list!.options.setValues({ gosterim: title });
   const before = list!.state.rows;
   const day = before[0]![field];
-  list!.search(formatDay(day).slice(0, 5));
+  list!.searchFor(formatDay(day).slice(0, 5));
   await new Promise(setImmediate);
   expect(list!.state.rows.length).toBeGreaterThan(0);
   expect(list!.state.rows.map(row => row.rezno).sort()).toEqual(
@@ -75,10 +75,10 @@ test('a number finds whoever is in that room, before all whose reservation has i
     .mockImplementation(async (name, args) => there.send(name, args));
   const title = 'Rez + Kon + Ayrıldı Listesi';
   const [list] = await openList('Ote1000', Ote1000.def, { title });
-  await list!.options.choose({ gosterim: title });
-  list!.search('105');
+  await list!.options.setValues({ gosterim: title });
+  list!.searchFor('105');
   await new Promise(setImmediate);
-  await list!.more();
+  await list!.loadMore();
   const found = list!.state.rows.map(row => row.rezno);
   expect([found[0], new Set(found).size]).toEqual([guest.rezno, 31]);
   calls.mockRestore();

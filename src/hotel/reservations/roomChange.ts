@@ -5,7 +5,7 @@ import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { launch } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/open';
 import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { openedAs, whose } from './states';
@@ -91,7 +91,7 @@ async function changeRoom(list: ListContext, guest?: Row): Promise<void> {
     eskiOdaNo: { _key: card._key_ote_oda, odano: card.odano },
     yeniOdaNo: { _key: room._key, odano: room.odano },
   };
-  launch('Ote1601', { title: 'Oda Değişim Kartı', mod: 'New', parameters }, list);
+  pushScreen('Ote1601', { title: 'Oda Değişim Kartı', mod: 'New', parameters }, list);
 }
 
 const entry = { key: 'oda_degistir', text: 'Oda Değiştir', right: 'add' } as const;

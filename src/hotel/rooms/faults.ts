@@ -5,7 +5,7 @@ import type { FormDefinition } from '@/framework/form/types';
 import { closed } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { newRecordAction, recordForm, reportAction, standardRights } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/open';
 import { type Choice, type ListContext, NO_RESTRICTION, type Row } from '@/framework/list/types';
 import { grid } from '../grid';
 import { openedRoom, reportedAnew, reportedNow } from './room';
@@ -55,14 +55,14 @@ export const Ote3200 = defineList<Row>({
       right: 'add',
       screen: 'Ote3201Toplu',
       run: (_, list) =>
-        launch(
+        pushScreen(
           'Ote3201Toplu',
-          { mod: 'New', title: 'Toplu Arıza Formu', parameters: list.screenParams.newParameters },
+          { mod: 'New', title: 'Toplu Arıza Formu', parameters: list.screenParams.newRecordParameters },
           list,
         ),
     },
   ],
-  remove: { method: 'ote_arizaformu_sil', entity: 'Arıza Bakım Formu' },
+  remove: { method: 'ote_arizaformu_sil', entityName: 'Arıza Bakım Formu' },
   reports: [
     reportAction('ote3201a', 'Arıza Formu', ofFault, 'ote.ote3200.01'),
     reportAction('ote3200a', 'Arıza Formları Listesi', ofFault, 'ote.ote3200.01'),

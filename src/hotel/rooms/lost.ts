@@ -4,7 +4,7 @@ import { closed } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { recordForm, reportAction, standardRights } from '@/framework/list/entries';
 import type { Choice } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { grid } from '../grid';
 import { openedRoom, reportedAnew, reportedNow } from './room';
 
@@ -28,7 +28,7 @@ export const Ote3100 = defineList({
     design: grid(['odano'], ['', 'kayipesyabilgisi'], ['misafiradisoyadi']),
   },
   record: recordForm('Ote3101', title),
-  remove: { method: 'ote_kayipesya_sil', entity: title },
+  remove: { method: 'ote_kayipesya_sil', entityName: title },
   reports: [
     reportAction(
       'ote3100a',
@@ -41,7 +41,7 @@ export const Ote3100 = defineList({
     row: {
       nameField: 'kayipesyabilgisi',
       valueTexts: { durum: Object.fromEntries(STATES) },
-      design: design(
+      design: rowDesign(
         ['odano #FF6D00 14 left 1', 'durum #FF6D00 14 center 1', 'bildirimtarihi #00994C 14 right 1 bold'],
         ['bildirimsaati black 14 left 1', 'kayipesyabilgisi black 14 left 1', 'nerede black 12 right 1'],
         ['misafiradisoyadi #1E8CCC 14 left 2', 'note black 14 center 1', 'bulan black 14 right 2 bold'],

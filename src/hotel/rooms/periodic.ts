@@ -1,7 +1,7 @@
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { recordForm, standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/options';
 import { grid } from '../grid';
 
 const title = 'Periyodik Oda İşlemleri';
@@ -13,13 +13,13 @@ export const Ote3400 = defineList({
   method: 'ote_oda_periyodikislemler_listele',
   rights: standardRights('ote.ote3400'),
   searchFields: ['kodu'],
-  options: [{ ...status('Aktif-Pasif'), initialValue: undefined }],
+  options: [{ ...statusOption('Aktif-Pasif'), initialValue: undefined }],
   row: {
     nameField: 'kodu',
     design: grid(['kodu', 'aciklama', 'odatipleri+odalar'], [], ['peryod', '', 'ekleyenkullaniciadi']),
   },
   record: recordForm('Ote3401', title),
-  remove: { method: 'ote_oda_periyodikislemler_sil', entity: title },
+  remove: { method: 'ote_oda_periyodikislemler_sil', entityName: title },
 });
 
 export const Ote3401 = defineForm({

@@ -22,7 +22,7 @@ export const Ote2200 = defineList({
     ),
   },
   record: recordForm('Ote2201', title),
-  remove: { method: 'ote_acente_kontrat_satisdurdurma_sil', entity: title },
+  remove: { method: 'ote_acente_kontrat_satisdurdurma_sil', entityName: title },
 });
 
 export const Ote2201 = defineForm({

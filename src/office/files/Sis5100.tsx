@@ -11,7 +11,7 @@ import {
   viewAction,
 } from '@/framework/list/entries';
 import type { ListAction, ListContext, RequestPart } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { during } from '@/ui/dialogs/during';
 import { type Attachment, attachment } from '@/ui/files/attachment';
 import { type StoredFile, Thumb } from './Thumb';
@@ -74,7 +74,7 @@ export const Sis5100 = defineList<FileRow>({
   row: {
     nameField: 'dosyaadi',
     thumbnail: Thumb,
-    design: design(
+    design: rowDesign(
       ['dosyaadi black 13 left 1', 'datatipi black 13 right 1'],
       ['"boyut "+dosyaboyutu+"KB" black 13 left 1 miktar', 'baglantilistesi black 13 right 1'],
       ['"Açıklama: "+aciklama black 13 left 3', 'yok'],
@@ -98,5 +98,5 @@ export const Sis5100 = defineList<FileRow>({
     use('paylas', 'Paylaş', 'share', attachment.share),
     designAction,
   ],
-  remove: { method: 'sis_dosya_sil', entity: 'Dosya' },
+  remove: { method: 'sis_dosya_sil', entityName: 'Dosya' },
 });

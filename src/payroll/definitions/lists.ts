@@ -8,9 +8,9 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/options';
 import type { ListDefinition } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const { TEXTORANGE: ORANGE, TEXTDARK: DARK, PERSONELPURPLE: PURPLE, BUTTONDARK: BLUE } = colors;
 const YES_NO = { E: 'Evet', H: 'Hayır' };
@@ -20,7 +20,7 @@ const definition = (
   code: string,
   title: string,
   table: string,
-  [screen, formTitle, entity = formTitle]: [screen: string, title: string, one?: string],
+  [screen, formTitle, entityName = formTitle]: [screen: string, title: string, one?: string],
   more: Partial<ListDefinition> = {},
 ) =>
   defineList({
@@ -28,17 +28,17 @@ const definition = (
     title,
     method: `${table}_listele`,
     rights: standardRights(`per.${code.toLowerCase()}`),
-    options: [branches('_key_sis_sube', { none: true })],
+    options: [branchOption('_key_sis_sube', { includesNone: true })],
     searchFields: ['kodu', 'aciklama'],
     row: {
       nameField: 'aciklama',
-      design: design([`kodu ${ORANGE} 14 left 1`, `aciklama ${DARK} 14 left 3`]),
+      design: rowDesign([`kodu ${ORANGE} 14 left 1`, `aciklama ${DARK} 14 left 3`]),
     },
     record: recordForm(screen, formTitle),
     // A copy is offered to whoever may change.
     rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
     // A copy has its source's name.
-    remove: { method: `${table}_sil`, entity, holds: ({ kodu }) => kodu },
+    remove: { method: `${table}_sil`, entityName, describeContents: ({ kodu }) => kodu },
     ...more,
   }).functional;
 
@@ -47,7 +47,7 @@ const payRow: ListDefinition['row'] = {
   nameField: 'aciklama',
   fieldTypes: { tutar: 'numeric' },
   valueTexts: { vergiden: YES_NO, sigortadan: YES_NO, damgadan: YES_NO, primikramiye: YES_NO },
-  design: design(
+  design: rowDesign(
     [`kodu ${DARK} 14 bold left 2`, `aciklama ${DARK} 14 bold left 2`],
     [`odemeturu ${ORANGE} 14 left 2`, `birim ${ORANGE} 14 left 2`],
     ['tutar black 14 left 2 para', 'netbrut black 14 left 2'],
@@ -113,7 +113,7 @@ export const Per3600 = definition(
     options: [],
     row: {
       nameField: 'aciklama',
-      design: design([
+      design: rowDesign([
         `kodu ${ORANGE} 14 left 2`,
         `aciklama ${PURPLE} 14 left 2`,
         `ekleyenkullaniciadi ${DARK} 14 left 2`,
@@ -147,7 +147,7 @@ export const Per9120 = defineList({
   searchFields: ['meslekadi', 'meslekkodu'],
   row: {
     nameField: 'meslekadi',
-    design: design([
+    design: rowDesign([
       `meslekadi ${BLUE} 14 left 3`,
       `yok ${BLUE} 14 left 1`,
       `meslekkodu ${ORANGE} 14 left 2`,

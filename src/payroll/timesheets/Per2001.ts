@@ -15,7 +15,7 @@ import type {
 import { each, secretAmounts } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/amounts';
 import { kindFollows } from '@/framework/records/person';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { checks } from './checks';
 import { monthOf, roundNumber } from './days';
 import { unpaidDays } from './leaves';
@@ -93,7 +93,7 @@ const cardOf = (tag: Tag) => {
   const head = [`${card}.kodu+${card}.aciklama #FF6D00 14 bold left 3`, 'tutar black 14 right 2 para'];
   const side = 'netbrut #1E8CCC 14 right 1';
   const time = ['"Gün:"+gun black 14 left 2', '"Saat:"+saat black 14 left 2', side];
-  return design<string[]>(head, tag === EARNINGS ? time : [side]);
+  return rowDesign<string[]>(head, tag === EARNINGS ? time : [side]);
 };
 
 /** The server isn't told of removed lines, so those that it has stay. */

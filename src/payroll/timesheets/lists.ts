@@ -7,17 +7,17 @@ import { parameter } from '@/core/parameters';
 import { type FiscalPeriod, fiscalPeriodOf } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
-import type { Choice, ListDefinition, ListOption, Lock } from '@/framework/list/types';
+import { branchOption } from '@/framework/list/options';
+import type { Choice, ListDefinition, ListOption, RecordLock } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 import { ofRow } from '@/framework/records/person';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { monthOf } from './days';
 
 const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;
 
 /** A timesheet is changed until the books, a later month or a material slip rely on it. */
-export const settled: Lock = row => {
+export const settled: RecordLock = row => {
   const accounted = row.muhasebelesme === 'M';
   const later = row.sonrakiaylardapuantajvarmi === 'VAR';
   const laterCounts = !isYes(parameter('per.bordro.puantajdegistirme'));
@@ -57,7 +57,7 @@ const personRow: ListDefinition['row'] = {
   nameField: 'personeladisoyadi',
   fieldTypes: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
   hiddenWithoutRight: { [CARDS]: ['maas', 'sigortamatrahi'] },
-  design: design(
+  design: rowDesign(
     [`personelsicilno ${ORANGE} 14 left 1`, `personeladisoyadi ${ORANGE} 14 left 1`],
     [`sube black 14 bold left 1`, `isebaslamatarihi ${GREEN} 14 right 1`],
     ['duzenlemetarihi black 14 left 1'],
@@ -87,11 +87,11 @@ export const Per2000 = defineList({
   rowMenu: [],
   functional: {
     rights: standardRights('per.per2000'),
-    options: [branches('_key_sis_sube', { none: true }), month],
+    options: [branchOption('_key_sis_sube', { includesNone: true }), month],
     searchFields: ['personelsicilno', 'personeladisoyadi'],
     row: {
       ...personRow,
-      design: design(
+      design: rowDesign(
         [`personeladisoyadi ${ORANGE} 14 bold left 3`, `duzenlemetarihi ${GREEN} 14 right 2`],
         [`"Bordro Günü: "+toplambordrogun ${DARK} 14 left 3`, `personelsicilno ${DARK} 14 right 2`],
         [`"Fazla Mesai: "+toplamfazlamesaisaat ${PURPLE} 14 left 3`, `sube ${DARK} 14 right 2`],
@@ -107,8 +107,9 @@ export const Per2000 = defineList({
     ),
     remove: {
       method: 'per_personel_puantaj_sil',
-      entity: 'Puantaj',
-      holds: ({ duzenlemetarihi: day }) => ofPeriod().find(([key]) => key === day)?.[1] ?? formatDay(day),
+      entityName: 'Puantaj',
+      describeContents: ({ duzenlemetarihi: day }) =>
+        ofPeriod().find(([key]) => key === day)?.[1] ?? formatDay(day),
     },
   },
 });

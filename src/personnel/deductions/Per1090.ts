@@ -8,8 +8,8 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { ACTIVE, branches, status } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { ACTIVE_TEXTS, branchOption, statusOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
@@ -19,13 +19,13 @@ export const Per1090 = defineList({
   title: 'İcra/Nafaka Dosyaları',
   method: 'per_icra_nafaka_listele',
   rights: standardRights('per.per1090'),
-  options: [branches('_key_sis_sube', { none: true }), status()],
+  options: [branchOption('_key_sis_sube', { includesNone: true }), statusOption()],
   searchFields: ['personelsicilno', 'personeladisoyadi', 'dosyano'],
   row: {
     nameField: 'dosyano',
     fieldTypes: { islemtarihi: 'date' },
-    valueTexts: { durum: ACTIVE },
-    design: design(
+    valueTexts: { durum: ACTIVE_TEXTS },
+    design: rowDesign(
       [
         `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
         `islemtarihi ${colors.PERSONELGREEN} 14 bold left 2`,
@@ -46,5 +46,5 @@ export const Per1090 = defineList({
   record: recordForm('Per1091', 'İcra/Nafaka Dosyası'),
   // A copy is offered to whoever may change.
   rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
-  remove: { method: 'per_icra_nafaka_sil', entity: 'İcra Dosyası' },
+  remove: { method: 'per_icra_nafaka_sil', entityName: 'İcra Dosyası' },
 }).functional;

@@ -11,9 +11,9 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/options';
 import { hasPerson, kindFollows, numberFollows } from '@/framework/records/person';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
 import { tellTimesheets, timesheetsOf } from '../timesheets';
 import { retitle } from '../titles';
@@ -29,13 +29,13 @@ export const Per1300 = defineList({
   // The server wants to be told whose slips are asked for; nobody's name stands for everybody.
   baseRequest: list =>
     list.screenParams.requestPart.filters?.length ? {} : { filters: [['_key_per_personel', '=', '']] },
-  options: [branches('_key_sis_sube', { none: true })],
+  options: [branchOption('_key_sis_sube', { includesNone: true })],
   searchFields: ['yil'],
   row: {
     nameField: 'personeladisoyadi',
     photoKind: () => undefined,
     fieldTypes: { tarih: 'date' },
-    design: design(
+    design: rowDesign(
       [
         `personelsicilno ${DARK} 14 bold left 2`,
         `aciklama ${GREEN} 14 left 2`,
@@ -54,8 +54,8 @@ export const Per1300 = defineList({
   rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
   remove: {
     method: 'per_ekodemekesinti_fisleri_sil',
-    entity: 'Ödeme-Kesinti-Yardım Fişi',
-    holds: row => timesheetsOf([row], appServices.callServer),
+    entityName: 'Ödeme-Kesinti-Yardım Fişi',
+    describeContents: row => timesheetsOf([row], appServices.callServer),
   },
 }).functional;
 

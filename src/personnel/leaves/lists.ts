@@ -12,9 +12,9 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/options';
 import { ofRow, personal, personOf, withPerson } from '@/framework/records/person';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { leaveRequests } from '../papers';
 import { timesheetsOf } from '../timesheets';
 import { unpaidIn } from './days';
@@ -25,7 +25,7 @@ const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 /** Leaves are seen by a right of their own, and kept by whoever keeps the cards. */
 const LEAVES = 'per.per1060';
 const rights = { ...standardRights('per.per1000'), list: LEAVES, view: LEAVES };
-const ownBranches = branches('_key_sis_sube', { none: true });
+const ownBranches = branchOption('_key_sis_sube', { includesNone: true });
 const leave = recordForm('Per1061', 'Personel İzni', withPerson);
 
 /** What somebody has earned in each year, and what is left of it. */
@@ -67,7 +67,7 @@ export const Per1060 = defineList({
       onaytarihi: 'date',
       izinligunsayisi: 'numeric',
     },
-    design: design(
+    design: rowDesign(
       [
         `personelsicilno ${DARK} 14 bold left 2`,
         `onaytarihi ${GREEN} 14 left 2`,
@@ -83,8 +83,8 @@ export const Per1060 = defineList({
   reports: leaveRequests,
   remove: {
     method: 'per_izinler_sil',
-    entity: 'İzin',
-    async holds({ _key, baslangictarihi, bitistarihi }) {
+    entityName: 'İzin',
+    async describeContents({ _key, baslangictarihi, bitistarihi }) {
       const read = await appServices.callServer(
         'per_izinler_getir',
         { key: _key },
@@ -111,7 +111,7 @@ export const Per1070 = defineList({
     // Rows name the person, not themselves.
     identityOf: row => Object.values(row).join(),
     fieldTypes: { onaytarihi: 'date', izinligunsayisi: 'numeric' },
-    design: design(
+    design: rowDesign(
       [
         `personeladisoyadi ${DARK} 14 bold left 2`,
         `onaytarihi ${GREEN} 14 left 2`,
@@ -144,7 +144,7 @@ export const Per1070Hakedisler = defineList({
   headers: personal().headers,
   row: {
     nameField: 'yil',
-    design: design([
+    design: rowDesign([
       `yil ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 14 bold left 1`,
       `"Hak:"+${leaveDayFields.earned} ${DARK} 14 left 2 gün`,
       `"Kullanılan:"+${leaveDayFields.taken} ${DARK} 14 left 3 gün`,

@@ -12,12 +12,12 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
-import { readBeside } from '@/framework/list/service';
+import { branchOption } from '@/framework/list/options';
+import { fetchForLoad } from '@/framework/list/service';
 import type { Choice, ListContext, ListOption, Row } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 import { ofRow, personIn } from '@/framework/records/person';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { allPapers } from '../papers';
 
 const LEAVES = 'per.per1060';
@@ -28,7 +28,7 @@ interface Departments {
 
 /** All of them, and who belongs to none. */
 async function readDepartments(): Promise<Departments> {
-  const rows = await readBeside<Row[]>('sis_departman_listele', listArguments());
+  const rows = await fetchForLoad<Row[]>('sis_departman_listele', listArguments());
   if (!rows) return {};
   const keys = rows.map(row => keyText(row._key));
   return {
@@ -42,8 +42,8 @@ async function readDepartments(): Promise<Departments> {
 const department: ListOption<Departments> = {
   key: '_key_sis_departman',
   title: 'Departman',
-  choices: (list: ListContext<Departments>) => list.loaded.departments ?? [],
-  initialValue: (list: ListContext<Departments>) => list.loaded.departments?.[0]?.[0],
+  choices: (list: ListContext<Departments>) => list.loadedData.departments ?? [],
+  initialValue: (list: ListContext<Departments>) => list.loadedData.departments?.[0]?.[0],
 };
 
 /** Whoever restricts the list looks for people who have left. */
@@ -72,7 +72,7 @@ export const Per1000 = defineList<Row, Departments>({
   method: 'per_personel_listele',
   rights: standardRights('per.per1000'),
   load: readDepartments,
-  options: [branches('_key_sis_sube', { none: true }), department, state],
+  options: [branchOption('_key_sis_sube', { includesNone: true }), department, state],
   searchFields: ['sicilno', 'adisoyadi', 'ceptel'],
   row: {
     nameField: 'sicilno',
@@ -80,7 +80,7 @@ export const Per1000 = defineList<Row, Departments>({
     photoKind: 'per_personel',
     // What only the card tells can't be had by a row design, a filter or a sort either.
     hiddenWithoutRight: { [CARDS]: ['maas', 'tckimlikno', 'dogumtarihi', 'medenihali'] },
-    design: design(
+    design: rowDesign(
       [`adisoyadi ${colors.PERSONELORANGE} 14 bold left 3`, `sicilno ${colors.TEXTDARK} 14 right 1`],
       [`gorevi ${colors.TEXTDARK} 14 left 3`, `ceptel ${colors.PERSONELBLUE} 14 right 2`],
       [`departmanadi ${colors.PERSONELPURPLE} 14 left 3`, `sube ${colors.PERSONELGREEN} 14 right 2`],
@@ -100,5 +100,5 @@ export const Per1000 = defineList<Row, Departments>({
     photosAction('per_personel', 'Personel Resimleri'),
   ],
   reports: allPapers,
-  remove: { method: 'per_personel_sil', entity: 'Personel Kart' },
+  remove: { method: 'per_personel_sil', entityName: 'Personel Kart' },
 }).functional;

@@ -5,7 +5,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { FieldStates, Form } from '@/framework/form/types';
 import { closed, each } from '@/framework/form/vouchers';
 import { kindFollows } from '@/framework/records/person';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ITEM_FIELDS, ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
 
@@ -82,7 +82,7 @@ export const Per1001 = defineForm({
       lineForm: 'Per1001SabitOdemeKesintiler',
       removedKeysField: 'm_silinen_sabitodemekesintiler',
       removedMessage: 'Altlar silindi.',
-      card: design(
+      card: rowDesign(
         ['baslangictarihi #FF6D00 16', 'bitistarihi #666666 14'],
         ['tutar black 14 5 para', 'netbrut #FF6D00 14'],
         ['birim #FF6D00 14', `${ITEM_NAMES} black 14`],

@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { recordForm, standardRights } from '@/framework/list/entries';
 import { personal, withPerson } from '@/framework/records/person';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Per1100 = defineList({
   code: 'Per1100',
@@ -15,7 +15,7 @@ export const Per1100 = defineList({
     nameField: 'sicilno',
     titleField: 'adisoyadi',
     fieldTypes: { dogumtarihi: 'date' },
-    design: design(
+    design: rowDesign(
       [
         `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
         `yakinlik ${colors.PERSONELRED} 14 left 2`,
@@ -30,5 +30,5 @@ export const Per1100 = defineList({
     ),
   },
   record: recordForm('Per1101', 'Personel Yakını', withPerson),
-  remove: { method: 'per_personel_yakini_sil', entity: 'Personel Yakını' },
+  remove: { method: 'per_personel_yakini_sil', entityName: 'Personel Yakını' },
 }).functional;

@@ -1,8 +1,8 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { recordForm, standardRights } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { branchOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 import { severancePaper } from '../papers';
 
 export const Per1030 = defineList({
@@ -10,12 +10,12 @@ export const Per1030 = defineList({
   title: 'Kıdem-İhbar Listesi',
   method: 'per_kidem_ihbar_listele',
   rights: standardRights('per.per1030'),
-  options: [branches('_key_sis_sube', { none: true })],
+  options: [branchOption('_key_sis_sube', { includesNone: true })],
   searchFields: ['personelsicilno', 'personeladisoyadi'],
   row: {
     nameField: 'personeladisoyadi',
     fieldTypes: { isebaslamatarihi: 'date', istenayrilmatarihi: 'date' },
-    design: design(
+    design: rowDesign(
       [
         `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
         `"İşten Ayrılma:"+istenayrilmatarihi ${colors.PERSONELRED} 14 left 2`,
@@ -30,5 +30,5 @@ export const Per1030 = defineList({
   },
   record: recordForm('Per1031', 'Kıdem-İhbar Hesapla'),
   reports: [severancePaper('Kıdem-İhbar Tazminatı Bordrosu', 'per.per1030.00')],
-  remove: { method: 'per_kidem_ihbar_sil', entity: 'Kıdem-İhbar' },
+  remove: { method: 'per_kidem_ihbar_sil', entityName: 'Kıdem-İhbar' },
 }).functional;

@@ -3,10 +3,10 @@ import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { designAction, recordForm, removeAction, standardRights, viewAction } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { namedPerson, numberFollows, personal, withPerson } from '@/framework/records/person';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
@@ -31,12 +31,12 @@ export const Per1040 = defineList({
   method: 'per_izlemekayitlari_listele',
   rights: standardRights('per.per1040'),
   ...personal(),
-  options: [branches('_key_sis_sube', { none: true })],
+  options: [branchOption('_key_sis_sube', { includesNone: true })],
   searchFields: ['personelsicilno', 'personeladisoyadi'],
   row: {
     nameField: 'personeladisoyadi',
     fieldTypes: { islemtarihi: 'date' },
-    design: design(
+    design: rowDesign(
       [
         `personelsicilno ${DARK} 14 bold left 2`,
         `personeladisoyadi ${DARK} 14 bold left 2`,

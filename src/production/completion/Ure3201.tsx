@@ -10,7 +10,7 @@ import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
 import { mayForget } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
-import { chooseEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/menu';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useWayOut } from '@/ui/dialogs/leaving';
@@ -70,7 +70,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   useUnsavedCheck(() => open.isTouched);
 
   async function copy() {
-    const entry = await chooseEntry('Miktarları Kopyala', [
+    const entry = await pickMenuEntry('Miktarları Kopyala', [
       { key: 'plan_to_gercek', text: 'Planlananları Gerçekleşene Kopyala', run: open.fill },
       {
         key: 'gerceklesene_gore_guncelle',

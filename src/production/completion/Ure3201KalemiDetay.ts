@@ -6,7 +6,7 @@ import { optionsIn, optionsOf, sameNamed, selectedKey, withChosen } from '@/fram
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { FieldRule, FormDefinition, Values } from '@/framework/form/types';
-import { YES_NO } from '@/framework/list/options';
+import { yesNoChoices } from '@/framework/list/options';
 import { PRODUCT } from '../movements/kinds';
 import { inMainUnits, unitChoices } from '../units';
 import { DIMENSIONS } from './lines';
@@ -89,7 +89,7 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
     const lookup = (name: string, title: string, list: string, code: string) =>
       one(name, title, 'lookup', { targetscreenid: list, targetresultkey: code, infofields: ['aciklama'] });
     const fixed = { readonly: true };
-    const yesNo = { widgetinit: YES_NO('E', 'H') as any };
+    const yesNo = { widgetinit: yesNoChoices('E', 'H') as any };
     const two = (what: string, which: string) => (own ? `${what}(${which})` : `${what} ${which}`);
     const depots = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
     return [

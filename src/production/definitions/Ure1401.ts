@@ -1,7 +1,7 @@
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { optionsIn, selectedKey } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 import { FormulaButton } from './FormulaButton';
 
@@ -34,7 +34,7 @@ export const Ure1401 = defineForm({
     {
       linesField: 'm_kalemler',
       lineForm: 'Ure1401Kalemler',
-      card: design(
+      card: rowDesign(
         ['_key_scf_stokkart.stokkartkodu #FF6D00 16 left 2', 'kalemturu #666666 14 right 1'],
         ['_key_scf_stokkart.aciklama black 14 left 6', 'miktar #FF6D00 14 right 2 miktar'],
         ['karsilama black 14 left 4', 'yok'],

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/entries';
-import { ACTIVE, status } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { ACTIVE_TEXTS, statusOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 /** Who works at the machines. */
 export const Ure1000 = defineList({
@@ -10,11 +10,11 @@ export const Ure1000 = defineList({
   method: 'ure_operator_listele',
   rights: { list: 'ure.ure1000.00', view: 'ure.ure1000.01' },
   searchFields: ['operatorkodu', 'adi'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: {
     nameField: 'operatorkodu',
-    valueTexts: { durum: ACTIVE },
-    design: design(
+    valueTexts: { durum: ACTIVE_TEXTS },
+    design: rowDesign(
       ['operatorkodu 16 left 3', '"Adı:"+adi #1E8CCC 12 center 4', 'durum 12 bold right 2'],
       [
         'ozelkod 14 left 2',
@@ -29,7 +29,7 @@ export const Ure1000 = defineList({
 
 /** A recipe and a machine look alike: what it is, whose it is, and the line that it stands on. */
 const onRoute = <Code extends string>(code: Code) =>
-  design(
+  rowDesign(
     [`${code} 14 left 3`, '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4', 'durum 12 bold right 2'],
     ['aciklama 14 left 8'],
     ['rotaaciklama+" - "+rotakodu 14 bold left 6'],
@@ -41,8 +41,8 @@ export const Ure1100 = defineList({
   method: 'ure_is_istasyonu_listele',
   rights: { list: 'ure.ure1100.00', view: 'ure.ure1100.01' },
   searchFields: ['kullaniciadi', 'firmaadi'],
-  options: [status('Aktif-Pasif')],
-  row: { nameField: 'istasyonkodu', valueTexts: { durum: ACTIVE }, design: onRoute('istasyonkodu') },
+  options: [statusOption('Aktif-Pasif')],
+  row: { nameField: 'istasyonkodu', valueTexts: { durum: ACTIVE_TEXTS }, design: onRoute('istasyonkodu') },
   tapAction: null,
   rowMenu: [designAction],
 });
@@ -53,8 +53,8 @@ export const Ure1400 = defineList({
   method: 'ure_recete_listele',
   rights: { list: 'ure.ure1400.00', view: 'ure.ure1400.01' },
   searchFields: ['kullaniciadi', 'firmaadi'],
-  options: [status('Aktif-Pasif')],
-  row: { nameField: 'recetekodu', valueTexts: { durum: ACTIVE }, design: onRoute('recetekodu') },
+  options: [statusOption('Aktif-Pasif')],
+  row: { nameField: 'recetekodu', valueTexts: { durum: ACTIVE_TEXTS }, design: onRoute('recetekodu') },
   record: recordForm('Ure1401', 'Reçete Bilgileri'),
   tapAction: viewOnTap,
   rowMenu: [viewOnTap, designAction],

@@ -3,7 +3,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { designAction, recordForm, reportAction, standardRights, viewOnTap } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { movements } from './kinds';
 import { recorded, withWords } from './recorded';
 
@@ -16,7 +16,7 @@ export const Ure3110 = defineList({
   searchFields: ['hareketkodu'],
   row: {
     nameField: 'hareketkodu',
-    design: design(
+    design: rowDesign(
       ['hareketkodu #FF6D00 14 left 3', 'operatoradi #1E8CCC 14 center 4', 'tarih+saat 14 right 5'],
       ['stokaciklama black 14 left 5', 'turu black 14 center 4', 'miktar+birim black 14 right 4 miktar'],
     ),

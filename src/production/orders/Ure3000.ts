@@ -1,8 +1,8 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/open';
 import type { ListAction, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ask, choose } from '@/ui/dialogs/dialogs';
 import { DONE, movesFrom, stateChange, stateOption } from '../states';
 
@@ -19,7 +19,7 @@ const moveOn: ListAction = {
     const state = await choose({ title: `Durum: ${row.uretimemrikodu}`, options: movesFrom(row.durum) });
     if (!state) return;
     if (state === DONE)
-      return launch('Ure3201', { title: 'Tamamlama Ekranı', turu: 'URETIMEMRI', _key: row._key }, list);
+      return pushScreen('Ure3201', { title: 'Tamamlama Ekranı', turu: 'URETIMEMRI', _key: row._key }, list);
     if (state === CANCELLED) {
       const answer = await ask({
         type: 'Warning',
@@ -46,7 +46,7 @@ export const Ure3000 = defineList({
   options: [stateOption],
   row: {
     nameField: 'uretimemrikodu',
-    design: design(
+    design: rowDesign(
       [
         'uretimemrikodu #FF6D00 14 left 2',
         'durum 14 center 1 sayi',

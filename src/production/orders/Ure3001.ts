@@ -1,6 +1,6 @@
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Values } from '@/framework/form/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { moveRule, stateActions } from '../states';
 import { CHANGE } from './Ure3000';
 
@@ -34,7 +34,7 @@ export const Ure3001 = defineForm({
     {
       linesField: 'm_kalemler',
       lineForm: 'Ure3001IsEmirleri',
-      card: design(
+      card: rowDesign(
         ['isemrikodu #FF6D00 16 left 1', 'durum #666666 14 right 1'],
         ['aciklama black 14 left 5', 'yok'],
       ),
@@ -42,7 +42,7 @@ export const Ure3001 = defineForm({
     {
       linesField: 'm_satislar',
       lineForm: 'Ure3001BagliSiparisler',
-      card: design(
+      card: rowDesign(
         ['fisbilgi #FF6D00 16 left 5', 'fisstokbilgi black 14 left 5'],
         ['siptarih #FF6D00 14 left 1', 'yok'],
       ),

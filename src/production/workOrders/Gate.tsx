@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import type { ListScreen } from '@/framework/list/define';
-import { readRows } from '@/framework/list/service';
+import { fetchRows } from '@/framework/list/service';
 import type { Row } from '@/framework/list/types';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -21,7 +21,7 @@ export interface AtWork {
 /** The operator with this code; '' where the user has been told why there is none. */
 async function operatorWith(code: string): Promise<Row | ''> {
   const filters = [{ field: 'operatorkodu', operator: '=', value: code }];
-  const rows = await readRows('ure_operator_listele', {
+  const rows = await fetchRows('ure_operator_listele', {
     filters,
     sorts: [],
     params: {},

@@ -11,7 +11,7 @@ import {
   showPhotos,
   standardRights,
 } from '@/framework/list/entries';
-import { readRows } from '@/framework/list/service';
+import { fetchRows } from '@/framework/list/service';
 import {
   type Choice,
   type ListAction,
@@ -21,7 +21,7 @@ import {
   type Row,
 } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
 import { pickDay } from '@/ui/fields/pick';
 import { stateOption } from '../states';
@@ -37,8 +37,8 @@ const station: ListOption = {
   limitsAccess: true,
   initialValue: () => ownStation() || NO_RESTRICTION,
   isLocked: () => !seesAll(),
-  async readChoices() {
-    const rows = await readRows('ure_is_istasyonu_listele', { limit: 500, offset: 0 });
+  async fetchChoices() {
+    const rows = await fetchRows('ure_is_istasyonu_listele', { limit: 500, offset: 0 });
     const stations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
     return seesAll() ? [[NO_RESTRICTION, 'Tüm İstasyonlar'], ...stations] : stations;
   },
@@ -99,7 +99,7 @@ const list = defineList({
   options: [stateOption, station],
   row: {
     nameField: 'isemrikodu',
-    design: design(
+    design: rowDesign(
       [
         'isemrikodu #FF6D00 14 left 4',
         '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4',

@@ -3,7 +3,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { optionsIn, optionsOf, selectedKey, withChosen } from '@/framework/form/offered';
 import { valueName } from '@/framework/form/template';
 import type { FieldRule, Values } from '@/framework/form/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { quantityOf } from '../formula';
 import { withWords } from '../movements/recorded';
 import { moveRule, stateActions } from '../states';
@@ -66,7 +66,7 @@ export const Ure3101 = defineForm({
       removedKeysField: false,
       isLocked: () => true,
       refuseRemoval: () => 'Kaydedilmiş operatör hareketi silinemez.',
-      card: design(
+      card: rowDesign(
         ['hareketkodu #FF6D00 16 left 1', '$tur #1E8CCC 14 right 1'],
         ['$malzeme black 14 left 3', '$miktar black 14 bold right 2'],
         ['_key_ure_operator.adi #666666 14 left 3', 'tarih+saat #666666 14 right 2'],
@@ -79,7 +79,7 @@ export const Ure3101 = defineForm({
       linesToSend: 'whole',
       removedKeysField: false,
       refuseRemoval: () => 'İş emrinin kalemi buradan silinemez.',
-      card: design(
+      card: rowDesign(
         ['kalemturu #FF6D00 16 left 1', '_key_scf_stokkart.stokkartkodu #666666 14 right 1'],
         ['_key_scf_stokkart.aciklama black 14 left 5', 'stokturu #FF6D00 14 left 1'],
         [

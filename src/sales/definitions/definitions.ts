@@ -1,8 +1,8 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, removeAction, reportAction, standardRights } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** What documents and forms choose from. Tapped in the main menu's list, a row has nothing to open. */
 const definition = { tapAction: null, rowMenu: [designAction] };
@@ -25,7 +25,7 @@ export const Scf2610 = defineList<Campaign>({
   searchFields: ['turu', 'kodu', 'aciklama'],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       ['kodu #FF6D00 14 left 1', 'turu black 14 center 1', 'aciklama black 14 right 1'],
       ['"Başlangıç: "+bastarih black 13 left 3', 'yok', '"Bitiş: "+bittarih black 13 right 3'],
     ),
@@ -53,7 +53,7 @@ export const Scf2650 = defineList<MaterialLink>({
   searchFields: ['carikodu', 'cariunvan', 'aciklama'],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       ['kodu #FF6D00 14 left 1', 'carikodu black 14 center 1', 'cariunvan black 14 right 1'],
       [
         'baglantitipi_ack black 14 left 1',
@@ -78,24 +78,24 @@ export const Scf2670 = defineList<PriceGroup>({
   method: 'scf_fiyatgrup_listele',
   rights: standardRights('scf.scf2670'),
   searchFields: ['kodu', 'aciklama'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: {
     nameField: 'kodu',
-    design: design(['kodu #FF6D00 14 left 1', 'aciklama black 14 center 1', 'fiyat black 14 center 1']),
+    design: rowDesign(['kodu #FF6D00 14 left 1', 'aciklama black 14 center 1', 'fiyat black 14 center 1']),
   },
 });
 
 /** What a document's foot takes off or adds. Whoever sees the cards may delete them; the server has the last word. */
-const footerCards = (code: string, title: string, table: string, entity: string, nameField: string) =>
+const footerCards = (code: string, title: string, table: string, entityName: string, nameField: string) =>
   defineList({
     code,
     title,
     method: `${table}_listele`,
     rights: { ...standardRights(`scf.scf.${code.toLowerCase()}`), add: undefined, remove: true },
-    row: { nameField, design: design([`${nameField} #FF6D00 14 left 1`], ['aciklama black 13 left 1']) },
+    row: { nameField, design: rowDesign([`${nameField} #FF6D00 14 left 1`], ['aciklama black 13 left 1']) },
     tapAction: null,
     rowMenu: [removeAction, designAction],
-    remove: { method: `${table}_sil`, entity },
+    remove: { method: `${table}_sil`, entityName },
   });
 
 export const Scf2820 = footerCards(
@@ -112,7 +112,7 @@ interface PaymentPlan {
   aciklama: string;
   fiyatgrupaciklamalari: string;
 }
-const planDesign = design(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']);
+const planDesign = rowDesign(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']);
 
 export const Scf4000 = defineList<PaymentPlan>({
   ...definition,
@@ -123,7 +123,7 @@ export const Scf4000 = defineList<PaymentPlan>({
   // Others are kept for what isn't sold here.
   baseRequest: { filters: [['elt_txt', '=', 'Evet']] },
   searchFields: ['aciklama', 'kodu', 'fiyatgrupaciklamalari'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: { nameField: 'kodu', design: planDesign },
 });
 

@@ -12,7 +12,7 @@ import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, meetingNotes, onMap, reportOn } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
 
 export const Scf2500 = defineList({
@@ -27,7 +27,7 @@ export const Scf2500 = defineList({
       siparisdurum: { '- Siparis Yok.': 'Sipariş yok', '+ Siparis Tamam.': 'Sipariş tamam' },
     },
     backgroundColor: row => (isExpired(row) ? '#FFE4E4' : undefined),
-    design: design(
+    design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
       ['turu_txt black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
       ['__carikodu+__cariunvan black 12 left 3', 'yok', 'onay red 12 right 1'],
@@ -52,5 +52,5 @@ export const Scf2500 = defineList({
     designAction,
   ],
   reports: [reportOn('scf2201d', 'Teklif Fişi', 'scf.scf2500.00')],
-  remove: { method: 'scf_teklif_sil', entity: 'Teklif' },
+  remove: { method: 'scf_teklif_sil', entityName: 'Teklif' },
 });

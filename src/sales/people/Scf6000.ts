@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { statusOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Scf6000 = defineList({
   code: 'Scf6000',
@@ -9,10 +9,10 @@ export const Scf6000 = defineList({
   method: 'scf_satiselemani_listele',
   rights: { list: 'scf.scf6000.00', view: 'scf.scf6000.01' },
   searchFields: ['aciklama', 'carikodu', 'cariunvan'],
-  options: [status('Aktif-Pasif')],
+  options: [statusOption('Aktif-Pasif')],
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       ['kodu #FF6D00 14 left 1', 'yok black 12 right 1'],
       ['aciklama black 14 left 1', 'carikodu black 12 right 1'],
     ),

@@ -6,9 +6,9 @@ import {
   screenAction,
   standardRights,
 } from '@/framework/list/entries';
-import { status, TAX } from '@/framework/list/options';
+import { statusOption, TAX_TEXTS } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { MOVEMENTS, ofService, uninvoicedNotes } from './service';
 
 const GROUNDS: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
@@ -28,12 +28,12 @@ export const Scf2800 = defineList({
   method: 'scf_hizmetkart_listele',
   rights: { ...standardRights('scf.scf2800'), list: true },
   searchFields: ['hizmetkartkodu', 'aciklama', 'firma'],
-  options: [uninvoicedNotes('False'), status('Aktif-Pasif')],
+  options: [uninvoicedNotes('False'), statusOption('Aktif-Pasif')],
   row: {
     nameField: 'hizmetkartkodu',
-    valueTexts: { kdvdurumu1: TAX },
+    valueTexts: { kdvdurumu1: TAX_TEXTS },
     backgroundColor: row => GROUNDS[row.hizmetkartturu],
-    design: design(
+    design: rowDesign(
       [
         'hizmetkartturuack #FF6D00 14 left 1',
         'miktar+birimadi #FF6D00 14 right 1',
@@ -55,5 +55,5 @@ export const Scf2800 = defineList({
     reportAction('scf2120b', 'Hizmet Hesap Özeti', ofService, MOVEMENTS),
     reportAction('scf2811a', 'Hizmet Dağılımları', ofService, 'scf.scf2800.00'),
   ],
-  remove: { method: 'scf_hizmetkart_sil', entity: 'Hizmet' },
+  remove: { method: 'scf_hizmetkart_sil', entityName: 'Hizmet' },
 });

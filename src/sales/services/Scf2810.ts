@@ -1,11 +1,11 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
-import { branches } from '@/framework/list/options';
+import { createHeading } from '@/framework/list/heading';
+import { branchOption } from '@/framework/list/options';
 import type { ListContext, Row } from '@/framework/list/types';
 import { movementId, sourceOf } from '@/framework/records/source';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ofService, uninvoicedNotes } from './service';
 
 const serviceOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.hizmet;
@@ -20,12 +20,12 @@ export const Scf2810 = defineList({
   // Without a card the list would show those of all.
   baseRequest: list =>
     hasKey(serviceOf(list)?._key) ? { params: { _key: serviceOf(list)!._key } } : { matchesNothing: true },
-  headers: [heading(list => [serviceOf(list)?.aciklama, serviceOf(list)?.hizmetkartkodu])],
-  options: [branches(), uninvoicedNotes()],
+  headers: [createHeading(list => [serviceOf(list)?.aciklama, serviceOf(list)?.hizmetkartkodu])],
+  options: [branchOption(), uninvoicedNotes()],
   row: {
     nameField: 'fisno',
     identityOf: movementId,
-    design: design(
+    design: rowDesign(
       ['turu_txt #FF6D00 14 left 1', 'yok', 'tarih #1E8CCC 14 right 1'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'yok'],
       [

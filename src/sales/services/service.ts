@@ -1,4 +1,4 @@
-import { yesNo } from '@/framework/list/options';
+import { yesNoOption } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 
 /** Whoever holds it sees what a service was bought and sold for. */
@@ -8,4 +8,4 @@ export const ofService = ({ _key, hizmetkartkodu }: Row) => ({ hizmetkartkodu: {
 
 /** Whether dispatch notes without an invoice count. */
 export const uninvoicedNotes = (start?: 'True' | 'False') =>
-  yesNo('faturalanmamisirsaliyeleridahilet', 'Faturalanmamış irsaliyeleri dahil et', start);
+  yesNoOption('faturalanmamisirsaliyeleridahilet', 'Faturalanmamış irsaliyeleri dahil et', start);

@@ -19,7 +19,7 @@ import type {
   Values,
 } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';
 import type { OpenService } from './openService';
@@ -210,7 +210,7 @@ function looks(form: Form, processes: readonly Process[]): FieldStates {
   };
 }
 
-const received = design(
+const received = rowDesign(
   ['aciklama black 14 left 3', 'tarih #666666 14 right 2'],
   ['_key_scf_fatura.fisno #FF6D00 14 left 3', '"Alınan:"+tutaralinan black 14 right 2 para'],
   ['_key_scf_hizmetkart.aciklama black 14 left 3', '"Verilen:"+tutarverilen black 14 bold right 2 para'],
@@ -223,8 +223,8 @@ const BY = [
   '_key_shy_soruncozumturu.kodu #FF6D00 14 left 3',
   '_key_sis_kullanici.kullaniciadi #666666 14 right 2',
 ];
-const problem = design(['aciklama black 14 left'], BY);
-const work = design(
+const problem = rowDesign(['aciklama black 14 left'], BY);
+const work = rowDesign(
   ['aciklama black 14 left 3', 'harcananzaman+harcananzamanturu black 14 bold right 2 miktar'],
   BY,
 );

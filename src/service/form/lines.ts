@@ -6,7 +6,7 @@ import { emptiedBy } from '@/framework/form/offered';
 import { dayRate, inMain } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { entryOf } from '@/framework/list/request';
+import { toFilterEntry } from '@/framework/list/request';
 import { LeftOut } from './LeftOut';
 
 /** The type says in short what was wrong or done; the user makes it more exact. */
@@ -80,7 +80,7 @@ async function soldAs(
   if (form.lastSetByUser('_key_scf_hizmetkart')) return undefined;
   const to = (card: Values | null): FormPatch => ({ set: { _key_scf_hizmetkart: card } });
   if (kalemturu !== 'HZMT' || !hasKey(key)) return to(null);
-  const filters = [['_key', '=', key] as const, SOLD].map(entryOf);
+  const filters = [['_key', '=', key] as const, SOLD].map(toFilterEntry);
   const query = listArguments({ filters, limit: 10, offset: 0 });
   const cards = resultOf(await app.callServer<Values[]>('scf_hizmetkart_listele', query));
   return to(cards?.find(one => sameKey(one._key, key)) ?? null);

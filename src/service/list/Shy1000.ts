@@ -18,8 +18,8 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { searchPart } from '@/framework/list/request';
-import { readRows } from '@/framework/list/service';
+import { createSearchPart } from '@/framework/list/request';
+import { fetchRows } from '@/framework/list/service';
 import {
   type Choice,
   type ListAction,
@@ -29,7 +29,7 @@ import {
 } from '@/framework/list/types';
 import { newTask, reportOn, tasksAbout } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { choose } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { askSignature } from '@/ui/signature/askSignature';
@@ -42,7 +42,7 @@ import { showSignatures } from './showSignatures';
 import { Unsaved } from './Unsaved';
 
 async function departments(): Promise<Choice[]> {
-  const rows = await readRows('sis_departman_listele');
+  const rows = await fetchRows('sis_departman_listele');
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
@@ -55,7 +55,7 @@ const department: ListOption = {
   title: 'Departman',
   limitsAccess: true,
   isLocked: isRestricted,
-  readChoices: async list => {
+  fetchChoices: async list => {
     const all = await departments();
     return isRestricted(list) || !all.length ? all : [[NO_RESTRICTION, '...'], ...all];
   },
@@ -130,7 +130,7 @@ const confirming = (
 
 async function enterWork(row: ServiceRow): Promise<(Work & { text: string }) | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
-  const reads = readRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
+  const reads = fetchRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
   const rows = await during('Yapılan İşlem', reads);
   if (!rows) return undefined;
   const solutions = rows.map((one): Solution => [keyText(one._key), one.aciklama]);
@@ -226,14 +226,14 @@ export const Shy1000 = defineList<ServiceRow>({
   options: [state, department],
   searchFields: ['faturano', 'fisno', 'carikartkodu', 'cariunvan'],
   scan: {
-    find: code => searchPart(code, ['serinumarasi'], {}),
-    none: 'Barkod bulunamadı !',
+    interpretCode: code => createSearchPart(code, ['serinumarasi'], {}),
+    notFoundText: 'Barkod bulunamadı !',
   },
   row: {
     nameField: 'fisno',
     footer: Unsaved,
     valueTexts: { adresadi: { [MAIN]: '' } },
-    design: design(
+    design: rowDesign(
       [
         `fisno ${CODE} 16 left 1`,
         `"Seri No:"+serinumarasi ${GRAY} 12 center 2`,
@@ -323,8 +323,8 @@ export const Shy1000 = defineList<ServiceRow>({
   ],
   remove: {
     method: 'shy_servisformu_sil',
-    entity: 'Servis Formu',
-    holds: async row => {
+    entityName: 'Servis Formu',
+    describeContents: async row => {
       const work = await workIn(appServices, row);
       return work?.length ? `${translate._('Yapılan işlem')}: ${work.length}` : undefined;
     },

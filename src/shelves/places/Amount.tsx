@@ -19,7 +19,9 @@ export function Amount({
   row: Row;
   list: ListContext<{ held: Observable<readonly Held[]> }>;
 }) {
-  const held = useObservable(list.loaded.held).find(one => sameKey(row._key_scf_stokkart, one.stock._key));
+  const held = useObservable(list.loadedData.held).find(one =>
+    sameKey(row._key_scf_stokkart, one.stock._key),
+  );
   const here = held?.amounts.find(one => sameKey(one._key_scf_rafyeri, row._key));
   return held && here ? (
     <Text style={styles.text}>

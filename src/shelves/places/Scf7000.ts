@@ -5,10 +5,10 @@ import { methods } from '@/core/methods';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { status, warehouseChoices } from '@/framework/list/options';
-import { readRows } from '@/framework/list/service';
+import { statusOption, warehouseChoices } from '@/framework/list/options';
+import { fetchRows } from '@/framework/list/service';
 import { type ListContext, ListUnavailable, type RequestPart, type Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { readTracked } from '../tracked';
 import { Amount, type Held } from './Amount';
 
@@ -17,10 +17,10 @@ const UNREAD = 'Sunucuya erişilemiyor!';
 /** The shelves of a stock, with how much of it lies there. */
 async function holding(stock: Row, list: ListContext<Loaded>): Promise<RequestPart> {
   const params = { _key_scf_stokkart: stock._key, ...companyAndPeriodArguments() };
-  const amounts = await readRows(methods.rafYeriStokMiktar, { filters: [], params, limit: 500, offset: 0 });
+  const amounts = await fetchRows(methods.rafYeriStokMiktar, { filters: [], params, limit: 500, offset: 0 });
   // An answer may come after that to a newer scan.
-  list.loaded.held.set([{ stock, amounts: amounts ?? [] }, ...list.loaded.held.get().slice(0, 9)]);
-  return { params: { __stokFiltreli: true }, searches: [['_key_scf_stokkart', '=', stock._key]] };
+  list.loadedData.held.set([{ stock, amounts: amounts ?? [] }, ...list.loadedData.held.get().slice(0, 9)]);
+  return { params: { __stokFiltreli: true }, searchTrees: [['_key_scf_stokkart', '=', stock._key]] };
 }
 
 /** What a code leads to: the shelf that it hangs on, and what lies there, or the shelves of goods; else why to nothing. */
@@ -30,10 +30,10 @@ async function placesOf(
   list: ListContext<Loaded>,
 ): Promise<RequestPart | string> {
   const own = [{ field: 'kod', operator: '=', value: code }];
-  const [place] = (await readRows('scf_rafyeri_listele', { filters: own, limit: 1, offset: 0 })) ?? [];
+  const [place] = (await fetchRows('scf_rafyeri_listele', { filters: own, limit: 1, offset: 0 })) ?? [];
   if (place) {
     if (list.screenParams.mode === 'list') stocks.run(place, list);
-    return { searches: [['_key', '=', place._key]] };
+    return { searchTrees: [['_key', '=', place._key]] };
   }
   if (mode === 'Barkod') {
     const answer = await webservice.call<Row[]>(methods.barkodOku, {
@@ -50,19 +50,19 @@ async function placesOf(
       { field: 'durum', operator: '=', value: 'A' },
     ];
     const params = { miktarlariHesapla: false, ...companyAndPeriodArguments() };
-    const found = await readRows('scf_stokkart_listele', { filters, params, limit: 2, offset: 0 });
+    const found = await fetchRows('scf_stokkart_listele', { filters, params, limit: 2, offset: 0 });
     if (!found) return UNREAD;
     return found.length === 1 ? holding(found[0]!, list) : 'scf02887';
   }
   const method = mode === 'Seri' ? 'scf_seri_listele' : 'scf_lot_listele';
   const filters = [{ field: 'numarasi', operator: '=', value: code }];
-  const found = await readRows(method, { filters, limit: 2, offset: 0 });
+  const found = await fetchRows(method, { filters, limit: 2, offset: 0 });
   if (!found) return UNREAD;
   const [number] = found;
   if (!number) return `${mode} bulunamadı`;
   return {
     params: { __seriLotFiltreli: true },
-    searches: [
+    searchTrees: [
       ['_key_scf_stokkart', '=', number._key_kalemturu],
       ['_key_scf_serilot', '=', number._key],
     ],
@@ -101,28 +101,28 @@ export const Scf7000 = defineList<Row, Loaded>({
       key: '_key_sis_depo',
       title: 'Depo',
       limitsAccess: true,
-      choices: list => [['', 'Yetkili Olduğum Depolar'], ...warehouseChoices(list.loaded.seen)],
+      choices: list => [['', 'Yetkili Olduğum Depolar'], ...warehouseChoices(list.loadedData.seen)],
       initialValue: '',
       requestPart(value, list) {
-        const keys = value ? [value] : list.loaded.seen.map(row => keyText(row._key));
+        const keys = value ? [value] : list.loadedData.seen.map(row => keyText(row._key));
         return keys.length
           ? { filters: [['_key_sis_depo', 'IN', keys.join(',')]] }
           : { matchesNothing: true };
       },
     },
-    status('Durum'),
+    statusOption('Durum'),
   ],
   searchFields: ['kod'],
   scan: {
-    modes: ['Barkod', 'Seri', 'Lot', 'Stok Kodu'],
+    codeTypes: ['Barkod', 'Seri', 'Lot', 'Stok Kodu'],
     // A typed text with a digit can be a shelf's code.
-    codes: /\d/,
-    find: placesOf,
-    none: 'Bu stok hiçbir rafta yok.',
+    typedCodePattern: /\d/,
+    interpretCode: placesOf,
+    notFoundText: 'Bu stok hiçbir rafta yok.',
   },
   row: {
     nameField: 'kod',
-    design: design(
+    design: rowDesign(
       ['depoadi #FF6D00 14 left 1', 'kod #00994C 14 right 1'],
       ['aciklama black 14 left 6', 'yok'],
     ),
@@ -131,5 +131,5 @@ export const Scf7000 = defineList<Row, Loaded>({
   record: recordForm('Scf7001', 'Raf Yeri'),
   tapAction: stocks,
   rowMenu: defaultMenu(stocks),
-  remove: { method: 'scf_rafyeri_sil', entity: 'Raf Yeri' },
+  remove: { method: 'scf_rafyeri_sil', entityName: 'Raf Yeri' },
 });

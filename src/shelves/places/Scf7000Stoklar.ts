@@ -3,9 +3,9 @@ import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/heading';
 import type { ListAction, ListContext } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { showTable } from '@/ui/dialogs/requestTable';
 
 const placeOf = ({ screenParams }: ListContext) => screenParams.props.data ?? {};
@@ -33,7 +33,7 @@ export const Scf7000Stoklar = defineList({
   code: 'Scf7000Stoklar',
   title: 'Stoklar',
   method: methods.rafYeriStokMiktar,
-  template: false,
+  fieldListCode: false,
   rights: { list: 'scf.scf7000.00' },
   baseRequest: list => ({
     params: {
@@ -43,13 +43,13 @@ export const Scf7000Stoklar = defineList({
     },
     matchesNothing: !placeOf(list)._key,
   }),
-  headers: [heading(list => [placeOf(list).aciklama, placeOf(list).kod])],
+  headers: [createHeading(list => [placeOf(list).aciklama, placeOf(list).kod])],
   searchFields: ['stokaciklama', 'stokkartkodu'],
   row: {
     nameField: 'stokkartkodu',
     fieldTypes: { rafyerimiktar: 'numeric' },
     identityOf: row => String(row._key_scf_stokkart),
-    design: design(
+    design: rowDesign(
       ['stokaciklama black 16 bold left 9', 'rafyerikodu #1E8CCC 14 right 3'],
       ['rafyerimiktar+birimadi black 16 left 9 miktar', 'stokkartkodu black 12 right 3'],
     ),

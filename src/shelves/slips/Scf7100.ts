@@ -2,10 +2,10 @@ import { companyAndPeriodArguments } from '@/core/data';
 import { methods, shelfSlipKinds, shelfSlipStates } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { designAction, recordForm, removeAction, standardRights, viewAction } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
-import { howMany } from '@/framework/list/service';
+import { pushScreen } from '@/framework/list/open';
+import { describeRowCount } from '@/framework/list/service';
 import type { ListAction } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const add = (turu: string, text: string, icon: string): ListAction<void> => ({
   key: turu,
@@ -14,7 +14,7 @@ const add = (turu: string, text: string, icon: string): ListAction<void> => ({
   right: 'add',
   opensRecord: true,
   run: (_, list) =>
-    launch(
+    pushScreen(
       'Scf7101',
       { mod: 'New', title: 'Raf Yeri Fişi', isDataCopy: true, data: { surec: shelfSlipStates.open, turu } },
       list,
@@ -30,7 +30,7 @@ export const Scf7100 = defineList({
   searchFields: ['fisno'],
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['"Fiş :"+fisno #FF6D00 13 left 1', 'aciklama black 14 left 1', 'tarih #00994C 14 right 1'],
       ['surecack black 12 left 1', 'depoadi black 14 left 1', 'turuack black 14 right 1'],
     ),
@@ -44,9 +44,9 @@ export const Scf7100 = defineList({
   rowMenu: [removeAction, viewAction, designAction],
   remove: {
     method: 'scf_rafyeri_fisi_sil',
-    entity: 'Raf Yeri Fişi',
-    holds: ({ _key }) =>
-      howMany('Yapılan işlem', 'scf_rafyeri_fisi_islemler_listele', {
+    entityName: 'Raf Yeri Fişi',
+    describeContents: ({ _key }) =>
+      describeRowCount('Yapılan işlem', 'scf_rafyeri_fisi_islemler_listele', {
         params: { ...companyAndPeriodArguments(), __where: [['_key_scf_rafyeri_fisi', '=', _key]] },
       }),
   },

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
 import type { ListContext } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
@@ -86,7 +86,7 @@ export const Scf7101Kalemler = defineList({
   title: 'Belge Kalemleri',
   method: 'scf_rafyeri_fisi_belge_kalemleri_listele',
   rights: { list: true },
-  baseRequest: list => ({ ...partOf(levelsOf(list).get()), searches: [['kalanmiktar', '>', '0']] }),
+  baseRequest: list => ({ ...partOf(levelsOf(list).get()), searchTrees: [['kalanmiktar', '>', '0']] }),
   options: [
     {
       key: 'rafyeritakibi',
@@ -96,7 +96,7 @@ export const Scf7101Kalemler = defineList({
         ['f', 'Evet'],
       ],
       initialValue: 't',
-      requestPart: value => (value === 't' ? { searches: [['rafyeritakibi', '=', 't']] } : {}),
+      requestPart: value => (value === 't' ? { searchTrees: [['rafyeritakibi', '=', 't']] } : {}),
     },
   ],
   headers: [Ordering],
@@ -105,7 +105,7 @@ export const Scf7101Kalemler = defineList({
     nameField: 'stokkartkodu',
     fieldTypes: { kalanmiktar: 'numeric' },
     backgroundColor: row => (!isYes(row.rafyeritakibi, true) ? '#9e9999' : undefined),
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 14 left 1', 'kalanmiktar+birimadi #00994C 14 right 1 miktar'],
       ['stokkartkodu black 14 left 1', 'stokkartaciklama black 14 left 2'],
     ),

@@ -4,12 +4,12 @@ import { formatNumber } from '@/core/numbers';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/open';
 import type { ListAction, ListContext, ListDefinition, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
-export const known = (code: string) => ({ template: code, filterStorageName: code, storageName: code });
+export const known = (code: string) => ({ fieldListCode: code, filterStorageName: code, storageName: code });
 
 /** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it, with the operation that is gone. */
 const isOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfSlipStates.open;
@@ -18,7 +18,7 @@ const serials: ListAction = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
   run: (row, list) =>
-    launch(
+    pushScreen(
       'Scf7101IslemlerSeriLot',
       {
         title: 'Seriler Lotlar',
@@ -72,7 +72,7 @@ export const steps: ListDefinition<Row> = {
   row: {
     nameField: 'stokkartkodu',
     fieldTypes: { miktar: 'numeric' },
-    design: design(
+    design: rowDesign(
       ['stokkartkodu #FF6D00 14 left 1', 'miktar+birimadi #00994C 14 right 1 miktar'],
       ['rafyerikodu black 14 left 1', 'yok'],
     ),
@@ -92,7 +92,7 @@ export const Scf7101IslemlerSeriLot = defineList({
   row: {
     nameField: 'numarasi',
     fieldTypes: { miktar: 'numeric' },
-    design: design(
+    design: rowDesign(
       ['numarasi #FF6D00 14 left 1', 'miktar #00994C 14 right 1 miktar'],
       ['aciklama black 14 left 1', 'turu black 14 right 1'],
     ),
@@ -112,7 +112,7 @@ export const Scf7101Rafyerleri = defineList({
   row: {
     nameField: 'rafyerikodu',
     fieldTypes: { rafyerimiktar: 'numeric' },
-    design: design(
+    design: rowDesign(
       ['rafyerikodu #FF6D00 14 left 1', 'rafyerimiktar #00994C 14 right 1 miktar'],
       ['stokkartkodu black 14 left 1', 'birimadi black 14 right 1'],
     ),

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { recordForm } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 interface Brand {
   kod: string;
@@ -20,7 +20,7 @@ export const Scf2190 = defineList<Brand>({
     remove: 'scf.scf2190.04',
   },
   searchFields: ['kod', 'marka', 'ekleyenkullaniciadi'],
-  row: { nameField: 'kod', design: design(['kod #FF6D00 14 left 1'], ['marka black 14 left 1']) },
+  row: { nameField: 'kod', design: rowDesign(['kod #FF6D00 14 left 1'], ['marka black 14 left 1']) },
   record: recordForm('Scf2191', 'Marka Bilgileri'),
-  remove: { method: 'scf_marka_sil', entity: 'Marka' },
+  remove: { method: 'scf_marka_sil', entityName: 'Marka' },
 });

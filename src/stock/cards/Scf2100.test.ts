@@ -14,7 +14,7 @@ test.each([
   const there = company();
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
   const { _key, birim_listesi } = there.find('scf_stokkart', 'stokkartkodu', stock);
-  const { selectedBirim, ...more } = (await Scf2100.def.scan!.picks!(code))!;
+  const { selectedBirim, ...more } = (await Scf2100.def.scan!.fetchQuantity!(code))!;
   const [, name] = birim_listesi.find(([key]: [unknown]) => key === selectedBirim);
   expect({ ...more, selectedBirim: name }).toEqual({ _key, ...picked });
 });

@@ -19,10 +19,10 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { TAX, upperOperations, warehouses } from '@/framework/list/options';
+import { TAX_TEXTS, upperOperationsOption, warehouseOptions } from '@/framework/list/options';
 import type { ListContext, ListDefinition, ListOption, Params, Row } from '@/framework/list/types';
 import { STOCKS } from '@/framework/records/amounts';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';
 
@@ -103,8 +103,8 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
   baseRequest: list => ({ params: { ...list.screenParams.props.paramsDefault, birimisimleri: 'True' } }),
   searchFields: ['karebarkod', 'aciklama', 'stokkartkodu'],
   scan: {
-    find: code => ({ params: { barkodWhere: code } }),
-    async picks(code) {
+    interpretCode: code => ({ params: { barkodWhere: code } }),
+    async fetchQuantity(code) {
       const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
       const [read]: Row[] = rowsOf(await webservice.call(methods.barkodOku, args, { silent: true })) ?? [];
       const weight = read && weightOf(code, read);
@@ -119,14 +119,14 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
   },
   headers: [StoreGroups],
   options: [
-    ...warehouses({
-      seen: () => data.depoListMiktar,
+    ...warehouseOptions({
+      visibleWarehouses: () => data.depoListMiktar,
       // Whoever brings parameters of its own brings the warehouse too.
-      start: ({ screenParams: { props } }) =>
+      initialValue: ({ screenParams: { props } }) =>
         props.paramsDefault ? undefined : keyText(props.key_sis_depo) || firstDepot(),
-      one: key => ({ params: { _key_sis_depo: key } }),
-      group: ({ key }) => ({ params: { _key_sis_depo_filtre: key } }),
-      sums: true,
+      requestForOne: key => ({ params: { _key_sis_depo: key } }),
+      requestForGroup: ({ key }) => ({ params: { _key_sis_depo_filtre: key } }),
+      needsFullGroups: true,
     }),
     {
       key: 'aktifpasif',
@@ -140,16 +140,16 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
       requestPart: value => (value === 'H' ? {} : { filters: [['durum', '=', value]] }),
     },
     inStock,
-    upperOperations,
+    upperOperationsOption,
   ],
   row: {
     nameField: 'stokkartkodu',
-    valueTexts: { kdvdurumu1: TAX },
+    valueTexts: { kdvdurumu1: TAX_TEXTS },
     // Companies without photos want the room for the text.
     photoKind: () => (!isYes(parameter('scf.stok.resimgosterme'), true) ? undefined : 'scf_stokkart'),
     badge: row =>
       Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
-    design: design(
+    design: rowDesign(
       [
         'marka #FF6D00 14 left 1',
         'ozelkod2 #FF6D00 14 center 2',
@@ -184,10 +184,10 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
     photosAction('scf_stokkart', 'Stok Resimleri'),
   ],
   reports: stockReports,
-  remove: { method: 'scf_stokkart_sil', entity: 'Stok Malzeme' },
+  remove: { method: 'scf_stokkart_sil', entityName: 'Stok Malzeme' },
   pick: {
     // The line that asks has no place for serial numbers; offers and orders need none. A count is by them.
-    refuse: (row, { screenParams: { mode, parameters, props } }) => {
+    refusalReason: (row, { screenParams: { mode, parameters, props } }) => {
       const kind = mode === 'pick' ? parameters?.sifType : undefined;
       const isByNumber = props.isDepoSayim || (kind && !['TEK', 'SIP'].includes(kind));
       return isByNumber && ['S', 'L'].includes(row.takip) ? 'Serili ürünleri seçmeyiniz!' : undefined;

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import type { Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** The product tree that stock cards have their places in. */
 export const Scf5200 = defineList<Row>({
@@ -13,7 +13,7 @@ export const Scf5200 = defineList<Row>({
     nameField: 'aciklama',
     // Where customers see it.
     valueTexts: { b2cgoster: { E: 'B2C', H: '' }, b2bgoster: { E: 'B2B', H: '' } },
-    design: design(
+    design: rowDesign(
       ['ustler #FF6D00 14 left 5', 'b2cgoster black 14 left 1'],
       ['aciklama black 12 left 5', 'b2bgoster black 12 left 1'],
       ['seviye black 12 left 5', 'kullaniciadi black 12 left 3'],

@@ -2,14 +2,14 @@ import { data } from '@/core/data';
 import { hasKey, keyNumber, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
-import { period, upperOperations, warehouses } from '@/framework/list/options';
-import { readBeside } from '@/framework/list/service';
+import { createHeading } from '@/framework/list/heading';
+import { fiscalPeriodOption, upperOperationsOption, warehouseOptions } from '@/framework/list/options';
+import { fetchForLoad } from '@/framework/list/service';
 import type { Condition, ListContext, ListTab, RecordForm, RequestPart, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { behind, records } from '@/framework/records/records';
 import { movementId, sourceOf } from '@/framework/records/source';
-import { design, fieldsOf, type RowDesign } from '@/framework/rows/design';
+import { fieldsInDesign, type RowDesign, rowDesign } from '@/framework/rows/design';
 import { stockReports } from '../cards/Scf2100';
 
 interface Unit {
@@ -20,7 +20,7 @@ interface Unit {
 /** The stock card. The opener knows it already; its units stand in the card only. */
 async function load({ screenParams }: ListContext): Promise<Row> {
   const { dataScreen } = screenParams.parameters ?? {};
-  return { ...dataScreen, ...(await readBeside('scf_stokkart_getir', { key: dataScreen?._key })) };
+  return { ...dataScreen, ...(await fetchForLoad('scf_stokkart_getir', { key: dataScreen?._key })) };
 }
 
 const mainUnit = (card: Row | undefined): string =>
@@ -39,14 +39,16 @@ const inOne = (key: string, list: ListContext): RequestPart =>
     : { filters: [[warehouseOf(list), '=', key]] };
 const inGroup = (group: string[], list: ListContext): RequestPart => {
   const depolar = group.map(keyNumber);
-  return { searches: [[warehouseOf(list), 'IN', depolar]], params: { depolar } };
+  return { searchTrees: [[warehouseOf(list), 'IN', depolar]], params: { depolar } };
 };
 
 /** Without a card the list would show everybody's documents. */
 const ofCard =
   (field: string) =>
-  ({ loaded }: ListContext<Row>): RequestPart =>
-    hasKey(loaded?._key) ? { filters: [[field, '=', loaded._key] as Condition] } : { matchesNothing: true };
+  ({ loadedData }: ListContext<Row>): RequestPart =>
+    hasKey(loadedData?._key)
+      ? { filters: [[field, '=', loadedData._key] as Condition] }
+      : { matchesNothing: true };
 
 interface Lines {
   method: string;
@@ -64,15 +66,15 @@ const lines = (label: string, name: string, right: string, p: Lines): ListTab =>
   label,
   method: p.method,
   storageName: `Scf2110${name}`,
-  templateParams: { tab: name === 'MalzemeFisi' ? 'MalFis' : name, screenNameTab: p.of },
+  fieldListParams: { tab: name === 'MalzemeFisi' ? 'MalFis' : name, screenNameTab: p.of },
   rights: { list: `${right}.00` },
   baseRequest: ofCard(p.card ?? '_key_kalemturu'),
   searchFields: p.search,
   // They are all of the one card: no picture, please.
   row: {
     design: p.design,
-    ...(fieldsOf(p.design).includes('fisno') && { nameField: 'fisno' }),
-    ...(fieldsOf(p.design).includes('onay') && { valueTexts: approvalWords }),
+    ...(fieldsInDesign(p.design).includes('fisno') && { nameField: 'fisno' }),
+    ...(fieldsInDesign(p.design).includes('onay') && { valueTexts: approvalWords }),
     photoKind: () => undefined,
   },
   record: p.record,
@@ -97,18 +99,18 @@ export const Scf2110 = defineList<Row, Row>({
   rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
   load,
   headers: [
-    heading(({ loaded, optionValues }) => {
-      if (!loaded?._key) return undefined;
+    createHeading(({ loadedData, optionValues }) => {
+      if (!loadedData?._key) return undefined;
       const place = data.depoListHareket.find(row => sameKey(row._key, optionValues.depo))?.depoadi;
-      const code = [loaded.stokkartkodu, place].filter(Boolean).join(' · ');
-      return [`[${mainUnit(loaded)}] ${loaded.aciklama}`, code];
+      const code = [loadedData.stokkartkodu, place].filter(Boolean).join(' · ');
+      return [`[${mainUnit(loadedData)}] ${loadedData.aciklama}`, code];
     }),
   ],
   searchFields: ['fisno', 'belgeno'],
   row: {
     nameField: 'fisno',
     identityOf: movementId,
-    design: design(
+    design: rowDesign(
       ['turuack #FF6D00 13 left 5', 'yok', 'tarih #1E8CCC 14 right 3'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'yok'],
       [
@@ -127,28 +129,28 @@ export const Scf2110 = defineList<Row, Row>({
   tapAction: viewOnTap,
   rowMenu: [designAction],
   options: [
-    period,
-    ...warehouses({
-      seen: () => data.depoListHareket,
-      one: inOne,
-      group: (group, list) => inGroup(group.warehouses, list),
+    fiscalPeriodOption,
+    ...warehouseOptions({
+      visibleWarehouses: () => data.depoListHareket,
+      requestForOne: inOne,
+      requestForGroup: (group, list) => inGroup(group.visibleKeys, list),
     }),
-    upperOperations,
+    upperOperationsOption,
   ],
-  addMenu: (_, { loaded }) => actionsOnRecord(stockReports, loaded, 'document-text-outline'),
+  addMenu: (_, { loadedData }) => actionsOnRecord(stockReports, loadedData, 'document-text-outline'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
       label: MOVEMENTS,
       rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
-      baseRequest: ({ loaded }) =>
-        hasKey(loaded?._key)
+      baseRequest: ({ loadedData }) =>
+        hasKey(loadedData?._key)
           ? {
               filters: [
                 ['bilgi', '!', 'X'],
                 ['_key_sis_sube', 'IN', data.yetkiliSubelerJson.value],
               ],
-              params: { _key: loaded._key },
+              params: { _key: loadedData._key },
             }
           : { matchesNothing: true },
     },
@@ -156,21 +158,25 @@ export const Scf2110 = defineList<Row, Row>({
       method: 'scf_fatura_listele_ayrintili',
       of: 'Scf2290',
       search: ['siparisno', 'fisno', 'kartkodu'],
-      design: design(...head('turuack', 'belgeno2'), partner('unvan'), amounts('fatbirimi', 'kalemdovizi')),
+      design: rowDesign(
+        ...head('turuack', 'belgeno2'),
+        partner('unvan'),
+        amounts('fatbirimi', 'kalemdovizi'),
+      ),
       record: behind(records.invoice, '_key_scf_fatura'),
     }),
     lines('İRSALİYE', 'Irsaliye', 'scf.scf2210', {
       method: 'scf_irsaliye_listele_ayrintili',
       of: 'Scf2280',
       search: ['aciklama', 'fisno'],
-      design: design(...head('turuack', 'belgeno2'), partner('cariunvan'), amounts('birim', 'doviz')),
+      design: rowDesign(...head('turuack', 'belgeno2'), partner('cariunvan'), amounts('birim', 'doviz')),
       record: behind(records.dispatchNote, '_key_scf_irsaliye'),
     }),
     lines('TESLİMAT FİŞİ', 'TeslimatFisi', 'scf.scf2520', {
       method: 'scf_teslimat_fisi_listele_ayrintili',
       of: 'Scf2530',
       search: ['firmaadi', 'fisno', 'tarih'],
-      design: design(
+      design: rowDesign(
         ...head('turuack'),
         ['aciklama black 11 left 5', 'yok', 'miktar+birim black 14 left 1 miktar'],
         [
@@ -185,7 +191,7 @@ export const Scf2110 = defineList<Row, Row>({
       method: 'scf_siparis_listele_ayrintili',
       of: 'Scf2270',
       search: ['firmaadi', 'fisno', 'tarih'],
-      design: design(
+      design: rowDesign(
         ...head('turuack+"-"+onay'),
         partner('unvan'),
         amounts('sipbirimi', 'birimfiyatidovizi'),
@@ -196,7 +202,7 @@ export const Scf2110 = defineList<Row, Row>({
       method: 'scf_teklif_listele_ayrintili',
       of: 'Scf2510',
       search: ['tipi', 'fisno', 'carikodu'],
-      design: design(
+      design: rowDesign(
         ...head('turuack+"-"+onay'),
         partner('unvan'),
         amounts('tekbirimi', 'birimfiyatidovizi'),
@@ -208,7 +214,7 @@ export const Scf2110 = defineList<Row, Row>({
       of: 'Scf2260',
       card: '_key_scf_stokkart',
       search: ['fisno', 'belgeno'],
-      design: design(...head('onay'), partner('aciklama'), [
+      design: rowDesign(...head('onay'), partner('aciklama'), [
         '"Talep:"+miktar+talepbirimi black 14 left 3 para',
         'yok',
         '"Onaylanan:"+onaylananmiktar black 14 right 3 para',
@@ -220,7 +226,7 @@ export const Scf2110 = defineList<Row, Row>({
       of: 'Scf2710',
       card: '_key_scf_stokkart',
       search: ['aciklama'],
-      design: design(...head('turuack'), partner('aciklama'), amounts('birim', 'doviz')),
+      design: rowDesign(...head('turuack'), partner('aciklama'), amounts('birim', 'doviz')),
       record: behind(records.materialSlip, '_key_scf_malzeme_fisi'),
     }),
     lines('İŞ EMRİ', 'IsEmri', 'ure.ure3100', {
@@ -228,7 +234,7 @@ export const Scf2110 = defineList<Row, Row>({
       of: 'Ure3130',
       card: '_key_scf_stokkart',
       search: ['aciklama'],
-      design: design(
+      design: rowDesign(
         [
           'isemrikodu #FF6D00 13 left 2',
           'aciklama #00994C 14 left 2',

@@ -7,10 +7,10 @@ import { methods } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/heading';
 import { warehouseChoices } from '@/framework/list/options';
 import { type ListContext, NO_RESTRICTION, type RequestPart, type Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { byWarehouse, variantId } from './variants';
 
 interface Variant extends Row {
@@ -46,12 +46,12 @@ export const Scf2170 = defineList<Variant>({
   code: 'Scf2170',
   title: 'Varyant Miktarları',
   method: methods.stokVaryantMiktar,
-  template: false,
+  fieldListCode: false,
   rights: { list: 'scf.scf2350' },
   baseRequest: list =>
     hasKey(stockOf(list)?._key) ? { params: { _key: stockOf(list)._key } } : { matchesNothing: true },
   headers: [
-    heading(list => {
+    createHeading(list => {
       const place = data.depoListMiktar.find(row => sameKey(row._key, list.optionValues.depo))?.depoadi;
       return [stockOf(list)?.aciklama, [stockOf(list)?.stokkartkodu, place ?? 'Tüm Depolar'].join(' · ')];
     }),
@@ -73,13 +73,13 @@ export const Scf2170 = defineList<Variant>({
     identityOf: variantId,
     fieldTypes: { toplammiktar: 'numeric' },
     footer: Warehouses,
-    design: design(['ozellikler #1E8CCC 14 left 4', 'toplammiktar black 16 bold right 1 miktar']),
+    design: rowDesign(['ozellikler #1E8CCC 14 left 4', 'toplammiktar black 16 bold right 1 miktar']),
   },
   tapAction: null,
   rowMenu: [designAction],
   pick: {
-    fill: () => ({ selectedMiktar: '' }),
-    answer: rows => rows.map(row => ({ no: row.barkod, miktar: row.selectedMiktar })),
+    quantityOfEveryRow: () => ({ selectedMiktar: '' }),
+    createAnswer: rows => rows.map(row => ({ no: row.barkod, miktar: row.selectedMiktar })),
   },
 });
 

@@ -4,9 +4,9 @@ import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/heading';
 import type { Choice, ListAction, ListContext, RequestPart } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { showTable } from '@/ui/dialogs/requestTable';
 
 interface Warehouse {
@@ -68,7 +68,7 @@ export const Scf2320 = defineList<Warehouse>({
   rights: { list: 'scf.scf2350' },
   baseRequest: ofStock,
   headers: [
-    heading(list => {
+    createHeading(list => {
       const { aciklama, stokkartkodu, birimadi, birimler } = stockOf(list) ?? {};
       // It is counted in pieces, also for who has a line of boxes before him.
       return [aciklama, [stokkartkodu, birimadi ?? birimler?.[0]?.[1]].filter(Boolean).join(' · ')];
@@ -77,7 +77,7 @@ export const Scf2320 = defineList<Warehouse>({
   searchFields: ['depoadi', 'subeadi'],
   row: {
     nameField: 'depoadi',
-    design: design(
+    design: rowDesign(
       ['subeadi #FF6D00 14 left 1', 'yok'],
       ['depoadi #00994C 14 left 1', 'fiili_stok black 16 bold right 1 miktar'],
     ),
@@ -85,12 +85,12 @@ export const Scf2320 = defineList<Warehouse>({
   tapAction: places,
   rowMenu: [places, designAction],
   pick: {
-    fill: (_, list) => ({
+    quantityOfEveryRow: (_, list) => ({
       selectedMiktar: '',
       selectedBirim: stockOf(list)?._key_secilibirim,
       ...({ birimList: stockOf(list)?.birimler } as object),
     }),
-    answer: (rows, list) =>
+    createAnswer: (rows, list) =>
       rows.length
         ? rows.map(row => ({
             selectedMiktar: row.selectedMiktar,

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction, recordForm, viewOnTap } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { KINDS } from '../cards/kinds';
 import { inStock } from '../cards/Scf2100';
 
@@ -11,7 +11,7 @@ export const Scf2140 = defineList({
   code: 'Scf2140',
   title: 'Reçete Listesi',
   method: 'scf_stokkart_listele',
-  template: 'scf2300',
+  fieldListCode: 'scf2300',
   storageName: 'Scf2300',
   rights: { list: 'scf.scf2140.00', view: 'scf.scf2140.01' },
   baseRequest: { filters: [['stokkartturu', 'IN', 'MML, YMML, KK']] },
@@ -20,7 +20,7 @@ export const Scf2140 = defineList({
   row: {
     nameField: 'stokkartkodu',
     valueTexts: { stokkartturu: names },
-    design: design(
+    design: rowDesign(
       ['stokkartkodu black 12 left 1', 'aciklama black 12 right 1'],
       ['stokkartturu black 14 left 1', 'anabirimadi black 12 center 1'],
     ),

@@ -11,7 +11,7 @@ import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
 import type { FormTarget, LiveForm, Values } from '@/framework/form/types';
-import { type WarehouseGroup, warehouseChoices, warehouseGroups } from '@/framework/list/options';
+import { fetchWarehouseGroups, type WarehouseGroup, warehouseChoices } from '@/framework/list/options';
 import { hiddenAmounts } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
@@ -52,7 +52,9 @@ function Options({ query, close }: { query: Query; close: (query?: Values) => vo
   const [wanted, setWanted] = useState(query);
   const [groups, setGroups] = useState<WarehouseGroup[]>([]);
   useEffect(() => {
-    void warehouseGroups(data.depoListHareket).then(all => setGroups(all.filter(one => one.isWhole)));
+    void fetchWarehouseGroups(data.depoListHareket).then(all =>
+      setGroups(all.filter(one => one.isFullyVisible)),
+    );
   }, []);
   const change = (values: Partial<Query>) => setWanted({ ...wanted, ...values });
   const group = groups.find(one => one.key === wanted._key_sis_depofiltre);

@@ -1,6 +1,6 @@
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Scf2180 = defineList({
   code: 'Scf2180',
@@ -16,10 +16,10 @@ export const Scf2180 = defineList({
   searchFields: ['surucuadi', 'kodu', 'plaka'],
   row: {
     nameField: 'plaka',
-    design: design(
+    design: rowDesign(
       ['"sürücü:"+surucuadi #FF6D00 13 left 1', 'aciklama black 14 right 1'],
       ['plaka black 14 left 1', '"kodu:"+kodu+sube black 14 right 3'],
     ),
   },
-  remove: { method: methods.sevkAraciSil, entity: 'Sevk Aracı' },
+  remove: { method: methods.sevkAraciSil, entityName: 'Sevk Aracı' },
 });

@@ -1,11 +1,11 @@
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Sis1250 = defineList({
   code: 'Sis1250',
   title: 'Döviz Listesi',
   method: methods.dovizListele,
   rights: { view: 'gen.sis.sis1250.01', change: 'gen.sis.sis1250.02', remove: 'gen.sis.sis1250.04' },
-  row: { nameField: 'adi', design: design(['adi #FF6D00 13 left 1', 'uzunadi black 14 right 1']) },
+  row: { nameField: 'adi', design: rowDesign(['adi #FF6D00 13 left 1', 'uzunadi black 14 right 1']) },
 });

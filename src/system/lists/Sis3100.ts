@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { standardRights } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 export const Sis3100 = defineList({
   code: 'Sis3100',
@@ -10,6 +10,6 @@ export const Sis3100 = defineList({
   searchFields: ['kullaniciadi', 'aciklama', 'eposta'],
   row: {
     nameField: 'kullaniciadi',
-    design: design(['kullaniciadi black 13 left 1', 'gercekadi black 14 right 1']),
+    design: rowDesign(['kullaniciadi black 13 left 1', 'gercekadi black 14 right 1']),
   },
 });

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const STATES: [string, string][] = [
   ['H', 'Hazırlanıyor'],
@@ -16,7 +16,7 @@ export const Krg1000 = defineList({
   rights: { list: 'krg.krg1000.00' },
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       ['kodu #FF6D00 14 left 1', 'aciklama black 14 left 1'],
       ['koodemeplaniack black 14 left 1', 'kapidaodemefiyati+unvan black 14 left 1'],
     ),
@@ -34,7 +34,7 @@ export const Krg1100 = defineList({
   row: {
     nameField: 'fisno',
     valueTexts: { durum: Object.fromEntries(STATES) },
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 14 left 2', 'yok', 'tarih black 14 right 2'],
       ['durum black 14 left 1', 'turu black 14 center 1', 'odemesekli+unvan black 14 right 1'],
       ['kargofirmasiaciklama black 14 left 3', 'kapidaodemefiyati+unvan black 14 left 1', 'yok'],

@@ -1,8 +1,8 @@
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { recordForm } from '@/framework/list/entries';
-import { ACTIVE, status } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { ACTIVE_TEXTS, statusOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 /** Groups and marks of the company's own, for accounts, stock and documents: `turkodu` says for which. */
 export const Sis3500 = defineList({
@@ -16,12 +16,12 @@ export const Sis3500 = defineList({
     change: 'gen.sis.sis3500.03',
     remove: 'gen.sis.sis3500.04',
   },
-  options: [status()],
+  options: [statusOption()],
   searchFields: ['kod', 'aciklama', 'ekleyenkullaniciadi'],
   row: {
     nameField: 'kod',
     valueTextsFromForm: { columns: ['turkodu'], template: ['sis3501', 'SHS'] },
-    design: design(
+    design: rowDesign(
       ['kod #FF6D00 13 left 1', 'turkodu black 13 right 1'],
       ['aciklama black 13 left 5', 'yok black 13 right 1'],
     ),
@@ -31,7 +31,7 @@ export const Sis3500 = defineList({
     parameters: (row, { screenParams }) =>
       row ? {} : { turkodu: screenParams.requestPart.filters?.find(([field]) => field === 'turkodu')?.[2] },
   }),
-  remove: { method: 'sis_ozelkod_sil', entity: 'Özel Kod' },
+  remove: { method: 'sis_ozelkod_sil', entityName: 'Özel Kod' },
 });
 
 export const Sis3501 = defineForm({
@@ -55,14 +55,14 @@ export const Sis3200 = defineList({
   searchFields: ['filtreAciklama', 'durum', 'filtreadi'],
   row: {
     nameField: 'filtreadi',
-    valueTexts: { durum: ACTIVE },
-    design: design(
+    valueTexts: { durum: ACTIVE_TEXTS },
+    design: rowDesign(
       ['filtreadi #FF6D00 13 left 1', 'oncelik black 14 right 1'],
       ['durum #1E8CCC 14 left 1', 'filtreAciklama black 14 right 1'],
     ),
   },
   record: recordForm('Sis3201', 'Depo Grubu'),
-  remove: { method: 'sis_depo_grubu_sil', entity: 'Depo Grubu' },
+  remove: { method: 'sis_depo_grubu_sil', entityName: 'Depo Grubu' },
 });
 
 export const Sis3201 = defineForm({

@@ -2,7 +2,7 @@ import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { standardRights } from '@/framework/list/entries';
 import type { RequestPart } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** The functional twin is only picked from, by everybody. */
 const functional = { rights: { list: true }, tapAction: null } as const;
@@ -18,7 +18,7 @@ export const Sis3400 = defineList({
   searchFields: ['turu_txt', 'aciklama', '_cdate'],
   row: {
     nameField: 'kod',
-    design: design(
+    design: rowDesign(
       ['kod #FF6D00 13 left 1', 'turu_txt black 14 right 3'],
       ['aciklama black 12 left 5', 'yok black 14 right 1'],
     ),
@@ -33,7 +33,10 @@ export const Sis3600 = defineList({
   rights: standardRights('scf.scf3600'),
   baseRequest: active,
   searchFields: ['plaka', 'sehiradi', 'kullaniciadi'],
-  row: { nameField: 'sehiradi', design: design(['plaka #FF6D00 14 left 1'], ['sehiradi black 14 left 1']) },
+  row: {
+    nameField: 'sehiradi',
+    design: rowDesign(['plaka #FF6D00 14 left 1'], ['sehiradi black 14 left 1']),
+  },
   functional,
 });
 
@@ -46,7 +49,7 @@ export const Sis3610 = defineList({
   searchFields: ['ulkeadi', 'telefonkodu', 'isaret'],
   row: {
     nameField: 'ulkeadi',
-    design: design(
+    design: rowDesign(
       ['isaret #FF6D00 13 left 2', 'yok black 13 right 1'],
       ['ulkeadi black 13 left 1', 'ulkeadi_en black 13 right 1'],
     ),
@@ -62,7 +65,7 @@ export const Sis3620 = defineList({
   baseRequest: active,
   row: {
     nameField: 'bankakodu',
-    design: design(['bankakodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']),
+    design: rowDesign(['bankakodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']),
   },
 });
 
@@ -75,7 +78,7 @@ export const Sis3630 = defineList({
   searchFields: ['birimkod', 'birimadi', 'efaturabirimkodu'],
   row: {
     nameField: 'birimkod',
-    design: design(['birimkod #FF6D00 14 left 1'], ['birimadi black 14 left 1']),
+    design: rowDesign(['birimkod #FF6D00 14 left 1'], ['birimadi black 14 left 1']),
   },
 });
 
@@ -88,7 +91,7 @@ export const Sis9100 = defineList({
   searchFields: ['kod', 'daire', 'vdkod'],
   row: {
     nameField: 'kod',
-    design: design(
+    design: rowDesign(
       ['vdkod #FF6D00 14 left 1', 'daire #1E8CCC 13 right 1'],
       ['kod black 13 left 5', 'yok black 13 right 1'],
     ),
@@ -104,7 +107,7 @@ export const Sis4500 = defineList({
   searchFields: ['uyrukkodu', 'aciklama'],
   row: {
     nameField: 'uyrukkodu',
-    design: design(['uyrukkodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']),
+    design: rowDesign(['uyrukkodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']),
   },
 });
 
@@ -115,7 +118,7 @@ export const Sis4700 = defineList({
   rights: standardRights('sis.sis4700'),
   baseRequest: active,
   searchFields: ['aciklama', 'kodu'],
-  row: { nameField: 'kodu', design: design(['kodu #FF6D00 13 left 1'], ['aciklama black 13 left 1']) },
+  row: { nameField: 'kodu', design: rowDesign(['kodu #FF6D00 13 left 1'], ['aciklama black 13 left 1']) },
 });
 
 export const Sis6100 = defineList({
@@ -127,6 +130,9 @@ export const Sis6100 = defineList({
   searchFields: ['adi'],
   row: {
     nameField: 'kodu',
-    design: design(['kodu #1F4068 12 left 8', 'doviz black 12 right 1'], ['aciklama black 14 left 8', 'yok']),
+    design: rowDesign(
+      ['kodu #1F4068 12 left 8', 'doviz black 12 right 1'],
+      ['aciklama black 14 left 8', 'yok'],
+    ),
   },
 });

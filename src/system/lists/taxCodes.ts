@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /**
  * Reasons and rates of electronic invoices, to pick from. Whoever knows the kind of invoice opens them with
@@ -9,7 +9,7 @@ import { design } from '@/framework/rows/design';
 const picked = { rights: { list: true }, tapAction: null } as const;
 const reasons = {
   nameField: 'kodu',
-  design: design(['kodu #FF6D00 14 left 1', 'yok'], ['aciklama black 14 left 5', 'yok']),
+  design: rowDesign(['kodu #FF6D00 14 left 1', 'yok'], ['aciklama black 14 left 5', 'yok']),
 };
 
 export const Sis9150i = defineList({
@@ -17,7 +17,7 @@ export const Sis9150i = defineList({
   code: 'Sis9150i',
   title: 'İstisna Kodları',
   method: 'sis_istisnakodu_listele',
-  template: 'sis9150',
+  fieldListCode: 'sis9150',
   baseRequest: ({ screenParams }) => ({
     params: screenParams.parameters?.trx_id && { trx_id: screenParams.parameters.trx_id },
   }),
@@ -32,7 +32,7 @@ export const Sis9150o = defineList({
   code: 'Sis9150o',
   title: 'Özel Matrah Kodları',
   method: 'sis_ozelmatrahkodu_listele',
-  template: 'sis9150',
+  fieldListCode: 'sis9150',
   searchFields: ['kodu', 'aciklama'],
   row: reasons,
   rowMenu: [designAction],
@@ -46,7 +46,7 @@ export const Sis9150t = defineList({
   searchFields: ['kodu', 'adi'],
   row: {
     nameField: 'kodu',
-    design: design(['kodu #FF6D00 14 left 1', 'orani black 14 right 1'], ['adi black 14 left 3', 'yok']),
+    design: rowDesign(['kodu #FF6D00 14 left 1', 'orani black 14 right 1'], ['adi black 14 left 3', 'yok']),
   },
   rowMenu: [designAction],
 });

@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
 import type { ListParams } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** Import and export cards come from one list; whoever opens it says which: 1 or 2. */
 const isExport = ({ requestPart }: ListParams): boolean => Number(requestPart.filters?.[0]?.[2]) === 2;
@@ -13,10 +13,10 @@ export const Ith1000 = defineList({
   title: list => (isExport(list.screenParams) ? 'İhracat Kart Tanımları' : 'İthalat Kart Tanımları'),
   method: 'ith_kart_listele',
   rights: { list: 'ith.ith1000.00', view: 'ith.ith1000.01' },
-  optionsPage: false,
+  hasOptionsPage: false,
   row: {
     nameField: 'kodu',
-    design: design(
+    design: rowDesign(
       [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `gcgbtarihi ${colors.TEXTDARK} 12 right 1`],
       [`carihesap_unvan ${colors.TEXTDARK} 14 left 8`, 'aciklama black 11 right 4'],
       ['baglifaturalar black 10 left 8'],
@@ -34,7 +34,7 @@ export const Dmr1100 = defineList({
   searchFields: ['tarih', 'yontem'],
   row: {
     nameField: 'demirbaskodu',
-    design: design(
+    design: rowDesign(
       ['demirbaskodu #FF6D00 14 left 1', 'demirbasadi #FF6D00 14 left 1'],
       ['amortismanzamani black 14 left 1 bold', `tarih ${colors.TEXTSUCCESS} 14 right 1`],
     ),
@@ -51,7 +51,7 @@ export const Rez1100 = defineList({
   searchFields: ['tarih', 'fisno'],
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 14 left 1', 'carikodu #FF6D00 14 left 1'],
       ['kisisayisi black 14 left 1 bold sayi', `kayittarihi ${colors.TEXTSUCCESS} 14 right 1`],
     ),

@@ -6,11 +6,11 @@ import { navigation } from '@/core/navigation';
 import { appServices } from '@/framework/io';
 import { openMenuOnTap } from '@/framework/list/entries';
 import { NuvListPageView } from '@/framework/list/ListView';
-import { readRows } from '@/framework/list/service';
+import { fetchRows } from '@/framework/list/service';
 import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
 import { confirmWithLines, REMOVE } from '@/framework/question/consent';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { keepCode } from '@/ui/scanner/hearing';
 import type { OpenCount } from './openCount';
@@ -64,7 +64,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => 
   code: 'sayimFisiKalem',
   title: 'Kalemler',
   method: LINES,
-  template: false,
+  fieldListCode: false,
   rights: { list: true },
   baseRequest: { filters: [['_key_scf_sayimfisi', '=', count.key]] },
   createSearch: text => ({
@@ -74,7 +74,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => 
     nameField: 'stokkodu',
     fieldTypes: { sayimmiktari: 'numeric' },
     badge: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[lineKind(row)],
-    design: design(
+    design: rowDesign(
       ['stokadi black 14 bold left 3', 'stokkodu #1E8CCC 12 right 1'],
       ['sayimmiktari+birimadi black 18 bold left 1 miktar'],
     ),
@@ -90,7 +90,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => 
             icon: 'trash-outline',
             async run(_: Row, list: ListContext) {
               const may = await confirmWithLines(appServices, REMOVE, async () => {
-                const now = findRowByKey(await readRows(LINES, { filters: [isIt(row)] }), row._key);
+                const now = findRowByKey(await fetchRows(LINES, { filters: [isIt(row)] }), row._key);
                 return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });
               if (!may) return list.reload();
@@ -127,7 +127,7 @@ export function CountLines(p: { componentId: string; count: OpenCount; isViewed:
   if (!model || !state) return null;
   const search = (wanted: string) => {
     setText(wanted);
-    model.search(wanted);
+    model.searchFor(wanted);
   };
   return (
     <View style={styles.fill}>

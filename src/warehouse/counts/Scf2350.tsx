@@ -16,11 +16,11 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
-import { branches } from '@/framework/list/options';
-import { howMany, readRows } from '@/framework/list/service';
+import { pushScreen } from '@/framework/list/open';
+import { branchOption } from '@/framework/list/options';
+import { describeRowCount, fetchRows } from '@/framework/list/service';
 import type { Choice, ListAction, ListDefinition, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ask, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { hasLeft } from './openCount';
@@ -83,7 +83,7 @@ const closeCount: ListAction<Row, Loaded> = {
       const choices = ['Vazgeç', 'Yine de Kapat'] as const;
       if ((await ask({ type: 'Warning', title: 'Sayım Bitmedi', text, choices })) !== 'Yine de Kapat') return;
     }
-    const { operations, last } = list.loaded;
+    const { operations, last } = list.loadedData;
     // The count's own, else its user's: the slips for what is missing go where his other slips go.
     const mine = operations.find(([key]) => sameKey(key, data.ontanimli__key_sis_ust_islem_turu));
     const own = keyText(keyOf(row._key_sis_ust_islem_turu)) || mine?.[0];
@@ -123,7 +123,7 @@ const slips = screenAction<Row>(
 );
 
 const counted = ({ _key }: Row) =>
-  howMany('Sayılan satır', 'scf_sayimfisi_kalemi_listele', {
+  describeRowCount('Sayılan satır', 'scf_sayimfisi_kalemi_listele', {
     filters: [{ field: '_key_scf_sayimfisi', operator: '=', value: _key }],
   });
 
@@ -133,13 +133,13 @@ const counts: Omit<ListDefinition<Row, Loaded>, 'code'> = {
   rights: standardRights('scf.scf2350'),
   searchFields: ['fisno', 'aciklama', 'tarih'],
   async load() {
-    const rows = await readRows(methods.ustIslem, { limit: 0, offset: 0 });
+    const rows = await fetchRows(methods.ustIslem, { limit: 0, offset: 0 });
     const operations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]).reverse();
     return { operations, last: { fiyatturu: priceKinds[0]![0], sairfislerikullan: 'True' } };
   },
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['"Fiş :"+fisno #FF6D00 13 left 1', 'aciklama black 14 left 1', 'tarih #00994C 14 right 1'],
       ['durumack black 12 left 1', 'depoadi black 14 left 1', 'farkmiktarturuack black 14 right 1'],
     ),
@@ -151,12 +151,12 @@ const counts: Omit<ListDefinition<Row, Loaded>, 'code'> = {
       text: 'Sayım Fişi Ekle',
       right: 'add',
       screen: 'Scf2361SayimFisiEkle',
-      run: (_, list) => launch('Scf2361SayimFisiEkle', { mod: 'New', title: 'Sayım Fişi Ekle' }, list),
+      run: (_, list) => pushScreen('Scf2361SayimFisiEkle', { mod: 'New', title: 'Sayım Fişi Ekle' }, list),
     },
   ],
   rowMenu: row => [removeAction, viewAction, ...(isOpen(row) ? [closeCount] : []), slips, designAction],
   reports: [reportAction('scf2361a', 'Depo Sayım Analizi', slipParameter, 'scf.scf2350.01')],
-  remove: { method: 'scf_sayimfisi_sil', entity: 'Sayım Fişi', holds: counted },
+  remove: { method: 'scf_sayimfisi_sil', entityName: 'Sayım Fişi', describeContents: counted },
 };
 
 /** The counts, and the same list where a count picks others to take over their lines. */
@@ -165,5 +165,5 @@ export const Scf2360 = defineList<Row, Loaded>({
   ...counts,
   code: 'Scf2360',
   // Counts of every branch until one is chosen.
-  options: [{ ...branches('_key_sis_sube', { none: true }), initialValue: undefined }],
+  options: [{ ...branchOption('_key_sis_sube', { includesNone: true }), initialValue: undefined }],
 });

@@ -14,7 +14,7 @@ import { webservice } from '@/core/webservice';
 import { NextCodes } from '@/framework/barcode/NextCodes';
 import { MAY_BE_SAVED, Saving } from '@/framework/form/FormScreen';
 import { appServices } from '@/framework/io';
-import { readRows } from '@/framework/list/service';
+import { fetchRows } from '@/framework/list/service';
 import { confirmWithLines, REMOVE } from '@/framework/question/consent';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -41,7 +41,7 @@ async function readAll(method: string, field: string, key: Key): Promise<Row[] |
   const filters = [{ field, operator: '=', value: key }];
   const rows: Row[] = [];
   for (;;) {
-    const page = await readRows<Row>(method, {
+    const page = await fetchRows<Row>(method, {
       filters,
       sorts: [],
       params: {},

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 /** Why goods come back: kept on the desktop, read and picked here. */
 export const Scf2370 = defineList({
@@ -9,6 +9,6 @@ export const Scf2370 = defineList({
   method: 'scf_iadenedeni_listele',
   rights: { list: 'scf.scf.Scf2370.00', view: 'scf.scf.Scf2370.01' },
   searchFields: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
-  row: { nameField: 'kodu', design: design(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']) },
+  row: { nameField: 'kodu', design: rowDesign(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']) },
   rowMenu: [designAction],
 });

@@ -10,10 +10,10 @@ import {
   reportAction,
   standardRights,
 } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
-import { searchPart } from '@/framework/list/request';
+import { statusOption } from '@/framework/list/options';
+import { createSearchPart } from '@/framework/list/request';
 import type { Choice, ListContext, ListDefinition, ListOption, Row } from '@/framework/list/types';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const depots = () =>
   data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);
@@ -43,10 +43,10 @@ export const Scf2400 = defineList({
   code: 'Scf2400',
   title: 'Seri Listesi',
   method: 'scf_seri_listele',
-  scan: { find: code => searchPart(code, ['numarasi'], {}) },
+  scan: { interpretCode: code => createSearchPart(code, ['numarasi'], {}) },
   row: {
     nameField: 'numarasi',
-    design: design(
+    design: rowDesign(
       ['numarasi #FF6D00 14 left 5', 'aciklama black 14 center 4', 'miktar black 14 right 4 miktar'],
       ['sldurumu black 12 left 1', 'subeadi+"/"+depoadi black 14 center 2', 'tarih black 14 center 1'],
       [ROWS[0]],
@@ -56,7 +56,7 @@ export const Scf2400 = defineList({
   record: card('Seri Bilgileri', 'serinumarası'),
   rowMenu: defaultMenu(filesAction('scf2400')),
   reports: [statement, reportAction('scf2400a', 'Seri Listesi', ofNumber, 'list')],
-  remove: { method: 'scf_serilot_sil', entity: 'Seri' },
+  remove: { method: 'scf_serilot_sil', entityName: 'Seri' },
   functional: {
     options: [
       {
@@ -65,7 +65,7 @@ export const Scf2400 = defineList({
         choices: () => [[everywhere(), '...'], ...depots()],
         initialValue: () => everywhere(),
       },
-      status(),
+      statusOption(),
     ],
   },
 });
@@ -90,7 +90,7 @@ export const Scf2440 = defineList({
   options: [lotsOf((list: ListContext) => keyText(list.screenParams.props.depot) || '0')],
   row: {
     nameField: 'numarasi',
-    design: design(
+    design: rowDesign(
       ['numarasi #FF6D00 14 left 5', 'aciklama black 14 center 4', 'miktar black 15 bold right 4 miktar'],
       ['sldurumu black 12 left 1', 'tarih black 14 right 1'],
       [ROWS[0]],
@@ -100,9 +100,9 @@ export const Scf2440 = defineList({
   record: card('Lot Bilgileri', 'lotnumarası'),
   rowMenu: defaultMenu(filesAction('scf2440')),
   reports: [statement, reportAction('scf2400b', 'Lot Listesi', ofNumber, 'list')],
-  remove: { method: 'scf_serilot_sil', entity: 'Lot' },
+  remove: { method: 'scf_serilot_sil', entityName: 'Lot' },
   functional: {
-    options: [lotsOf('0'), status()],
+    options: [lotsOf('0'), statusOption()],
   },
 });
 
@@ -118,6 +118,6 @@ export const Scf2420 = defineList({
     remove: 'scf.scf2420.04',
   },
   searchFields: ['kodu', 'aciklama', 'ekleyenkullaniciadi'],
-  row: { nameField: 'kodu', design: design(['kodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
+  row: { nameField: 'kodu', design: rowDesign(['kodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
   rowMenu: [designAction],
 });

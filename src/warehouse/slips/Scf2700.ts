@@ -8,12 +8,12 @@ import {
   slipParameter,
   standardRights,
 } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
-import { movementBranches, movementWarehouses } from '@/framework/list/options';
+import { pushScreen } from '@/framework/list/open';
+import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/options';
 import type { ListAction } from '@/framework/list/types';
 import { linkedTasks } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
 
 const TRANSFER = '1';
@@ -28,7 +28,7 @@ const shelve: ListAction = {
   run(row, list) {
     const turu = String(row.turu);
     if (turu === TRANSFER) return ask({ type: 'Warning', title: 'Hata', text: 'scf03227' });
-    return launch(
+    return pushScreen(
       'Scf7101',
       {
         mod: 'New',
@@ -53,13 +53,13 @@ export const Scf2700 = defineList({
   method: 'scf_malzeme_fisi_listele',
   rights: standardRights('scf.scf2700'),
   searchFields: ['fisno', 'tarih', 'belgeno'],
-  baseRequest: movementWarehouses(),
-  options: [movementBranches()],
+  baseRequest: inVisibleWarehouses(),
+  options: [movementBranchOption()],
   row: {
     nameField: 'fisno',
     // Its name stands beside it.
     valueTexts: { turu: Object.fromEntries(documentKinds.MAL.subKinds.map(({ turu }) => [turu, ''])) },
-    design: design(
+    design: rowDesign(
       ['"Fiş :"+fisno #FF6D00 14 left 1', '"Bel :"+belgeno #FF6D00 14 left 1', 'tarih #00994C 14 right 1'],
       [
         'turu+turukisa black 14 left 1',
@@ -77,5 +77,5 @@ export const Scf2700 = defineList({
   ),
   rowMenu: defaultMenu(linkedTasks('scf2700'), shelve),
   reports: [reportAction('scf2701a', 'Malzeme Fişi', slipParameter, 'scf.scf2700.01')],
-  remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişi' },
+  remove: { method: 'scf_malzeme_fisi_sil', entityName: 'Malzeme Fişi' },
 });

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { recordForm, reportAction, slipParameter } from '@/framework/list/entries';
-import { branches } from '@/framework/list/options';
-import { design } from '@/framework/rows/design';
+import { branchOption } from '@/framework/list/options';
+import { rowDesign } from '@/framework/rows/design';
 
 /** What was produced, out of which materials. */
 export const Scf2750 = defineList({
@@ -19,7 +19,7 @@ export const Scf2750 = defineList({
   baseRequest: { filters: [['durum', '=', 'A']] },
   row: {
     nameField: 'fisno',
-    design: design(
+    design: rowDesign(
       ['fisno #FF6D00 12 left 1', 'stokkartkodu black 12 center 1', 'tarih black 12 right 1'],
       ['sube black 12 left 1', 'depo black 12 center 1', 'saat black 12 right 1'],
       ['stokaciklama black 12 left 1', 'miktar black 12 center 1', 'birimadi black 12 right 1'],
@@ -27,6 +27,6 @@ export const Scf2750 = defineList({
   },
   record: recordForm('Scf2751', 'Üretim Fişi'),
   reports: [reportAction('scf2751a', 'Üretim Fişi', slipParameter, 'scf.scf2100.01')],
-  remove: { method: 'scf_uretim_fisi_sil', entity: 'Üretim Fişi' },
-  functional: { options: [branches('_key_sis_sube', { none: true })] },
+  remove: { method: 'scf_uretim_fisi_sil', entityName: 'Üretim Fişi' },
+  functional: { options: [branchOption('_key_sis_sube', { includesNone: true })] },
 });

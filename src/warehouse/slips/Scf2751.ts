@@ -15,7 +15,7 @@ import type { Form, FormPatch, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import { COSTS } from '@/framework/records/amounts';
-import { design } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/design';
 
 const LINES = 'm_kalemler';
 const PRODUCED = ['KK', 'MML', 'YMML'];
@@ -264,7 +264,7 @@ export const Scf2751 = defineForm({
       isComputed: true,
       hiddenWithoutRight: Object.fromEntries(COSTS.map(right => [right, PRICES])),
       linesToSend: 'all',
-      card: design(
+      card: rowDesign(
         ['_key_scf_stokkart.stokkartkodu black 14 left 6', '_key_sis_sube.subeadi #FF6D00 14 left 1'],
         ['_key_sis_depo.depoadi #FF6D00 14 left 1', 'kullanilacak #666666 14 right 1 para'],
         ['_key_scf_stokkart.aciklama black 14 left 4', 'tutari #2D62AC 14 right 3 para'],
