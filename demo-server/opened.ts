@@ -1,8 +1,8 @@
 /** Lists as the client opens them, for tests that take in all of them. */
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { registerScreens, type ScreenExamples } from '@/core/registry';
-import { fetchCompanies, openCompany } from '@/core/session';
+import { fetchCompanies, openCompany } from '@/core/login';
+import { registerScreens, type ScreenExamples } from '@/core/screenRegistry';
 import { ListModel, type OpenedList } from '@/framework/list/model';
 import type { ListDefinition } from '@/framework/list/types';
 import { allowedTabs, loadTabDefinition, parseScreenParams } from '@/framework/list/useList';

@@ -1,8 +1,9 @@
 /** The demo company as the app's own tests call it, without a network, on good days and on bad ones. */
-import { normalizeReply } from '@/core/answers';
+
 import { data } from '@/core/data';
 import { currentTime, twoDigits } from '@/core/days';
 import { parseJson } from '@/core/json';
+import { normalizeReply } from '@/core/normalizeReply';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { documentSession } from '@/documents/documentSession';
 import type { FormModel } from '@/framework/form/model';
@@ -339,7 +340,7 @@ export function company(user = 'demo', code = 1) {
     async session(): Promise<Args> {
       const { createCompanyData, data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
       const { fetchCompanies, openCompany } =
-        jest.requireActual<typeof import('@/core/session')>('@/core/session');
+        jest.requireActual<typeof import('@/core/login')>('@/core/login');
       const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
       const call = jest
         .spyOn(webservice, 'call')

@@ -6,7 +6,7 @@
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { ScreenExample, ScreenExamples } from '../src/core/registry.ts';
+import type { ScreenExample, ScreenExamples } from '@/core/screenRegistry.ts';
 import type { DemoServer } from './app.ts';
 
 export type Step = NonNullable<ScreenExample['steps']>[number];

@@ -4,7 +4,7 @@
  */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ScreenExamples } from '../src/core/registry.ts';
+import type { ScreenExamples } from '@/core/screenRegistry.ts';
 import { type App, expect, test } from './app.ts';
 import { areas, describe, Openings, readExamples, type Step } from './openings.ts';
 

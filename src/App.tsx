@@ -11,7 +11,7 @@ import { screens as shell } from '@/shell/screens';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { offerKit } from '@/ui/kitpage/development';
 import { appinfo } from './core/appinfo';
-import { infoPanel } from './core/info';
+import { infoPanel } from './core/infoPanel';
 import {
   EdgeSwipe,
   findOpenedScreen,
@@ -21,7 +21,7 @@ import {
   navigationRef,
   onRouterStateChange,
 } from './core/navigation';
-import { loadScreen, registerScreenLoader, registerScreens } from './core/registry';
+import { loadScreen, registerScreenLoader, registerScreens } from './core/screenRegistry';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 

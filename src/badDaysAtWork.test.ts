@@ -2,7 +2,7 @@
 
 import { addVisit } from '@/accounts/routes/calls';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';

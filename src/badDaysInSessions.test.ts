@@ -1,8 +1,8 @@
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
+import { savedChanges } from '@/core/savedChanges';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { OpenDocument } from '@/documents/page/openDocument';

@@ -1,5 +1,5 @@
 /** The lists' menus while a colleague works on the same rows, against the demo company. */
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import type { Row } from '@/core/keys';
 import { shelfSlipStates } from '@/core/methods';
 import { webservice } from '@/core/webservice';

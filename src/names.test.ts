@@ -11,7 +11,7 @@
  */
 
 import { globSync, readFileSync } from 'node:fs';
-import { dailyRates, userRecord } from '@/core/behind';
+import { dailyRates, userRecord } from '@/core/backgroundData';
 import { companyAndPeriodArguments, data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';

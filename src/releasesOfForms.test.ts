@@ -1,6 +1,6 @@
 /** What the releases have left of ordinary forms, beside what `releases.test.ts` has. `testReleases` tells how it works. */
 import { data } from '@/core/data';
-import { registerScreens } from '@/core/registry';
+import { registerScreens } from '@/core/screenRegistry';
 import { editLine, type LineOpening } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';

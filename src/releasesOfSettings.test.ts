@@ -3,11 +3,11 @@ import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-li
 import { createElement } from 'react';
 import { Dag1100RotaDetay } from '@/accounts/routes/Dag1100RotaDetay';
 import { data, type OptionName, options } from '@/core/data';
-import { alerts } from '@/core/info';
+import { alerts } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
+import { loadLanguage, login, rememberChoice, rememberedChoice, rememberedLogin } from '@/core/login';
 import { navigation } from '@/core/navigation';
-import { registerScreens } from '@/core/registry';
-import { loadLanguage, login, rememberChoice, rememberedChoice, rememberedLogin } from '@/core/session';
+import { registerScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Miy1000 } from '@/crm/prospects/Miy1000';

@@ -1,7 +1,7 @@
-import { userRecord } from '@/core/behind';
+import { userRecord } from '@/core/backgroundData';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
-import { registerScreens } from '@/core/registry';
+import { infoPanel } from '@/core/infoPanel';
+import { registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';

@@ -1,5 +1,5 @@
 /// <reference types="expo/types/metro-require" />
-import { registerScreens, type ScreenTable, tasksAfterLogin } from './core/registry';
+import { registerScreens, type ScreenTable, tasksAfterLogin } from './core/screenRegistry';
 // What draws and stores nearly all of them comes along in this one file. Else a browser fetches it in dozens of pieces.
 import './framework/barcode/BarcodeBar';
 import './framework/form/define';

@@ -1,7 +1,8 @@
 /** The client's own roads, walked against this server: what one sends is what the other understands. */
-import { Observable } from '@/core/cell';
+
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
+import { Observable } from '@/core/observable';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentRoad';
 import { documentSession } from '@/documents/documentSession';

@@ -1,5 +1,5 @@
 import '../../src/index';
-import { registerScreenLoader, registerScreens, type ScreenTable } from '@/core/registry';
+import { registerScreenLoader, registerScreens, type ScreenTable } from '@/core/screenRegistry';
 
 /** The app with the screens that only the measurements open. */
 const measured: ScreenTable = {

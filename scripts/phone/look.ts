@@ -1,8 +1,9 @@
 /** What is looked at on a phone: the way in, every screen, the window made anew, and what lies under the system's bars. */
+
+import type { ScreenExamples } from '@/core/screenRegistry.ts';
 import { startServer } from '../../demo-server/server.ts';
 import type { DemoServer } from '../../e2e/app.ts';
 import { areas, describe, Openings, readExamples, type Step } from '../../e2e/openings.ts';
-import type { ScreenExamples } from '../../src/core/registry.ts';
 import type { System } from './device/engine.ts';
 import { traffic } from './device/expo.ts';
 import { type Phone, startPhone } from './device/phone.ts';

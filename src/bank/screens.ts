@@ -1,4 +1,4 @@
-import type { ScreenTable } from '@/core/registry';
+import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   Bcs1000: () => import('./accounts/Bcs1000').then(m => m.Bcs1000),

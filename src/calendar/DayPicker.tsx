@@ -1,9 +1,9 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { type Day, formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { shownDay } from '@/core/newDay';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { isWeekend, type View as Shown, weekOf, weeksOf } from './days';
 

@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { isActiveUser } from '@/core/behind';
+import { isActiveUser } from '@/core/backgroundData';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { currentTime, type Day, parseDay, today } from '@/core/days';

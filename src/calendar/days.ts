@@ -1,6 +1,6 @@
 import { addDays, type Day, dateOf, dayOf, formatMinutes, minuteOfDay, twoDigits } from '@/core/days';
 import { findRowByKey, hasKey, keyNumber, keyText, type Row, sameKey } from '@/core/keys';
-import { parseMobileNumber } from '@/core/phone';
+import { parseMobileNumber } from '@/core/mobileNumber';
 import { translate } from '@/core/translate';
 
 /** Kinds of reminders that go to an address. */

@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 export const examples: ScreenExamples = {
   Scf3010: { row: 'scf_kasakart', props: box => ({ parameters: { dataScreen: box } }) },

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, Image, Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { safeFileName } from '@/core/files';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ChatText } from '@/shell/ChatText';

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { isYes } from '@/core/flags';
-import { infoPanel, showWhileSending } from '@/core/info';
+import { infoPanel, showWhileSending } from '@/core/infoPanel';
 import { navigation, useOnReappear } from '@/core/navigation';
-import { usePolling } from '@/core/repeating';
+import { useObservable } from '@/core/observable';
+import { usePolling } from '@/core/polling';
 import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { failureReason, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';

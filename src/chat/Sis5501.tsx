@@ -10,14 +10,14 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { currentTime, today } from '@/core/days';
-import { showWhileSending } from '@/core/info';
+import { showWhileSending } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { usePolling } from '@/core/repeating';
+import { useObservable } from '@/core/observable';
+import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { files, type PickedFile } from '@/platform/files';

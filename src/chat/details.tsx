@@ -1,9 +1,9 @@
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Portrait } from './Portrait';

@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 const person = (row: any) => ({ channelInfo: row });
 

@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 const ofCheque = { row: 'bcs_ceksenet', props: (cheque: object) => ({ parameters: { dataScreen: cheque } }) };
 

@@ -1,4 +1,4 @@
-import type { ScreenTable } from '@/core/registry';
+import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   Bcs2000: () => import('./Bcs2000').then(m => m.Bcs2000),

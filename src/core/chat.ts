@@ -1,5 +1,5 @@
-import { Observable } from './cell';
 import { type Key, keyText } from './keys';
+import { Observable } from './observable';
 
 export interface ChatMessage {
   _id: Key;

@@ -1,4 +1,4 @@
-import { Observable } from './cell';
+import { Observable } from './observable';
 
 /** How things stand between the app and the server. */
 export const connection = new Observable({

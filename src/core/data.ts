@@ -139,7 +139,7 @@ export const options = {
 export type OptionName = keyof typeof options;
 
 /**
- * The session. Screens read it when they draw; changing it redraws nothing. Only core/session.ts,
+ * The session. Screens read it when they draw; changing it redraws nothing. Only core/login.ts,
  * core/webservice.ts and the settings write it.
  */
 export const data = {

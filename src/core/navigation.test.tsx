@@ -11,7 +11,7 @@ import {
   useBackHandler,
   useOnReappear,
 } from './navigation';
-import { registerScreens } from './registry';
+import { registerScreens } from './screenRegistry';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 const asked = jest.fn(() => true);

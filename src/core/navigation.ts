@@ -8,9 +8,9 @@ import {
 } from '@react-navigation/native';
 import { createContext, useContext, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { BackHandler, Platform } from 'react-native';
-import { Observable, useObservable } from './cell';
-import { infoPanel } from './info';
-import { isRegistered } from './registry';
+import { infoPanel } from './infoPanel';
+import { Observable, useObservable } from './observable';
+import { isRegistered } from './screenRegistry';
 import { translate } from './translate';
 
 /** The one module that knows the router. Screens are opened by their registered names. */

@@ -1,13 +1,13 @@
 import { data } from './data';
 import { correctClock, dayOf, formatTimeWithSeconds, today } from './days';
-import { checkForNewDay, shownDay } from './newDay';
 import {
   bookingDay,
   canContinueInPeriod,
   findCurrentPeriod,
   formatFiscalPeriod,
   hasPeriodEndedSince,
-} from './period';
+} from './fiscalPeriod';
+import { checkForNewDay, shownDay } from './newDay';
 import { webservice } from './webservice';
 
 const books = (donemkodu: number, from: string, to: string, ontanimli = 'f') => ({

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react';
 import { AppState } from 'react-native';
-import { Observable } from './cell';
 import { data } from './data';
 import { correctClock, currentTime, type Day, today } from './days';
+import { Observable } from './observable';
 import { SHORT_TIMEOUT_MS, webservice } from './webservice';
 
 /** The day that is shown. A component that draws "today" reads it with `useCell`. */

@@ -1,4 +1,4 @@
-import { userRecord } from './behind';
+import { userRecord } from './backgroundData';
 import { data, userKeys } from './data';
 import { hasKey, type Key } from './keys';
 import { type CallOptions, type CallOutcome, listArguments, webservice } from './webservice';

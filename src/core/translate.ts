@@ -1,6 +1,6 @@
+import { findBuiltInTranslation } from './builtInTranslations';
 import { data } from './data';
-import { findBuiltInTranslation } from './firstWords';
-import { FORMER_TEXTS } from './spelling';
+import { FORMER_TEXTS } from './formerTexts';
 
 export type Dictionary = Record<string, string>;
 let dictionary: Dictionary = {};

@@ -1,10 +1,10 @@
-import { dailyRates } from './behind';
+import { dailyRates } from './backgroundData';
 import { connection } from './connection';
 import { data } from './data';
-import { infoPanel } from './info';
+import { uploadProgress } from './httpPost';
+import { infoPanel } from './infoPanel';
 import { parseJson } from './json';
 import { methods } from './methods';
-import { uploadProgress } from './post';
 import {
   interpretReply,
   listArguments,

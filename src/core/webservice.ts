@@ -1,16 +1,16 @@
 import { credentials } from '@/platform/credentials';
 import { causeOf, isHasNetwork } from '@/platform/network';
-import { normalizeReply } from './answers';
 import { appinfo } from './appinfo';
 import { connection } from './connection';
 import { data } from './data';
 import type { AlertType } from './enums';
-import { infoPanel } from './info';
-import { isDoneWithin } from './inTime';
+import { postJson } from './httpPost';
+import { infoPanel } from './infoPanel';
 import { parseJson, toJson } from './json';
 import type { Key } from './keys';
 import { methods, moduleOf } from './methods';
-import { postJson } from './post';
+import { normalizeReply } from './normalizeReply';
+import { isDoneWithin } from './timeout';
 import { translate } from './translate';
 
 export interface WsReply<T = any> {
@@ -356,7 +356,7 @@ async function sendCall(
 }
 
 /**
- * Steps that only core/session.ts can do, as they open screens: it puts them in here. `answered`: called about once a
+ * Steps that only core/login.ts can do, as they open screens: it puts them in here. `answered`: called about once a
  * minute, when the server has answered.
  */
 export const loginEvents = { onTakenOver: (): void => {}, onServerAnswered: (): void => {} };
@@ -538,7 +538,7 @@ export const webservice = {
     if (!data.session_id) return;
     const options = { silent: true, ms: PROOF_TIMEOUT_MS, checkNetwork: false };
     // A browser fetches it now: the login form does without.
-    const proving = import('./proof').catch(() => undefined);
+    const proving = import('./clientProof').catch(() => undefined);
     const idOf = (asked: CallOutcome) => (asked.state === 'done' ? asked.reply.msg : undefined);
     const id = serverId ?? idOf(await webservice.call('sis_sunucu_id_getir', withoutCompany, options));
     const proof = await proving;

@@ -1,11 +1,11 @@
 import { Linking, Platform } from 'react-native';
 import { data } from './data';
-import { infoPanel } from './info';
+import { infoPanel } from './infoPanel';
 import type { Key } from './keys';
+import { isMainCurrency } from './mainCurrency';
 import { methods } from './methods';
 import { formatNumber, toBig } from './numbers';
 import { decimalsFor, parameter } from './parameters';
-import { isMainCurrency } from './rates';
 import { translate } from './translate';
 import { resultOf, webservice } from './webservice';
 

@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
+import { nextTimestamp } from '@/core/timestamp';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { FieldRule, Form } from '@/framework/form/types';
 import { toFilterEntry } from '@/framework/list/request';

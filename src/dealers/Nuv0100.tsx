@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { addDays, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { toFilterEntry } from '@/framework/list/request';

@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 const member = { uyekodu: 'uye001', sunucuadresi: '10.20.0.10' };
 

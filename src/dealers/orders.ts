@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
 import { Folder } from '@/framework/kept/folder';

@@ -2,9 +2,9 @@ import { type ComponentRef, useEffect, useEffectEvent, useRef, useState } from '
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
-import { useTakeLatest } from '@/core/newest';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Awaited } from '@/ui/page/Awaited';

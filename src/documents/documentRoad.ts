@@ -1,4 +1,4 @@
-import type { Observable } from '@/core/cell';
+import type { Observable } from '@/core/observable';
 import type { EditContext } from '@/framework/session/editContext';
 import type { LineId } from '@/framework/session/editingSession';
 import type { Entry } from './entry';

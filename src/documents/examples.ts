@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 export const examples: ScreenExamples = {
   Scf2201: { props: { parameters: { sifTur: '3', sifType: 'FAT', isKasaFisi: false } } },

@@ -1,4 +1,4 @@
-import { Observable } from '@/core/cell';
+import { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { answering } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { toBigOrZero } from '@/core/numbers';
+import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';

@@ -1,6 +1,6 @@
-import { savedChanges } from '@/core/changes';
-import { showWhileSending } from '@/core/info';
+import { showWhileSending } from '@/core/infoPanel';
 import { findRowByKey, hasKey, keyText } from '@/core/keys';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';

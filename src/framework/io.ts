@@ -1,11 +1,11 @@
 import { data, defaultBranch } from '@/core/data';
 import { today } from '@/core/days';
 import type { AlertType } from '@/core/enums';
-import { infoPanel } from '@/core/info';
+import { bookingDay, type FiscalPeriod, fiscalPeriodOf } from '@/core/fiscalPeriod';
+import { infoPanel } from '@/core/infoPanel';
 import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
-import { bookingDay, type FiscalPeriod, fiscalPeriodOf } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';

@@ -1,4 +1,4 @@
-import type { ScreenTable } from '@/core/registry';
+import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   NuvFilterPage: () => import('./list/FilterPage').then(m => m.NuvFilterPage),

@@ -1,5 +1,5 @@
-import { dailyRates } from '@/core/behind';
-import type { ScreenTable } from '@/core/registry';
+import { dailyRates } from '@/core/backgroundData';
+import type { ScreenTable } from '@/core/screenRegistry';
 import { waitingFor } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {

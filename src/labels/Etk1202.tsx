@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { defaultBranch } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText, type Row } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
+import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';

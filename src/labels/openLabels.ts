@@ -1,8 +1,8 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';

@@ -1,4 +1,4 @@
-import type { ScreenTable } from '@/core/registry';
+import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   Etk1100: () => import('./Etk1100').then(m => m.Etk1100),

@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 export const examples: ScreenExamples = {
   Per1031: { row: 'per_kidem_ihbar' },

@@ -1,6 +1,6 @@
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { parameter } from '@/core/parameters';
+import { savedChanges } from '@/core/savedChanges';
 import { mayBeCarriedOut } from '@/core/webservice';
 import type { FieldRule, FormAction } from '@/framework/form/types';
 import { type ListOption, NO_RESTRICTION } from '@/framework/list/types';

@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 export const examples: ScreenExamples = {
   Prj1010: { row: 'prj_proje', props: project => ({ parameters: { dataScreen: project } }) },

@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 const text = 'Cari Hesap Ekstresi';
 const account = { parameters: { report_code: 'scf1110a' }, title: text };

@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 const free = /Masa 5, Boş/;
 const taken = /Masa 7, ₺/;

@@ -1,4 +1,4 @@
-import type { ScreenTable } from '@/core/registry';
+import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   Rst1000: () => import('./tables/Rst1000').then(m => m.Rst1000),

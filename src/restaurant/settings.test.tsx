@@ -1,6 +1,6 @@
 /** What guests pay and waiters read, however their company has set up its restaurant. */
 import { render, screen } from '@testing-library/react-native';
-import { serverKind } from '@/core/behind';
+import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { correctClock } from '@/core/days';
 import { parseJson } from '@/core/json';

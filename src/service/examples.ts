@@ -1,4 +1,4 @@
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 const stored = { row: 'shy_servisformu', props: (data: any) => ({ data, mod: 'Modify' }) };
 

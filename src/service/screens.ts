@@ -1,5 +1,5 @@
-import { userRecord } from '@/core/behind';
-import type { ScreenTable } from '@/core/registry';
+import { userRecord } from '@/core/backgroundData';
+import type { ScreenTable } from '@/core/screenRegistry';
 import { waitingFor } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = waitingFor(userRecord, {

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { showWhileSending } from '@/core/info';
+import { showWhileSending } from '@/core/infoPanel';
 import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';

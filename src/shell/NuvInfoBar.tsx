@@ -1,19 +1,19 @@
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { chat, isChatRoute } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { uploadProgress } from '@/core/httpPost';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation, route } from '@/core/navigation';
-import { uploadProgress } from '@/core/post';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
 import { useBarContent } from '@/ui/buttons/InBar';
-import { NewRelease } from './newRelease';
-import { openSettings } from './settings';
+import { NewRelease } from './AppUpdate';
+import { openSettings } from './settingsActions';
 
 /** So many letters fit beside the buttons. */
 const MUCH = 40;

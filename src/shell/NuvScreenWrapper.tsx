@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { ScreenIdContext } from '@/core/navigation';
-import { useBooks } from './books';
+import { useBooks } from './fiscalPeriodChange';
 import { ScreenLoading } from './ScreenState';
 
 interface WrapperProps {

@@ -1,19 +1,19 @@
 import { useState } from 'react';
 import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import type { OptionName } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation, route } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { TabBar } from '@/ui/page/TabBar';
-import { leaving } from './leave';
+import { leaving } from './confirmLeave';
 import { toggleOption, useOption } from './options';
-import { own } from './settings';
+import { own } from './settingsActions';
 
 type Row = { text: string; icon: string } & ({ option: OptionName } | { run: () => unknown });
 

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { RenewButton, useNewer } from './newRelease';
+import { RenewButton, useNewer } from './AppUpdate';
 
 /** Something wasn't read: why, and another try where that may help. */
 export function Failed({

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { type Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
-import { alerts, infoPanel } from '@/core/info';
+import { alerts, infoPanel } from '@/core/infoPanel';
+import { leaveLogin, rememberPassword } from '@/core/login';
 import { route } from '@/core/navigation';
-import { leaveLogin, rememberPassword } from '@/core/session';
+import { type Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { ask, askText, DialogBox, Overlay } from '@/ui/dialogs/dialogs';

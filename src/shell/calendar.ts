@@ -1,9 +1,9 @@
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { currentTime, type Day, dayOf, formatDay, formatMinutes, minuteOfDay, today } from '@/core/days';
-import { alerts } from '@/core/info';
+import { alerts } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { startPolling } from '@/core/repeating';
+import { startPolling } from '@/core/polling';
 import { listArguments, resultOf, rowsOf, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 

@@ -1,4 +1,4 @@
-import { MAY_NOT_LIST_USERS, userRecord } from '@/core/behind';
+import { MAY_NOT_LIST_USERS, userRecord } from '@/core/backgroundData';
 import { type Conversation, chat, isChatRoute } from '@/core/chat';
 import { data, userKeys } from '@/core/data';
 import { sameKey } from '@/core/keys';

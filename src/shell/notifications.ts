@@ -1,4 +1,4 @@
-import { Observable, useObservable } from '@/core/cell';
+import { Observable, useObservable } from '@/core/observable';
 
 export interface Notification {
   title?: string;

@@ -1,6 +1,6 @@
-import { Observable, useObservable } from '@/core/cell';
 import { data, type OptionName, options } from '@/core/data';
 import { parseStored } from '@/core/json';
+import { Observable, useObservable } from '@/core/observable';
 import { storage } from '@/platform/storage';
 
 const keyOf = (name: OptionName) => `@erp:${name}`;

@@ -1,5 +1,5 @@
 import { shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
-import type { ScreenExamples } from '@/core/registry';
+import type { ScreenExamples } from '@/core/screenRegistry';
 
 export const examples: ScreenExamples = {
   Scf7000Stoklar: { row: 'scf_rafyeri', props: place => ({ data: place }) },

@@ -1,4 +1,4 @@
-import type { ScreenTable } from '@/core/registry';
+import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   Scf2100: () => import('./cards/Scf2100').then(m => m.Scf2100),

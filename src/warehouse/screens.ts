@@ -1,4 +1,4 @@
-import type { ScreenTable } from '@/core/registry';
+import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   Scf2350: () => import('./counts/Scf2350').then(m => m.Scf2350),

@@ -1,5 +1,5 @@
+import { bookingDay, firstDayOfPeriod } from '@/core/fiscalPeriod';
 import { keyText } from '@/core/keys';
-import { bookingDay, firstDayOfPeriod } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { statusOption } from '@/framework/list/options';

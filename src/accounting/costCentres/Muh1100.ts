@@ -1,4 +1,4 @@
-import { bookingDay, firstDayOfPeriod } from '@/core/period';
+import { bookingDay, firstDayOfPeriod } from '@/core/fiscalPeriod';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
 import { statusOption } from '@/framework/list/options';

@@ -1,4 +1,4 @@
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { defineList } from '@/framework/list/define';
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/design';

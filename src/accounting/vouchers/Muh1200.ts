@@ -1,4 +1,4 @@
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
 import {

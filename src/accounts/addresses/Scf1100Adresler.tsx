@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { FlatList, Linking, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
-import { savedChanges } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { useTakeLatest } from '@/core/newest';
+import { savedChanges } from '@/core/savedChanges';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';

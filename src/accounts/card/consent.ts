@@ -1,6 +1,6 @@
 import { isYes } from '@/core/flags';
 import { methods } from '@/core/methods';
-import { parseMobileNumber } from '@/core/phone';
+import { parseMobileNumber } from '@/core/mobileNumber';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';

@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Image, Linking, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Observable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useScreenModel } from '@/core/navigation';
+import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
-import { isScreenAvailable } from '@/core/registry';
+import { isScreenAvailable } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { pickMenuEntry } from '@/framework/list/menu';

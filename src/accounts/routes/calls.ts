@@ -1,9 +1,9 @@
-import { MAY_NOT_LIST_USERS } from '@/core/behind';
-import { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
+import { MAY_NOT_LIST_USERS } from '@/core/backgroundData';
 import { data, type ListFilterEntry, userKeys } from '@/core/data';
 import { formatDayAndTime } from '@/core/days';
 import { type Key, keyOf, keyText } from '@/core/keys';
+import { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/io';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
+import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Folder } from '@/framework/kept/folder';
 import type { Point } from '@/platform/location';

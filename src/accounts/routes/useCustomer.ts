@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
-import { savedChanges } from '@/core/changes';
 import { findRowByKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { useOnReappear } from '@/core/navigation';
-import { useTakeLatest } from '@/core/newest';
+import { savedChanges } from '@/core/savedChanges';
+import { useTakeLatest } from '@/core/takeLatest';
 import { type CallArguments, rowsOf, webservice } from '@/core/webservice';
 import type { Choice, Row } from '@/framework/list/types';
 import { type Answer, answerOf } from './calls';

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { Linking, Platform } from 'react-native';
-import { type Observable, useObservable } from '@/core/cell';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { hasKey, type Key, keyText } from '@/core/keys';
+import { type Observable, useObservable } from '@/core/observable';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/list/types';

@@ -6,7 +6,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { useTakeLatest } from '@/core/newest';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { failureReason, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';

@@ -1,7 +1,7 @@
-import { serverKind } from '@/core/behind';
-import { Observable } from '@/core/cell';
+import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
+import { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { type Surroundings, testIo } from '@/framework/form/testing';
 import { sales } from '@/framework/payment/sales';

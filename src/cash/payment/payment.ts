@@ -1,11 +1,11 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import { withMainCurrency } from '@/core/mainCurrency';
 import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
-import { withMainCurrency } from '@/core/rates';
 import { translate } from '@/core/translate';
 import { type CallOptions, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';

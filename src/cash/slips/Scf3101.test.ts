@@ -163,7 +163,7 @@ test('a movement names the kind of a slip in its own words: the slip knows bette
 });
 
 test('a stored slip can only be printed or closed, and whoever waits for it hears of it first', async () => {
-  jest.spyOn(jest.requireActual('@/core/registry'), 'isRegistered').mockReturnValue(true);
+  jest.spyOn(jest.requireActual('@/core/screenRegistry'), 'isRegistered').mockReturnValue(true);
   const parameters = { fisTuru: 'TAH', cariData: visited, isCallbackActive: true };
   const { closed, heard, app, open } = await saveInTest(
     Scf3101.def,

@@ -1,5 +1,5 @@
 import { today } from '@/core/days';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { hasKey, type Key } from '@/core/keys';
 import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/define';

@@ -1,8 +1,8 @@
-import { ensureUserList } from '@/core/behind';
+import { ensureUserList } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { isYes } from '@/core/flags';
-import { infoPanel, showWhileSending } from '@/core/info';
+import { infoPanel, showWhileSending } from '@/core/infoPanel';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import {

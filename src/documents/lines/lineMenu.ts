@@ -1,9 +1,9 @@
 import { data, defaultWarehouse } from '@/core/data';
-import { showWhileWaiting } from '@/core/info';
+import { showWhileWaiting } from '@/core/infoPanel';
 import { keyOf } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
-import { isScreenAvailable } from '@/core/registry';
+import { isScreenAvailable } from '@/core/screenRegistry';
+import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { confirmRemoval } from '@/framework/io';

@@ -1,5 +1,5 @@
 import { documentKinds } from '@/core/documentKinds';
-import { registerScreens } from '@/core/registry';
+import { registerScreens } from '@/core/screenRegistry';
 import { allowedActions } from '@/framework/list/entries';
 import type { ListContext, ListDefinition } from '@/framework/list/types';
 import { hiddenAmounts } from '@/framework/records/amounts';

@@ -1,5 +1,5 @@
 import { ACCEPTED } from '@/core/documentKinds';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { defineList } from '@/framework/list/define';
 import {
   copyAction,

@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { useCards } from '@/framework/form/lineCards';
 import { withoutPrices } from '@/framework/records/amounts';

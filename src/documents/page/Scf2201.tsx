@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { isServiceOnly } from '@/core/documentKinds';
 import { useLeaveWarning, useScreenModel } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import { pickMenuEntry } from '@/framework/list/menu';

@@ -1,12 +1,12 @@
-import type { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
 import { type Depo, data } from '@/core/data';
 import { correctClock } from '@/core/days';
 import { documentKinds } from '@/core/documentKinds';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
+import type { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
 import { type CallOutcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { FormModel } from '@/framework/form/model';

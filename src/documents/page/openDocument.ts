@@ -1,12 +1,12 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { currentTime, formatDayAndTime, formatTime } from '@/core/days';
 import { type SifType, UNORDERED_REQUEST } from '@/core/documentKinds';
-import { showWhileSending, showWhileWaiting } from '@/core/info';
+import { showWhileSending, showWhileWaiting } from '@/core/infoPanel';
 import { hasKey, type Key, keyOf } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
 import { route, UNSAVED_QUESTION } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
+import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, type WsReply } from '@/core/webservice';
 import { codeOf, type ScanFailure, type ScanLogEntry } from '@/framework/barcode/queue';

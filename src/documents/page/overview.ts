@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
-import { isDoneWithin } from '@/core/inTime';
 import { Big, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
+import { isDoneWithin } from '@/core/timeout';
 import { listArguments, rowsOf, SHORT_TIMEOUT_MS } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';

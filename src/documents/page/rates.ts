@@ -1,5 +1,5 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { showWhileSending } from '@/core/info';
+import { showWhileSending } from '@/core/infoPanel';
 import { keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, toBig, toBigOrZero } from '@/core/numbers';

@@ -1,7 +1,7 @@
-import { savedChanges } from '@/core/changes';
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { findRowByKey, hasKey } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';

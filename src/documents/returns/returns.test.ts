@@ -1,8 +1,8 @@
 /** Against the demo company: what was sold for so much comes back for so much. */
 
-import { Observable } from '@/core/cell';
 import { findSubKind } from '@/core/documentKinds';
 import { toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import type { ServerCall } from '@/core/webservice';
 import { answering } from '@/framework/form/testing';
 import { appServices } from '@/framework/io';

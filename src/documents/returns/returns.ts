@@ -1,4 +1,4 @@
-import { showWhileSending } from '@/core/info';
+import { showWhileSending } from '@/core/infoPanel';
 import { keyOf, sameKey } from '@/core/keys';
 import { Big, divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';

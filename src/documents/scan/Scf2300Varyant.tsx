@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText } from '@/core/keys';
 import { navigation, useScreenModel } from '@/core/navigation';
-import { useTakeLatest } from '@/core/newest';
 import { formatNumber } from '@/core/numbers';
+import { Observable, useObservable } from '@/core/observable';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { NextCodes } from '@/framework/barcode/NextCodes';
 import { mayForget } from '@/framework/form/formSteps';

@@ -1,8 +1,8 @@
-import type { Observable } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
 import { findSubKind, type SifType, subKindCodes } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { Observable } from '@/core/observable';
 import type { Counted } from '@/framework/barcode/codeKeys';
 import type { LotSelection } from '@/framework/list/ticks';
 import type { Row } from '@/framework/session/editingSession';

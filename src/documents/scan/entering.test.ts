@@ -1,5 +1,5 @@
-import { Observable } from '@/core/cell';
 import type { SifType } from '@/core/documentKinds';
+import { Observable } from '@/core/observable';
 import type { Row } from '@/framework/session/editingSession';
 import { evaluate } from '../../../demo-server/evaluate.ts';
 import { giftsOf } from '../lines/promotions';

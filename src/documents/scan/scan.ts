@@ -1,7 +1,7 @@
-import { Observable } from '@/core/cell';
 import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { collectTexts, resultOf } from '@/core/webservice';
 import { enterCodes, type RefusedCode } from '@/framework/barcode/enterCodes';

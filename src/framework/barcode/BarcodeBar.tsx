@@ -1,11 +1,11 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';

@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from 'react-native';
-import { type Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
+import { type Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 
 /** Says, while nothing can be sent, what becomes of codes that are read all the same. */

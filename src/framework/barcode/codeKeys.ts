@@ -1,8 +1,8 @@
 import { Platform } from 'react-native';
-import { Observable } from '@/core/cell';
 import type { Row } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { decimalMark, findScannedCode, looksLikeQuantity } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';

@@ -1,9 +1,9 @@
-import { Observable } from '@/core/cell';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
-import { nextTimestamp } from '@/core/moment';
+import { infoPanel } from '@/core/infoPanel';
 import { formatNumber, isRetailBarcode } from '@/core/numbers';
+import { Observable } from '@/core/observable';
+import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';

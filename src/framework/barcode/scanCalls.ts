@@ -1,5 +1,5 @@
-import { Observable } from '@/core/cell';
 import type { Row } from '@/core/keys';
+import { Observable } from '@/core/observable';
 import { type CallOutcome, webservice } from '@/core/webservice';
 
 /** What scanning needs of the outside. Tests bring their own. */

@@ -8,12 +8,12 @@ import {
   useState,
 } from 'react';
 import { Platform, type ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Reading } from '@/ui/fields/Field';

@@ -9,16 +9,16 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation, useLeaveWarning, useScreenModel, useUnsavedCheck } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
-import { loadDefinition } from '@/core/registry';
+import { useObservable } from '@/core/observable';
+import { loadDefinition } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
-import { useFirstField } from '@/shell/focus';
+import { useFirstField } from '@/shell/autoFocus';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';

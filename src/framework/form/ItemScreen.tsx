@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { useObservable } from '@/core/cell';
+import { useObservable } from '@/core/observable';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NextCodes } from '../barcode/NextCodes';

@@ -1,8 +1,8 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { titleOfRow } from '@/framework/rows/text';

@@ -1,10 +1,10 @@
 import type { ComponentType } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { isYes, writeFlagLike } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvAccordion } from '@/ui/accordion/NuvAccordion';

@@ -1,5 +1,5 @@
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
+import { savedChanges } from '@/core/savedChanges';
 import type { CallOutcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import * as network from '@/platform/network';

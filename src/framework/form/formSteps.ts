@@ -1,4 +1,4 @@
-import type { Observable } from '@/core/cell';
+import type { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { READ_METHODS, withRetries } from '@/core/webservice';
 import type { FormServices } from '@/framework/form/types';

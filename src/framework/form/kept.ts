@@ -1,7 +1,7 @@
-import type { Observable } from '@/core/cell';
 import { formatCurrentTime } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
-import { loadDefinition } from '@/core/registry';
+import type { Observable } from '@/core/observable';
+import { loadDefinition } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import type { State } from '../kept/draft';

@@ -1,5 +1,5 @@
-import { Observable } from '@/core/cell';
 import { parseStored, toJson } from '@/core/json';
+import { Observable } from '@/core/observable';
 import type { State } from '../kept/draft';
 import { editLine } from './formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from './kept';

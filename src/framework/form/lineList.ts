@@ -1,5 +1,5 @@
-import { Observable } from '@/core/cell';
 import { hasKey, keyText, sameKey } from '@/core/keys';
+import { Observable } from '@/core/observable';
 import { isSameValue as means } from '@/framework/sending/compare';
 import { type Clash, clashesOf, joined } from '@/framework/sending/merge';
 import { isComputed, isSame, type Page, subpageOf, valueName } from './template';

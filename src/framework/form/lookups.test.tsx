@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { navigation } from '@/core/navigation';
-import { registerScreens } from '@/core/registry';
+import { registerScreens } from '@/core/screenRegistry';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { Fields } from './Fields';

@@ -1,7 +1,7 @@
-import { Observable } from '@/core/cell';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
 import { formatNumber } from '@/core/numbers';
+import { Observable } from '@/core/observable';
+import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { isSameValue } from '@/framework/sending/compare';
 import { lookupsBefore, UNRESOLVED } from '@/ui/lookup/lookup';

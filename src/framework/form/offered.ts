@@ -1,5 +1,5 @@
 import { keyOf, sameKey } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
+import { nextTimestamp } from '@/core/timestamp';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 import type { FieldRule } from './types';
 

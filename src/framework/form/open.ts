@@ -1,14 +1,14 @@
-import { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { infoPanel } from '@/core/info';
+import type { StartOfWork } from '@/core/fiscalPeriod';
+import { infoPanel } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { checkForNewDay, hasDayChanged } from '@/core/newDay';
-import type { StartOfWork } from '@/core/period';
-import { isRegistered } from '@/core/registry';
+import { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
+import { isRegistered } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import {
   type CallOutcome,

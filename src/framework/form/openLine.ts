@@ -1,4 +1,4 @@
-import { Observable } from '@/core/cell';
+import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
 import { lineResult } from './body';
 import {

@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { isScreenAvailable } from '@/core/registry';
+import { isScreenAvailable } from '@/core/screenRegistry';
 import type { AppServices } from '@/framework/io';
 import { screenOf } from '@/ui/lookup/lookup';
 import { pickMenuEntry } from '../list/menu';

@@ -1,8 +1,8 @@
 import { formatDay, today } from '@/core/days';
+import { fiscalPeriodOf, formatFiscalPeriod, isInFiscalPeriod } from '@/core/fiscalPeriod';
 import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { decimalsToShow, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
-import { fiscalPeriodOf, formatFiscalPeriod, isInFiscalPeriod } from '@/core/period';
 import { translate } from '@/core/translate';
 import {
   type ConfirmationLine,

@@ -1,5 +1,5 @@
-import { Observable } from '@/core/cell';
 import { isYes } from '@/core/flags';
+import { Observable } from '@/core/observable';
 import { choicesOf, type FieldDefinition, isMissing, isSame, type Page, valueName } from './template';
 import type { FieldState, FieldStates, FormBase, LinesTab, LiveForm, Values } from './types';
 

@@ -1,6 +1,6 @@
 import type { AlertType } from '@/core/enums';
+import { bookingDay, fiscalPeriodOf } from '@/core/fiscalPeriod';
 import { keyOf, keyText } from '@/core/keys';
-import { bookingDay, fiscalPeriodOf } from '@/core/period';
 import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';

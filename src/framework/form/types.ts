@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { Observable } from '@/core/cell';
+import type { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import type { AppServices, UserDefaults } from '@/framework/io';
 import type { SearchResult } from '@/framework/sending/sendOnce';

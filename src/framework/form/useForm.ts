@@ -1,4 +1,4 @@
-import { useObservable } from '@/core/cell';
+import { useObservable } from '@/core/observable';
 import type { Form, LiveForm } from './types';
 
 /** What a component of an area reads of its form, read again after every change. */

@@ -3,7 +3,7 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, integerPart, toBig, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
-import { isRegistered } from '@/core/registry';
+import { isRegistered } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices, UserSettings } from '@/framework/io';

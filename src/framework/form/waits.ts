@@ -1,4 +1,4 @@
-import { Observable } from '@/core/cell';
+import { Observable } from '@/core/observable';
 import { READ_METHODS } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { stopSearching } from '@/ui/lookup/lookup';

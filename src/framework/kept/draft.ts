@@ -1,4 +1,4 @@
-import { Observable } from '@/core/cell';
+import { Observable } from '@/core/observable';
 import { claim } from '@/platform/claim';
 import { Folder } from './folder';
 

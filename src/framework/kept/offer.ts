@@ -1,9 +1,9 @@
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { formatDay, today } from '@/core/days';
+import { canContinueInPeriod, type StartOfWork } from '@/core/fiscalPeriod';
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { canContinueInPeriod, type StartOfWork } from '@/core/period';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { type PendingRequest, type SearchResult, whatBecame } from '@/framework/sending/sendOnce';

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { infoPanel } from '@/core/info';
-import { useTakeLatest } from '@/core/newest';
+import { infoPanel } from '@/core/infoPanel';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { textsByValue } from '@/framework/list/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';

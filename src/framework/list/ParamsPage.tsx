@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
 import { chooseMany } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';

@@ -1,4 +1,4 @@
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';

@@ -1,4 +1,4 @@
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { type RowDesign, withTopLine } from '../rows/design';
 import type { ListMemory, UserFilter } from './memory';
 import type { ListService } from './service';

@@ -1,5 +1,5 @@
 import { hasKey, sameKey } from '@/core/keys';
-import { isScreenAvailable } from '@/core/registry';
+import { isScreenAvailable } from '@/core/screenRegistry';
 import { ask } from '@/ui/dialogs/dialogs';
 import { mayRead } from '../records/amounts';
 import { pushScreen } from './open';

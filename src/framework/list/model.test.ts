@@ -1,8 +1,8 @@
-import { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
-import { registerScreens } from '@/core/registry';
+import { infoPanel } from '@/core/infoPanel';
+import { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
+import { registerScreens } from '@/core/screenRegistry';
 import type { CallOutcome } from '@/core/webservice';
 import { rowDesign } from '../rows/design';
 import { columnOf, queryFields } from '../rows/fields';

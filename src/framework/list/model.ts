@@ -1,9 +1,9 @@
-import { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
-import { infoPanel } from '@/core/info';
-import { isDoneWithin } from '@/core/inTime';
+import { infoPanel } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
 import { hasKey, keyText, sameKey } from '@/core/keys';
+import { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
+import { isDoneWithin } from '@/core/timeout';
 import { resultOf, rowsOf } from '@/core/webservice';
 import { missSound } from '@/platform/sound';
 import type { RowDesign } from '../rows/design';

@@ -1,4 +1,4 @@
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
 import { openRecord, viewOnlyForm } from './open';

@@ -1,5 +1,5 @@
 import { isYes } from '@/core/flags';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { ListBody, ListContext, OpenMode, Params, RecordForm, RecordLock, Row } from './types';

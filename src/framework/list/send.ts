@@ -1,8 +1,8 @@
-import { loginAndPeriodId } from '@/core/behind';
-import { savedChanges } from '@/core/changes';
+import { loginAndPeriodId } from '@/core/backgroundData';
 import { data } from '@/core/data';
-import { infoPanel, showWhileSending } from '@/core/info';
+import { infoPanel, showWhileSending } from '@/core/infoPanel';
 import { hasKey, keyText } from '@/core/keys';
+import { savedChanges } from '@/core/savedChanges';
 import type { CallOutcome } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import { newsOf, type SendResult, sendOnce } from '@/framework/sending/sendOnce';

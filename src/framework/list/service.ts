@@ -1,4 +1,4 @@
-import { showWhileSending } from '@/core/info';
+import { showWhileSending } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';

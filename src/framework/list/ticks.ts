@@ -1,6 +1,6 @@
-import type { Observable } from '@/core/cell';
 import { sameKey } from '@/core/keys';
 import { Big, sumField, toBig, toBigOrZero } from '@/core/numbers';
+import type { Observable } from '@/core/observable';
 import type { ListBody, ListContext, Row } from './types';
 
 export interface SelectionState {

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
-import type { Observable } from '@/core/cell';
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
 import type { Row } from '@/core/keys';
+import type { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import type { RowDesign } from '../rows/design';
 import type { Choice, FieldTypeMap } from '../rows/fields';

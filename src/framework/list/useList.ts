@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { Observable, useObservable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
 import type { ListFilterEntry } from '@/core/data';
 import { navigation, useOnReappear } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
-import { isRegistered, loadDefinition } from '@/core/registry';
-import { useOnAppResume } from '@/core/repeating';
+import { Observable, useObservable } from '@/core/observable';
+import { useOnAppResume } from '@/core/polling';
+import { savedChanges } from '@/core/savedChanges';
+import { isRegistered, loadDefinition } from '@/core/screenRegistry';
 import { layers } from '@/ui/dialogs/layers';
 import { connectToScreen } from './actions';
 import { designAction, viewOnTap } from './entries';

@@ -1,5 +1,5 @@
 import { appinfo } from '@/core/appinfo';
-import { serverKind } from '@/core/behind';
+import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { currentTime } from '@/core/days';
 import { keyText } from '@/core/keys';

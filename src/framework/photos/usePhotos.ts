@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
-import { useObservable } from '@/core/cell';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
+import { useObservable } from '@/core/observable';
 import { shrinkImage } from '@/platform/shrink';
 import { type Owner, type Photo, photoCalls, swapped } from '@/ui/photos/photos';
 import { onArrival, photosToSend, waiting } from './waiting';

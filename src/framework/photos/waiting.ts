@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
+import { Observable } from '@/core/observable';
 import { type PendingRequest, sendOnce, whatBecame } from '@/framework/sending/sendOnce';
 import { connectionFor } from '@/framework/sending/waitForConnection';
 import { isThere, nextPosition, type Owner, photoCalls } from '@/ui/photos/photos';

@@ -1,4 +1,4 @@
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { choose } from '@/ui/dialogs/dialogs';
 import { changeAction } from '../list/entries';
 import type { ListAction, Row } from '../list/types';

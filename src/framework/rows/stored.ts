@@ -1,4 +1,4 @@
-import { userRecord } from '@/core/behind';
+import { userRecord } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
 import type { Key } from '@/core/keys';

@@ -1,4 +1,4 @@
-import { loginAndPeriodId } from '@/core/behind';
+import { loginAndPeriodId } from '@/core/backgroundData';
 import { keyOf, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type CallOutcome, checkConnection, type WsReply } from '@/core/webservice';

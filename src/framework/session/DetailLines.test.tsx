@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
+import { Observable } from '@/core/observable';
 import { LotLines, VariantLines } from './DetailLines';
 import type { SessionState } from './editingSession';
 

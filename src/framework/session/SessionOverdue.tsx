@@ -1,4 +1,4 @@
-import { useObservable } from '@/core/cell';
+import { useObservable } from '@/core/observable';
 import { Overdue } from '../form/FormScreen';
 import type { EditingSession } from './editingSession';
 

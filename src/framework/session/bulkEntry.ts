@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
-import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
+import { Observable } from '@/core/observable';
+import { nextTimestamp } from '@/core/timestamp';
 import type { OpenRecord } from './editContext';
 import type { LineId, Row } from './editingSession';
 

@@ -1,8 +1,8 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import {
   type CallOutcome,
   checkConnection,

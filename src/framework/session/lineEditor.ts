@@ -1,7 +1,7 @@
-import { Observable } from '@/core/cell';
 import { keyOf, sameKey } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
+import { Observable } from '@/core/observable';
+import { nextTimestamp } from '@/core/timestamp';
 import type { CallOutcome } from '@/core/webservice';
 import {
   confirmLeave,

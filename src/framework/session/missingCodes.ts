@@ -1,6 +1,7 @@
 /** Codes that aren't in yet when their record is saved: none is left out without its user's word, and none comes in twice. */
-import { isDoneWithin } from '@/core/inTime';
+
 import { methods } from '@/core/methods';
+import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
 import { isUnanswered } from '@/framework/barcode/enterCodes';

@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
+import { nextTimestamp } from '@/core/timestamp';
 import type { FormModel } from '@/framework/form/model';
 import type { Values } from '@/framework/form/types';
 import type { OpenRecord } from './editContext';

@@ -1,11 +1,11 @@
-import { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import { checkForNewDay, hasDayChanged } from '@/core/newDay';
+import { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
+import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, type ServerCall, type WsReply } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';

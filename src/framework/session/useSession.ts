@@ -1,4 +1,4 @@
-import { useObservable } from '@/core/cell';
+import { useObservable } from '@/core/observable';
 import type { EditingSession, LineId, Row, SessionState } from './editingSession';
 
 interface SessionView extends SessionState {

@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { savedChanges } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useOnReappear } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
-import { useTakeLatest } from '@/core/newest';
+import { savedChanges } from '@/core/savedChanges';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';

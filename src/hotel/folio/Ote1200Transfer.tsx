@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { type Big, toBigOrZero } from '@/core/numbers';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import {
   listArguments,

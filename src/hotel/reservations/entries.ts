@@ -1,8 +1,8 @@
+import { firstDayOfPeriod } from '@/core/fiscalPeriod';
 import { fetchHotelDay } from '@/core/hotelDay';
-import { infoPanel, showWhileWaiting } from '@/core/info';
+import { infoPanel, showWhileWaiting } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
-import { firstDayOfPeriod } from '@/core/period';
 import { appServices } from '@/framework/io';
 import { openRecord, pushScreen } from '@/framework/list/open';
 import { fetchRows } from '@/framework/list/service';

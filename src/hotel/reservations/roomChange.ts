@@ -1,5 +1,5 @@
 import { fetchHotelDay } from '@/core/hotelDay';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';

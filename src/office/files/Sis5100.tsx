@@ -1,4 +1,4 @@
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { hasKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';

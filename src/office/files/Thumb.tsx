@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { type Key, keyText } from '@/core/keys';
+import { Observable, useObservable } from '@/core/observable';
 import { resultOf, webservice } from '@/core/webservice';
 import { shrinkImage } from '@/platform/shrink';
 import { Icon } from '@/ui/buttons/Icon';

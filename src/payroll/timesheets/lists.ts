@@ -1,10 +1,10 @@
 import { colors } from '@/core/colors';
 import { formatDay, MONTHS, twoDigits } from '@/core/days';
+import { type FiscalPeriod, fiscalPeriodOf } from '@/core/fiscalPeriod';
 import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { parameter } from '@/core/parameters';
-import { type FiscalPeriod, fiscalPeriodOf } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/entries';
 import { branchOption } from '@/framework/list/options';

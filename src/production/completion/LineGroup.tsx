@@ -1,10 +1,10 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { entryOf } from '@/framework/form/offered';

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';
 import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { EntryHandle } from '@/framework/barcode/CodeEntry';

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
 import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
 import { shownDay } from '@/core/newDay';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
 import { mayForget } from '@/framework/form/formSteps';

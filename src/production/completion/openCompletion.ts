@@ -1,11 +1,11 @@
-import { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
+import { bookingDay } from '@/core/fiscalPeriod';
 import { isYes } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
-import { bookingDay } from '@/core/period';
+import { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason } from '@/core/webservice';
 import { entryOf, withChosen } from '@/framework/form/offered';

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';

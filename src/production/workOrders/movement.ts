@@ -1,5 +1,5 @@
-import { savedChanges } from '@/core/changes';
 import { keyOf } from '@/core/keys';
+import { savedChanges } from '@/core/savedChanges';
 import { resultOf } from '@/core/webservice';
 import { entryOf } from '@/framework/form/offered';
 import type { FieldRule, Form, FormPatch, Values } from '@/framework/form/types';

@@ -1,7 +1,7 @@
-import { savedChanges } from '@/core/changes';
 import { data } from '@/core/data';
 import { correctClock } from '@/core/days';
 import { keyText, sameKey } from '@/core/keys';
+import { savedChanges } from '@/core/savedChanges';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { lineScreen, type Surroundings, saveInTest, testIo } from '@/framework/form/testing';

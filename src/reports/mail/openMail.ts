@@ -1,8 +1,8 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
-import { infoPanel, showWhileSending } from '@/core/info';
+import { infoPanel, showWhileSending } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
 import { type Key, keyText } from '@/core/keys';
+import { Observable } from '@/core/observable';
 import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';

@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation, waitUntilInFront } from '@/core/navigation';
+import { Observable } from '@/core/observable';
 import { webservice } from '@/core/webservice';
 import { findSaveBlocker, servicesForForm } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';

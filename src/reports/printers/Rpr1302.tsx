@@ -2,7 +2,7 @@ import { type ComponentRef, useEffect, useEffectEvent, useMemo, useRef, useState
 import { Linking, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation, useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type PrinterDevice, serial } from '@/platform/printers';

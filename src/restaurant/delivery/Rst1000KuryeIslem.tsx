@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useBackHandler } from '@/core/navigation';
-import { usePolling } from '@/core/repeating';
+import { useObservable } from '@/core/observable';
+import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';

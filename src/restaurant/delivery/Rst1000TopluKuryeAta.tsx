@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
 import { FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
+import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { NuvButton } from '@/ui/buttons/NuvButton';

@@ -1,10 +1,10 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { addDays, currentTime, formatTime, today } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';

@@ -1,4 +1,4 @@
-import type { Observable } from '@/core/cell';
+import type { Observable } from '@/core/observable';
 
 /**
  * Runs a step unless the one before it is still running: then a second tap does nothing, and undefined is answered.

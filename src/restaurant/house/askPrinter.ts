@@ -1,6 +1,6 @@
-import { userRecord } from '@/core/behind';
+import { userRecord } from '@/core/backgroundData';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { choose } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';

@@ -1,11 +1,11 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { addDays, type Day, today } from '@/core/days';
-import { infoPanel, showWhileWaiting } from '@/core/info';
+import { infoPanel, showWhileWaiting } from '@/core/infoPanel';
 import { parseStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { type CallOptions, resultOf, rowsOf, withRetries } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { AppServices } from '@/framework/io';

@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
+import { Observable } from '@/core/observable';
 import type { House } from './house';
 import type { Parameters } from './parameters';
 import type { Dish, Hall, Row, Table, TableLine } from './types';

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { today } from '@/core/days';
+import { isInFiscalPeriod } from '@/core/fiscalPeriod';
 import { navigation } from '@/core/navigation';
-import { isInFiscalPeriod } from '@/core/period';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 
 /**

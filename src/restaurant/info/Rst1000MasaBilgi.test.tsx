@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { navigation } from '@/core/navigation';
-import { registerScreens } from '@/core/registry';
+import { registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { DialogHost } from '@/ui/dialogs/dialogs';

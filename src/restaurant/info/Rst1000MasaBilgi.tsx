@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { hasKey, type Key, keyNumber, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';

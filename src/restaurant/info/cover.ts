@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
 import { type Key, keyNumber, sameKey } from '@/core/keys';
 import { divideOrZero, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
 import { failureText, type OnceRequest, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { commands } from '../house/commands';

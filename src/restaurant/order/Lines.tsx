@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { countText, isTreat, money, priceOfOne } from '../house/numbers';

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { hasKey, keyText } from '@/core/keys';
+import { useObservable } from '@/core/observable';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { Option } from '@/ui/fields/options';

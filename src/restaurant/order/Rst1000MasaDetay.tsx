@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
-import { usePolling } from '@/core/repeating';
+import { Observable, useObservable } from '@/core/observable';
+import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { FailedCodes } from '@/framework/barcode/Pending';
 import { appServices } from '@/framework/io';

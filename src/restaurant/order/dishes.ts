@@ -1,9 +1,9 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { type Big, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import {
   lookupFailure,

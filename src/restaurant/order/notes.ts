@@ -1,5 +1,5 @@
-import { Observable } from '@/core/cell';
 import { keyOf, keyText, type Row } from '@/core/keys';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';

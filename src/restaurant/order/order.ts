@@ -1,9 +1,9 @@
-import { Observable } from '@/core/cell';
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
-import { showWhileSending } from '@/core/info';
+import { showWhileSending } from '@/core/infoPanel';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';

@@ -1,5 +1,5 @@
-import { Observable } from '@/core/cell';
 import { keyText } from '@/core/keys';
+import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
 import { claim } from '@/platform/claim';

@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText } from '@/core/keys';
 import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
-import { usePolling } from '@/core/repeating';
+import { useObservable } from '@/core/observable';
+import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';

@@ -1,8 +1,8 @@
-import { Observable } from '@/core/cell';
 import { isYes } from '@/core/flags';
-import { showWhileSending, showWhileWaiting } from '@/core/info';
+import { showWhileSending, showWhileWaiting } from '@/core/infoPanel';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';

@@ -1,4 +1,4 @@
-import { serverKind } from '@/core/behind';
+import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { testIo } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { showWhileWaiting } from '@/core/info';
+import { showWhileWaiting } from '@/core/infoPanel';
 import { type Key, keyNumber, keyText } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';

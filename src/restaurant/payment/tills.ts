@@ -1,5 +1,5 @@
-import { Observable } from '@/core/cell';
 import { type Key, keyText, sameKey } from '@/core/keys';
+import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
 import { type Asked, Collection, type CollectionOpening, type SentPayment } from './collection';

@@ -1,10 +1,10 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { Tick } from '@/ui/fields/Tick';

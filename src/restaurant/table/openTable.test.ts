@@ -1,4 +1,4 @@
-import { Observable } from '@/core/cell';
+import { Observable } from '@/core/observable';
 import type { CallOutcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import * as dialogs from '@/ui/dialogs/dialogs';

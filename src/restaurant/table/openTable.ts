@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
-import { showWhileSending, showWhileWaiting } from '@/core/info';
+import { showWhileSending, showWhileWaiting } from '@/core/infoPanel';
 import { keyNumber, sameKey } from '@/core/keys';
+import { Observable } from '@/core/observable';
 import { type CallOutcome, mayBeCarriedOut } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { alone } from '../house/alone';

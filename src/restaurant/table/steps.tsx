@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { currentTime, dayOf, formatTimeWithSeconds } from '@/core/days';
 import { isYes } from '@/core/flags';
-import { showWhileWaiting } from '@/core/info';
+import { showWhileWaiting } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';

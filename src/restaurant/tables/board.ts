@@ -1,6 +1,6 @@
-import { Observable } from '@/core/cell';
-import { showWhileSending, showWhileWaiting } from '@/core/info';
+import { showWhileSending, showWhileWaiting } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
+import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';

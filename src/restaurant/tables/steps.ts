@@ -1,4 +1,4 @@
-import { showWhileWaiting } from '@/core/info';
+import { showWhileWaiting } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';

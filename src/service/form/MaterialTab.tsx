@@ -1,10 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { warehouseNameWithBranch } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, type Mode } from '@/framework/barcode/modes';

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { useScreenModel } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
+import { useObservable } from '@/core/observable';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/open';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';

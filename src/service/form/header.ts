@@ -3,9 +3,9 @@ import { currentTime, formatTime, today } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { serviceStepFields } from '@/core/methods';
-import { nextTimestamp } from '@/core/moment';
-import { createTakeLatest } from '@/core/newest';
 import { Big, toBigOrZero } from '@/core/numbers';
+import { createTakeLatest } from '@/core/takeLatest';
+import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { field, isEmpty, outgoing, type Page, valueName } from '@/framework/form/template';
 import type {

@@ -1,13 +1,13 @@
-import { savedChanges } from '@/core/changes';
 import { data, defaultBranch, defaultWarehouseIn } from '@/core/data';
 import { formatDayAndTime, today } from '@/core/days';
 import { isYes } from '@/core/flags';
-import { showWhileSending } from '@/core/info';
-import { isDoneWithin } from '@/core/inTime';
+import { showWhileSending } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { nextTimestamp } from '@/core/moment';
+import { savedChanges } from '@/core/savedChanges';
+import { isDoneWithin } from '@/core/timeout';
+import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, failureReason, rowsOf, type WsReply } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';

@@ -1,4 +1,4 @@
-import { ensureUserList } from '@/core/behind';
+import { ensureUserList } from '@/core/backgroundData';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { useFrontScreenId } from '@/core/navigation';
-import { useTakeLatest } from '@/core/newest';
+import { useObservable } from '@/core/observable';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { Draft } from '@/framework/kept/draft';
 import { isUnsaved, type ServiceRow, UNSAVED } from '../row';

@@ -1,5 +1,5 @@
 import { data, userKeys } from '@/core/data';
-import { showWhileSending } from '@/core/info';
+import { showWhileSending } from '@/core/infoPanel';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';

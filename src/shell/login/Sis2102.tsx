@@ -13,9 +13,7 @@ import { appinfo } from '@/core/appinfo';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
-import { navigation } from '@/core/navigation';
-import { waitForAllScreens } from '@/core/registry';
+import { infoPanel } from '@/core/infoPanel';
 import {
   cancelLogin,
   contactServer,
@@ -25,10 +23,13 @@ import {
   login,
   loginDemo,
   rememberedLogin,
-} from '@/core/session';
+} from '@/core/login';
+import { navigation } from '@/core/navigation';
+import { waitForAllScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
 import { restart } from '@/platform/updates';
+import { Mark } from '@/shell/Checkbox';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
@@ -36,7 +37,6 @@ import { useRetry } from '@/ui/page/Awaited';
 import { Columns, useLow } from '@/ui/page/columns';
 import { ChoiceField } from '../ChoiceField';
 import { Logo } from '../Logo';
-import { Mark } from '../Mark';
 import { askForDemo } from './demo';
 import { LoginTextField, type TextBox } from './LoginTextField';
 import { openReleaseNotes, showNewReleaseNotes } from './releases';

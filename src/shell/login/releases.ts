@@ -1,6 +1,6 @@
 import { appinfo } from '@/core/appinfo';
 import { storage } from '@/platform/storage';
-import { later } from '../later';
+import { later } from '@/shell/openWhenLoaded';
 
 /** Its last number counts mended faults. */
 const shown = (version: string) => version.split('.').slice(0, 2).join('.');

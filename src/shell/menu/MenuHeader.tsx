@@ -5,8 +5,8 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
+import { openSettings } from '@/shell/settingsActions';
 import { Icon } from '@/ui/buttons/Icon';
-import { openSettings } from '../settings';
 
 interface HeaderProps {
   /** Below the top level, or while entries that were found are shown. */

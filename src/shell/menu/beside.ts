@@ -1,4 +1,4 @@
-import { startPolling } from '@/core/repeating';
+import { startPolling } from '@/core/polling';
 import { startReminders } from '../calendar';
 import { countUnread, listenToChat } from '../chat';
 

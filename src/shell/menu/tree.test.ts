@@ -1,4 +1,4 @@
-import { registerScreens } from '@/core/registry';
+import { registerScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import {
   type Entry,

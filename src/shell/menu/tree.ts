@@ -1,4 +1,4 @@
-import { isScreenAvailable } from '@/core/registry';
+import { isScreenAvailable } from '@/core/screenRegistry';
 import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 

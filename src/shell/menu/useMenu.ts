@@ -1,19 +1,19 @@
 import { useEffect, useRef, useState } from 'react';
-import { userRecord } from '@/core/behind';
+import { userRecord } from '@/core/backgroundData';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { parseStored, toJson } from '@/core/json';
 import { navigation, useOnReappear } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
-import { tasksAfterLogin, waitForAllScreens } from '@/core/registry';
+import { tasksAfterLogin, waitForAllScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
-import { askForBooks } from '../books';
+import { askForBooks } from '@/shell/fiscalPeriodChange';
+import { fetchSettings, openSettings, own } from '@/shell/settingsActions';
 import { todaysEntries } from '../calendar';
 import { countUnread } from '../chat';
 import { loadOptions } from '../options';
-import { fetchSettings, openSettings, own } from '../settings';
 import { workBeside } from './beside';
 import {
   type Entry,

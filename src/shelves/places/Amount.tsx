@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from 'react-native';
-import { type Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { type Row, sameKey } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
+import { type Observable, useObservable } from '@/core/observable';
 import type { ListContext } from '@/framework/list/types';
 
 /** A stock, and the rows that say how much of it lies on which shelf. */

@@ -1,7 +1,7 @@
-import { Observable } from '@/core/cell';
 import { companyAndPeriodArguments, data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { Observable } from '@/core/observable';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';

@@ -1,11 +1,11 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { shelfSlipSources } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';

@@ -1,7 +1,7 @@
 import { ScrollView, StyleSheet } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { keyText } from '@/core/keys';
 import { shelfSlipStates } from '@/core/methods';
+import { useObservable } from '@/core/observable';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';

@@ -1,14 +1,14 @@
 import { type ComponentRef, useEffect, useRef } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { companyAndPeriodArguments } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { shelfSlipKinds } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { Big, formatNumber, toBig } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import type { Pick, Picking } from './picking';

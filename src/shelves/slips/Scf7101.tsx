@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
 import { shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
-import { useTakeLatest } from '@/core/newest';
+import { useObservable } from '@/core/observable';
+import { useTakeLatest } from '@/core/takeLatest';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { TooLate } from '@/framework/barcode/BarcodeBar';

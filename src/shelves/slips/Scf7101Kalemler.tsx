@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';

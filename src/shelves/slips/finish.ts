@@ -1,10 +1,10 @@
-import { savedChanges } from '@/core/changes';
 import { companyAndPeriodArguments } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { findRowByKey, keyText, sameKey } from '@/core/keys';
 import { shelfPrinting, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';

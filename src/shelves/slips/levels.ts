@@ -1,4 +1,4 @@
-import { Observable } from '@/core/cell';
+import { Observable } from '@/core/observable';
 import { parameter } from '@/core/parameters';
 import type { Condition, RequestPart } from '@/framework/list/types';
 

@@ -1,14 +1,14 @@
-import { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
 import { data, defaultWarehouse, isStoredByUser } from '@/core/data';
 import { formatDayAndTime } from '@/core/days';
+import { bookingDay, fiscalPeriodOf, formatFiscalPeriod } from '@/core/fiscalPeriod';
 import { isYes } from '@/core/flags';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
 import { findRowByKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlipSources, shelfSlipStates } from '@/core/methods';
+import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
-import { bookingDay, fiscalPeriodOf, formatFiscalPeriod } from '@/core/period';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOptions, type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';

@@ -1,8 +1,8 @@
-import { Observable } from '@/core/cell';
 import { companyAndPeriodArguments } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { type Big, formatNumber, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import type { Movement, Row, Slip } from './slip';

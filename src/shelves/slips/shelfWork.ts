@@ -1,8 +1,8 @@
-import { Observable } from '@/core/cell';
-import { savedChanges } from '@/core/changes';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipStates } from '@/core/methods';
 import { toBigOrZero as amountOf, Big, formatNumber, roundAsStored, sumField, toBig } from '@/core/numbers';
+import { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut } from '@/core/webservice';
 import { goodsCalled } from '@/framework/barcode/codeKeys';

@@ -1,6 +1,6 @@
 import { type ReactNode, useContext, useEffect } from 'react';
-import { Observable, useObservable } from '@/core/cell';
 import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
+import { Observable, useObservable } from '@/core/observable';
 
 const contents = new Observable<ReadonlyMap<string | undefined, ReactNode>>(new Map());
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Platform } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
+import { Observable, useObservable } from '@/core/observable';
 import { isTyping } from '../fields/editing';
 
 /** What stands above the screens: dialogs and sheets, drawn by DialogHost in this order. */

@@ -3,7 +3,7 @@ import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { Text } from 'react-native';
 import { initialRouterState, navigation, navigationRef, onRouterStateChange } from '@/core/navigation';
-import { registerScreens } from '@/core/registry';
+import { registerScreens } from '@/core/screenRegistry';
 import { DialogHost } from './dialogs';
 import { useLeaving } from './leaving';
 

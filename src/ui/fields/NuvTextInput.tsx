@@ -21,7 +21,7 @@ import {
 import { colors } from '@/core/colors';
 import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { decimalMark, findScannedCode } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import PdfRendererView from 'react-native-pdf-renderer';
 import { FileHelper } from '@/core/files';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { files } from '@/platform/files';
 import { NuvSpinnerWithoutModal } from '../page/NuvSpinner';
 import { Turned } from './Turned';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
 import { showsPdf } from '@/platform/files.web';
 import { NuvButton } from '../buttons/NuvButton';

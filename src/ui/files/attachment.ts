@@ -1,6 +1,6 @@
 import { enums } from '@/core/enums';
 import { FileHelper, safeFileName } from '@/core/files';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { escapeMarkup } from '@/core/text';
 import { translate } from '@/core/translate';

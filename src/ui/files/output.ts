@@ -1,7 +1,7 @@
 import { Platform } from 'react-native';
 import { currentTime, twoDigits } from '@/core/days';
 import { FileHelper, safeFileName } from '@/core/files';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { escapeMarkup, replaceTurkishCharacters } from '@/core/text';
 import { decodeBytes, fromBase64 } from '@/platform/codePages';

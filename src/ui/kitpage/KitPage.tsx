@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { Observable, useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { today } from '@/core/days';
 import { enums } from '@/core/enums';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
+import { Observable, useObservable } from '@/core/observable';
 import { NuvActionButton } from '../buttons/NuvActionButton';
 import { NuvButton } from '../buttons/NuvButton';
 import { ask, askNumber, askText, choose, chooseMany } from '../dialogs/dialogs';

@@ -1,5 +1,5 @@
 import { navigation } from '@/core/navigation';
-import { loadDefinition, registeredNames, waitForAllScreens } from '@/core/registry';
+import { loadDefinition, registeredNames, waitForAllScreens } from '@/core/screenRegistry';
 
 export async function openScreen(name: string, props?: object): Promise<void> {
   await waitForAllScreens();

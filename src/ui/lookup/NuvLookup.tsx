@@ -1,10 +1,10 @@
 import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isYes } from '@/core/flags';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
 import { navigation, ScreenIdContext } from '@/core/navigation';
 import { isRetailBarcode } from '@/core/numbers';
+import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { failureReason, rowsOf } from '@/core/webservice';
 import { isHalfWritten } from '../fields/editing';

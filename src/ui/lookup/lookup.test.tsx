@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { useState } from 'react';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText } from '@/core/keys';
 import { navigation, ScreenIdContext } from '@/core/navigation';
-import { registerScreens } from '@/core/registry';
+import { registerScreens } from '@/core/screenRegistry';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { lookupsSettled, onLeaving, recordIn, stopSearching } from './lookup';
 import { NuvLookup } from './NuvLookup';

@@ -1,9 +1,9 @@
-import { loginAndPeriodId } from '@/core/behind';
-import { Observable } from '@/core/cell';
+import { loginAndPeriodId } from '@/core/backgroundData';
 import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
-import { nextTimestamp } from '@/core/moment';
-import { loadDefinition } from '@/core/registry';
+import { Observable } from '@/core/observable';
+import { loadDefinition } from '@/core/screenRegistry';
+import { nextTimestamp } from '@/core/timestamp';
 import { type CallOutcome, rowsOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 
 export type { Row };

@@ -3,7 +3,7 @@ import { Keyboard, Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
-import { useTakeLatest } from '@/core/newest';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { currentPosition, type Point } from '@/platform/location';
 import type { Place } from '@/platform/places';

@@ -1,6 +1,6 @@
 import { type ComponentType, useEffect, useState } from 'react';
-import type { BackgroundData } from '@/core/behind';
-import type { ScreenTable } from '@/core/registry';
+import type { BackgroundData } from '@/core/backgroundData';
+import type { ScreenTable } from '@/core/screenRegistry';
 import { NuvSpinnerWithoutModal } from './NuvSpinner';
 
 /** Opens these screens once what they can't do without is there. When it can't be had, the frame offers another try. */

@@ -3,7 +3,7 @@ import { FlatList, Image, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { FileHelper } from '@/core/files';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';

@@ -1,5 +1,5 @@
 import { currentTime, dayOf, formatDay, formatTimeWithSeconds } from '@/core/days';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import type { PickedFile } from '@/platform/files';
 import { hasCameraApp, imageFile, type PickedImage, pickImages, takeImage } from '@/platform/images';

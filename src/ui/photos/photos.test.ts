@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { takePhotos } from './choosePhoto';
 import { inOrder, isThere, nextPosition, type Photo, swapped } from './photos';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { Camera } from '@/platform/camera';
 import { keepAwake } from '@/platform/wake';
 import { NuvTextInput } from '../fields/NuvTextInput';

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
 import { beep, missSound } from '@/platform/sound';
 

@@ -3,7 +3,7 @@ import { type GestureResponderEvent, type HostInstance, StyleSheet, Text, View }
 import Svg, { Path, Rect } from 'react-native-svg';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
 import { DialogBox, show } from '../dialogs/dialogs';
 import { useLowWindow } from '../page/columns';

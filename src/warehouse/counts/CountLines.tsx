@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { findRowByKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { appServices } from '@/framework/io';
 import { openMenuOnTap } from '@/framework/list/entries';
 import { NuvListPageView } from '@/framework/list/ListView';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { translate } from '@/core/translate';

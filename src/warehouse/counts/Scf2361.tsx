@@ -1,13 +1,13 @@
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useObservable } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import type { Row } from '@/core/keys';
 import { navigation, useScreenModel } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar, TooLate } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';

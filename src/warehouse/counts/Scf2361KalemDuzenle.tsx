@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { savedChanges } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { findRowByKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { useTakeLatest } from '@/core/newest';
 import { toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import { savedChanges } from '@/core/savedChanges';
+import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NextCodes } from '@/framework/barcode/NextCodes';

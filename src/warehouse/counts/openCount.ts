@@ -1,7 +1,7 @@
-import { Observable } from '@/core/cell';
-import { isDoneWithin } from '@/core/inTime';
 import { findRowByKey, hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
+import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';

@@ -1,5 +1,5 @@
-import { savedChanges } from '@/core/changes';
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
+import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import type { Amounts } from './contents';

@@ -1,4 +1,4 @@
-import { Observable } from './cell';
+import { Observable } from './observable';
 
 /**
  * Counts what was stored on the server. A list that comes back into view compares the count with the one of its

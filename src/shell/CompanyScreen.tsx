@@ -3,12 +3,11 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data, type PeriodRecord } from '@/core/data';
 import { addDays, today } from '@/core/days';
+import { findCurrentPeriod, hasPeriodEndedSince } from '@/core/fiscalPeriod';
 import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
-import { navigation, useBackHandler } from '@/core/navigation';
-import { findCurrentPeriod, hasPeriodEndedSince } from '@/core/period';
 import {
   type CompanyRow,
   fetchCompanies,
@@ -19,18 +18,19 @@ import {
   type RememberedChoice,
   rememberChoice,
   rememberedChoice,
-} from '@/core/session';
+} from '@/core/login';
+import { navigation, useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Awaited } from '@/ui/page/Awaited';
 import { Columns, useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { isLastNight } from './books';
+import { Mark } from './Checkbox';
 import { ChoiceField } from './ChoiceField';
+import { askToLeave } from './confirmLeave';
+import { isLastNight } from './fiscalPeriodChange';
 import { Logo } from './Logo';
-import { askToLeave } from './leave';
-import { Mark } from './Mark';
 import { Failed } from './ScreenState';
 
 interface Choice {

@@ -1,7 +1,7 @@
 import { Linking } from 'react-native';
-import { infoPanel } from '@/core/info';
+import { infoPanel } from '@/core/infoPanel';
 import { zxcommon } from '@/core/zxcommon';
-import { parseMobileNumber } from './phone';
+import { parseMobileNumber } from './mobileNumber';
 
 const ours = '+905321234567';
 test.each<[string, string | undefined]>([

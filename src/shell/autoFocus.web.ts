@@ -1,6 +1,6 @@
 import { useContext, useEffect, useEffectEvent } from 'react';
-import { Observable, useObservable } from '@/core/cell';
 import { navigation, ScreenIdContext, useFrontScreenId } from '@/core/navigation';
+import { Observable, useObservable } from '@/core/observable';
 import { hasMouse, isShown } from '@/ui/fields/shown';
 
 const WRITES =

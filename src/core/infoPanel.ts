@@ -1,6 +1,6 @@
-import { Observable } from './cell';
 import { formatTime } from './days';
 import { type AlertType, enums } from './enums';
+import { Observable } from './observable';
 import { translate } from './translate';
 
 interface PanelLogEntry {

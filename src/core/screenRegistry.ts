@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
-import { Observable } from './cell';
 import type { ListFilterEntry } from './data';
+import { Observable } from './observable';
 
 /**
  * A screen is a component, or a definition that one of the engines draws. Engines add their `draw` to what they

@@ -1,5 +1,5 @@
 import { data } from './data';
-import { withMainCurrency } from './rates';
+import { withMainCurrency } from './mainCurrency';
 import { zxcommon } from './zxcommon';
 
 test('the main currency is worth 1 on a day without rates, and nobody is asked for it', async () => {

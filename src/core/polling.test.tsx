@@ -1,7 +1,7 @@
 import { NavigationContainer } from '@react-navigation/native';
 import { act, render } from '@testing-library/react-native';
 import { navigationRef } from './navigation';
-import { usePolling } from './repeating';
+import { usePolling } from './polling';
 
 test('a slow turn delays the next one, and none follows when the screen has gone', async () => {
   jest.useFakeTimers();

@@ -1,4 +1,4 @@
-import { postJson, uploadProgress } from './post';
+import { postJson, uploadProgress } from './httpPost';
 
 let request: Upload;
 class Upload {

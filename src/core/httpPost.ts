@@ -1,4 +1,4 @@
-import { Observable } from './cell';
+import { Observable } from './observable';
 
 export interface HttpAnswer {
   status: number;

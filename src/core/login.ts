@@ -5,18 +5,18 @@ import { pushToken } from '@/platform/push';
 import { storage } from '@/platform/storage';
 import { synchronise } from '@/platform/updates';
 import { appinfo } from './appinfo';
-import { dailyRates, serverKind, userRecord } from './behind';
-import { Observable } from './cell';
+import { dailyRates, serverKind, userRecord } from './backgroundData';
 import { chat } from './chat';
 import { connection } from './connection';
 import { type CompanyData, createCompanyData, type Depo, data, type PeriodRecord, type Sube } from './data';
 import { type Day, today } from './days';
-import { infoPanel } from './info';
+import { infoPanel } from './infoPanel';
 import { deepCopy, parseStored, toJson } from './json';
 import { keyText, type Row, sameKey } from './keys';
 import { methods } from './methods';
 import { hasAnyUnsavedChanges, navigation } from './navigation';
 import { checkForNewDay } from './newDay';
+import { Observable } from './observable';
 import { type Dictionary, translate } from './translate';
 import {
   applyLogin,

@@ -1,4 +1,4 @@
-import { createTakeLatest } from './newest';
+import { createTakeLatest } from './takeLatest';
 
 test('an answer that a newer question has overtaken is dropped, and whoever waits for it goes on', async () => {
   const only = createTakeLatest();

@@ -8,7 +8,7 @@ import {
   parseDay,
   today,
 } from './days';
-import { infoPanel, showWhileSending } from './info';
+import { infoPanel, showWhileSending } from './infoPanel';
 import { deepCopy, parseJson, toJson } from './json';
 import { sameKey } from './keys';
 import { formatNumber, parseNumber } from './numbers';

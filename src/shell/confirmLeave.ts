@@ -1,5 +1,5 @@
+import { logout } from '@/core/login';
 import { findLeaveQuestion, UNSAVED_QUESTION } from '@/core/navigation';
-import { logout } from '@/core/session';
 import { translate } from '@/core/translate';
 import { ask } from '@/ui/dialogs/dialogs';
 

@@ -1,8 +1,8 @@
 import { type CompanyData, type CurrencyRateRow, data } from './data';
-import { infoPanel } from './info';
+import { infoPanel } from './infoPanel';
 import { sameKey } from './keys';
+import { withMainCurrency } from './mainCurrency';
 import { methods } from './methods';
-import { withMainCurrency } from './rates';
 import { translate } from './translate';
 import { listArguments, rowsOf, SHORT_TIMEOUT_MS, webservice } from './webservice';
 

@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
-import { Observable, useObservable } from '@/core/cell';
 import { data } from '@/core/data';
+import { logout } from '@/core/login';
 import { hasAnyUnsavedChanges } from '@/core/navigation';
-import { usePolling } from '@/core/repeating';
-import { logout } from '@/core/session';
+import { Observable, useObservable } from '@/core/observable';
+import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { restart, watchForNewer } from '@/platform/updates';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
-import { leaving } from './leave';
+import { leaving } from './confirmLeave';
 
 const newer = new Observable(false);
 /** The host has a newer build than the one that runs here, and files of this one may be gone. */

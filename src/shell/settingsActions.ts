@@ -1,7 +1,7 @@
+import { logout } from '@/core/login';
 import { navigation } from '@/core/navigation';
-import { logout } from '@/core/session';
-import { later } from './later';
-import { leaving } from './leave';
+import { leaving } from './confirmLeave';
+import { later } from './openWhenLoaded';
 
 /** The menu calls it ahead, for places without a network. */
 export const fetchSettings = () => import('./NuvSettingsModal');

@@ -1,11 +1,16 @@
 import { useEffect, useState } from 'react';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
+import {
+  findCurrentPeriod,
+  fiscalPeriodOf,
+  formatFiscalPeriod,
+  hasPeriodEndedSince,
+} from '@/core/fiscalPeriod';
 import { fetchHotelDay } from '@/core/hotelDay';
 import { sameKey } from '@/core/keys';
+import { fetchCompanies, rememberChoice, rememberedChoice } from '@/core/login';
 import { findLeaveQuestion, navigation, route } from '@/core/navigation';
-import { findCurrentPeriod, fiscalPeriodOf, formatFiscalPeriod, hasPeriodEndedSince } from '@/core/period';
-import { fetchCompanies, rememberChoice, rememberedChoice } from '@/core/session';
 import { translate } from '@/core/translate';
 import { type CallArguments, webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';

@@ -1,9 +1,8 @@
 import * as Updates from 'expo-updates';
 import { storage } from '@/platform/storage';
 import { data } from './data';
-import { infoPanel } from './info';
+import { infoPanel } from './infoPanel';
 import { parseJson, toJson } from './json';
-import { methods } from './methods';
 import {
   cancelLogin,
   changePassword,
@@ -14,7 +13,8 @@ import {
   openCompany,
   rememberChoice,
   rememberedChoice,
-} from './session';
+} from './login';
+import { methods } from './methods';
 import { translate } from './translate';
 import { webservice } from './webservice';
 
