@@ -29,8 +29,8 @@ let chosen = '';
 let meanwhile: () => unknown = () => {};
 /** What happens there while the first question stands. */
 let later: (() => unknown) | undefined;
-jest.spyOn(layers, 'add').mockImplementation(({ title, draw }) => {
-  const { props } = draw() as any;
+jest.spyOn(layers, 'add').mockImplementation(({ title, render }) => {
+  const { props } = render() as any;
   void Promise.resolve().then(() => {
     if (props.entries) {
       meanwhile();

@@ -49,9 +49,9 @@ jest.mock('../demo-server/reports/paper.ts', () => ({
 }));
 jest.mock('@/ui/dialogs/dialogs', () => ({
   ...jest.requireActual('@/ui/dialogs/dialogs'),
-  ask: async ({ choices = ['Tamam'] }: { choices: string[] }) => choices[0],
-  askText: async () => '5',
-  askNumber: async () => '5',
+  askUser: async ({ choices = ['Tamam'] }: { choices: string[] }) => choices[0],
+  askForText: async () => '5',
+  askForNumber: async () => '5',
 }));
 
 /** Forms of instalments: a tap says that they aren't there. */

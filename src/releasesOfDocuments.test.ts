@@ -22,7 +22,7 @@ jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release:
 const mockAsk = jest.fn();
 jest.mock('@/ui/dialogs/dialogs', () => ({
   ...jest.requireActual('@/ui/dialogs/dialogs'),
-  ask: (question: unknown) => mockAsk(question),
+  askUser: (question: unknown) => mockAsk(question),
 }));
 
 const never = new Promise<never>(() => {});

@@ -98,7 +98,7 @@ async function answerQuestion({
   title = '',
   text,
   choices = ['Tamam'],
-}: dialogs.Question<any>): Promise<any> {
+}: dialogs.DialogQuestion<any>): Promise<any> {
   const answer = findAnswer(`${title} ${text}`) ?? choices[0];
   addNote(`asks "${title}"`, { text, choices, answer });
   return answer;
@@ -107,7 +107,7 @@ async function enterAnswer({ title }: { title: string }): Promise<any> {
   addNote(`asks for "${title}"`);
   return findAnswer(title);
 }
-async function chooseOption({ title = '', options }: Parameters<typeof dialogs.choose>[0]): Promise<any> {
+async function chooseOption({ title = '', options }: Parameters<typeof dialogs.pickOption>[0]): Promise<any> {
   const wanted = findAnswer(title);
   const found = options.find(one => wanted && writeJson(one).includes(wanted)) ?? options[0];
   addNote(`offers "${title}"`, { choices: options.length, chosen: found });
@@ -116,13 +116,13 @@ async function chooseOption({ title = '', options }: Parameters<typeof dialogs.c
 /** Returns dialogs that answer in the user's place. A function, as the imports need it before this file's constants exist. */
 function mockDialogs() {
   return {
-    ask: answerQuestion,
-    warn: text => answerQuestion({ title: 'Uyarı!', text }),
-    askText: enterAnswer,
-    askNumber: enterAnswer,
-    choose: chooseOption,
-    chooseMany: async question => [await chooseOption(question)],
-    async show(title: string): Promise<any> {
+    askUser: answerQuestion,
+    showWarningDialog: text => answerQuestion({ title: 'Uyarı!', text }),
+    askForText: enterAnswer,
+    askForNumber: enterAnswer,
+    pickOption: chooseOption,
+    pickOptions: async question => [await chooseOption(question)],
+    async openDialog(title: string): Promise<any> {
       addNote(`shows "${title}"`);
       return findAnswer(title);
     },

@@ -18,8 +18,8 @@ import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { chooseMany, DialogBox, openSheet, warn } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { DialogBox, openSheet, pickOptions, showWarningDialog } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { NuvSlider } from '@/ui/fields/NuvSlider';
 import { Awaited } from '@/ui/page/Awaited';
 import { useLow } from '@/ui/page/columns';
@@ -48,7 +48,7 @@ const monthName = (day: Day) => translate._(MONTHS[monthOf(day)]!);
 
 /** Which calendars are shown; true when the choice has changed. The user's own entries always are. */
 async function chooseCalendars(): Promise<boolean> {
-  const outcome = await during(
+  const outcome = await waitWithProgress(
     'Takvimler Yükleniyor',
     webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(
       'sis_takvim_listele',
@@ -58,10 +58,10 @@ async function chooseCalendars(): Promise<boolean> {
   if (outcome?.state !== 'done') return false;
   const calendars = outcome.reply.result ?? [];
   if (!calendars.length) {
-    await warn('Etkinlik olan takvim bulunmamakta');
+    await showWarningDialog('Etkinlik olan takvim bulunmamakta');
     return false;
   }
-  const keys = await chooseMany({
+  const keys = await pickOptions({
     title: 'Takvim Seç',
     options: calendars.map(one => [keyText(one._key), `${one.kodu} - ${one.aciklama}`] as const),
     values: (await calendarChoice.get()).split(','),

@@ -6,8 +6,8 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Icon } from '@/ui/buttons/Icon';
-import { askText } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { askForText } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Portrait } from './Portrait';
 import { ChatPresence, PresenceDot, presenceOf } from './presence';
@@ -19,14 +19,17 @@ export function NuvSideMenu({ componentId }: { componentId: string }) {
 
   /** The card shows what the others see: it changes when the server has taken the change. */
   async function change(params: { chat_durum: string } | { chat_durum_mesaj: string }) {
-    const outcome = await during('Durum Gönderiliyor', webservice.call('sis_chatdurum_guncelle', { params }));
+    const outcome = await waitWithProgress(
+      'Durum Gönderiliyor',
+      webservice.call('sis_chatdurum_guncelle', { params }),
+    );
     if (outcome?.state !== 'done') return;
     data.kullaniciDict = { ...data.kullaniciDict, ...params };
     setUser(data.kullaniciDict);
   }
 
   async function edit() {
-    const text = await askText({
+    const text = await askForText({
       title: 'Durumu Seç',
       label: 'Durumu giriniz',
       value: user.chat_durum_mesaj ?? '',

@@ -17,8 +17,8 @@ import { loadConversations, openConversation, personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, choose } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { askUser, pickOption } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -65,9 +65,9 @@ async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | null> 
 
 async function openOptions(row: Conversation) {
   const group = !!row.turu;
-  const muted = group ? null : await during('Sohbet Ayarları Yükleniyor', isMuted(row));
+  const muted = group ? null : await waitWithProgress('Sohbet Ayarları Yükleniyor', isMuted(row));
   if (muted === undefined) return;
-  const chosen = await choose({
+  const chosen = await pickOption({
     title: 'Sohbet Ayarları',
     options: [
       ['read', 'Tümünü Okundu Yap'],
@@ -98,7 +98,7 @@ async function openOptions(row: Conversation) {
       );
   } else if (chosen === 'leave') {
     const choices = ['Evet', 'Hayır'] as const;
-    if ((await ask({ type: 'Warning', title: 'Gruptan Ayrıl', text: 'sis01031', choices })) !== 'Evet')
+    if ((await askUser({ type: 'Warning', title: 'Gruptan Ayrıl', text: 'sis01031', choices })) !== 'Evet')
       return;
     const params = {
       grupAyril: 'ayrildi',

@@ -25,7 +25,7 @@ import { ChatText } from '@/shell/ChatText';
 import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, choose, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
+import { askUser, DialogBox, openDialog, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { hasMouse } from '@/ui/fields/shown';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -51,7 +51,7 @@ const NONE: ChatMessageItem[] = [];
 
 /** Pictures or a file as they will be sent; none when the user thinks better of it. */
 async function chooseFiles(): Promise<PickedFile[]> {
-  const source = await choose({
+  const source = await pickOption({
     title: 'Dosya Ekle',
     options: [
       ['gallery', 'Galeri'],
@@ -62,14 +62,14 @@ async function chooseFiles(): Promise<PickedFile[]> {
   const file = source && (await files.pick().catch(() => undefined));
   if (!file) return [];
   if (file.size <= LIMIT) return [file];
-  await warn("Dosya Boyutu 2MB'dan az olmalıdır.");
+  await showWarningDialog("Dosya Boyutu 2MB'dan az olmalıdır.");
   return [];
 }
 
 async function choosePictures(): Promise<PickedFile[]> {
   const pictures = await photoFiles('gallery').catch(() => []);
   if (!pictures.length) return [];
-  const sends = await show<true>('Fotoğraf', close => (
+  const sends = await openDialog<true>('Fotoğraf', close => (
     <DialogBox
       title="Fotoğraf"
       buttons={[
@@ -165,7 +165,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
         mayOwn: zxcommon.getAuth('gen.sis.sis5500.04'),
         now: currentTime(),
       });
-    const chosen = await choose({
+    const chosen = await pickOption({
       title: 'Mesaj',
       options: [
         ...(isLost(message)
@@ -178,7 +178,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     else if (chosen === 'again') void talk.again(message._id);
     else if (chosen === 'delete') {
       const choices = ['Evet', 'Hayır'] as const;
-      if ((await ask({ type: 'Warning', title: 'Uyarı', text: 'sis01039', choices })) !== 'Evet') return;
+      if ((await askUser({ type: 'Warning', title: 'Uyarı', text: 'sis01039', choices })) !== 'Evet') return;
       await showWhileSending(talk.remove(message), 'Siliniyor ...');
     }
   }

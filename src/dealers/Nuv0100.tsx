@@ -13,7 +13,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { toFilterEntry } from '@/framework/list/request';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
+import { askUser, DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -46,7 +46,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
 
   const server = (word: string, ...methods: string[]) =>
     async function run() {
-      const answer = await ask({
+      const answer = await askUser({
         type: 'Warning',
         title: 'Sunucu İşlemi',
         text: `${member.uyekodu} - ${member.firmaunvani}\n${translate._(`Sunucu ${word} işlemi yapılsın mı?`)}`,
@@ -57,7 +57,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
     };
 
   async function setUpdateDate() {
-    const day = await show<string>(UPDATE_DATE, close => <DayBox onDay={close} />);
+    const day = await openDialog<string>(UPDATE_DATE, close => <DayBox onDay={close} />);
     const kart = { _key_nuv_uye: member._key, guncelleme_tarihi: day };
     if (day) await give(member, { work: UPDATE_DATE, kart, methods: ['nuv_guncelleme_tarihi_gir'] });
   }

@@ -7,8 +7,8 @@ import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
 import { listArguments, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { warn } from '@/ui/dialogs/dialogs';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { showWarningDialog } from '@/ui/dialogs/dialogs';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -28,7 +28,9 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
   const [entry, setEntry] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const set = (part: Partial<NewMember>) => setEntry(now => ({ ...now, ...part }));
-  const leave = useLeaving(componentId, () => Boolean(entry.uyekodu || entry.firmaunvan || entry.vergino));
+  const leave = useLeaveWithConfirmation(componentId, () =>
+    Boolean(entry.uyekodu || entry.firmaunvan || entry.vergino),
+  );
   const { label, length } = numberOf[entry.kind];
 
   async function check() {
@@ -44,7 +46,10 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
     if (answer.state !== 'done') return;
     const problem = problemOf(entry, Boolean(answer.reply.result?.length), data.kullaniciDict?.eposta);
     if (problem) infoPanel.updatePanel(problem, 'Warning');
-    else await warn('Bilgiler uygun. Kayıt buradan yapılamaz: üyenin bayi masasında girilmesi gerekir.');
+    else
+      await showWarningDialog(
+        'Bilgiler uygun. Kayıt buradan yapılamaz: üyenin bayi masasında girilmesi gerekir.',
+      );
   }
 
   return (

@@ -4,7 +4,7 @@ import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
 import { Folder } from '@/framework/kept/folder';
-import { ask, warn } from '@/ui/dialogs/dialogs';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import type { Member } from './member';
 
 export const START = 'nuv_sunucu_baslat';
@@ -44,7 +44,7 @@ export async function give(member: Member, order: Order): Promise<void> {
   // Whoever has left is asked at the next login.
   if (login !== data.loginNumber) return;
   if (await folder().read(uyekodu)) await offerStart(member, problems);
-  else if (problems.length) await warn(problems.join('\n'));
+  else if (problems.length) await showWarningDialog(problems.join('\n'));
 }
 
 /** A server that couldn't be stopped is started all the same, so what failed is said last. */
@@ -77,7 +77,7 @@ export const serverOrder = (member: Member, word: string, ...methods: string[]):
 });
 
 async function offerStart(member: Member, problems: readonly string[] = []): Promise<void> {
-  const answer = await ask({
+  const answer = await askUser({
     type: 'Warning',
     title: 'Sunucu İşlemi',
     text: [member.firmaunvani, ...problems, translate._(NOT_STARTED)].filter(Boolean).join('\n'),

@@ -4,7 +4,7 @@ import { defineList } from '@/framework/list/define';
 import { designAction } from '@/framework/list/entries';
 import type { ListAction, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/design';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { accept, reject, sureToAccept } from './answers';
 import { archivedFor, invoiceBehind, invoicePicture, opens, stateGround } from './boxes';
 import { creditFor } from './credit';
@@ -47,7 +47,7 @@ const answering: ListAction = {
       'Vazgeç',
     ];
     const text = [row.faturano, list.describeRow(row), translate._('web00006')].filter(Boolean).join('\n');
-    const chosen = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
+    const chosen = await askUser({ type: 'Warning', title: 'Uyarı!', text, choices });
     if (chosen === 'Kabul Et') await accepting.run(row, list);
     if (chosen === 'Reddet') await rejecting.run(row, list);
   },

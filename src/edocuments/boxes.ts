@@ -7,7 +7,7 @@ import type { ListAction, ListOption, Params, RecordForm, Right, Row } from '@/f
 import { type Picture, showPicture } from '@/framework/records/picture';
 import { behind, records } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/design';
-import { warn } from '@/ui/dialogs/dialogs';
+import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { cameBack } from './resend';
 
 /** What the boxes of electronic documents have in common. */
@@ -36,7 +36,7 @@ export const opens = (key: string, right: Right, missing: string, report?: ListA
     const place = report &&
       list.hasRight(report.right) && [translate._('Raporlar'), translate._(report.text)];
     const hint = place && translate._('“%s” ile okuyabilirsiniz.', { r: [place.join(' > ')] });
-    void warn([translate._(missing), hint].filter(Boolean).join('\n'));
+    void showWarningDialog([translate._(missing), hint].filter(Boolean).join('\n'));
   },
 });
 

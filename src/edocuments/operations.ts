@@ -10,7 +10,7 @@ import type { Condition, ListAction, ListContext, Params, Right, Row } from '@/f
 import { NOBODY } from '@/framework/sending/findSentRecord';
 import { Marks } from '@/framework/sending/pendingRequests';
 import { type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
-import { during } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { readCredit } from './credit';
 
 /** Where a document stands until something is done to it. */
@@ -97,7 +97,7 @@ export async function operate(o: Operation, row: Row, app: AppServices, list?: s
   const fate = await sendOnce<SentDocument>({
     earlierTry: once ? await unheard.get(id) : undefined,
     async prepare() {
-      if (place) now = await during('Belge Yükleniyor', find(place, row, app));
+      if (place) now = await waitWithProgress('Belge Yükleniyor', find(place, row, app));
       if (now === undefined)
         app.showMessage('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
       if (now === null) app.showMessage('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');

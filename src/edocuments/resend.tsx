@@ -4,8 +4,8 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { AppServices } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { nameIn } from './operations';
 
@@ -59,7 +59,7 @@ function RouteBox({
 
 type AskRoute = (about: string, boxes: string[], units: string[]) => Promise<Route | undefined>;
 const askRoute: AskRoute = (about, boxes, units) =>
-  show<Route>('efa0185', close => <RouteBox about={about} boxes={boxes} units={units} close={close} />);
+  openDialog<Route>('efa0185', close => <RouteBox about={about} boxes={boxes} units={units} close={close} />);
 
 const styles = StyleSheet.create({
   about: {
@@ -80,7 +80,7 @@ export const newEnvelope =
       return undefined;
     }
     const vergitcno = row.cariverginumarasi || row.caritckimlikno;
-    const known = await during('Posta Kutusu Yükleniyor', app.callServer(method, { vergitcno }));
+    const known = await waitWithProgress('Posta Kutusu Yükleniyor', app.callServer(method, { vergitcno }));
     if (known?.state !== 'done') return undefined;
     const found: Row[] = known.reply.result ?? [];
     const boxes = addresses(

@@ -9,7 +9,7 @@ import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { ask, askText, type TextQuestion } from '@/ui/dialogs/dialogs';
+import { askForText, askUser, type TextQuestion } from '@/ui/dialogs/dialogs';
 import type { ConfirmationLine } from '@/ui/dialogs/Facts';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { enterTyped } from '@/ui/scanner/hearing';
@@ -132,10 +132,10 @@ export const appServices: AppServices = {
     text,
     choices = ['Tamam', 'Vazgeç'] as readonly string[] as readonly any[],
     type = choices.length > 2 ? 'SuccessMulti' : 'Info',
-    facts,
-  ) => ask({ title, text, choices, type, facts }),
+    confirmationLines,
+  ) => askUser({ title, text, choices, type, confirmationLines }),
   showMessage: (text, type = 'Warning') => infoPanel.updatePanel(text, type),
-  askForText: askText,
+  askForText,
   openScreen: (screen, props) => navigation.openScreen(screen, props),
   hasScreen: navigation.isRegistered,
   waitForLookups() {

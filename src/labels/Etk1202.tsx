@@ -13,9 +13,9 @@ import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE } from '@/framework/barcode/modes';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
-import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
+import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
@@ -44,7 +44,7 @@ const saidOf = ({ stock, labels }: Labelled, then: string) =>
 async function mayLeave(before: Labelled): Promise<boolean> {
   const text = saidOf(before, 'etiket basılmadı. Okutulan ürüne geçilsin mi?');
   const choices = ['Vazgeç', 'Geç'] as const;
-  return (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Geç';
+  return (await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Geç';
 }
 
 /** Prints labels: the design is chosen once, then it is scan, count, print. */
@@ -69,10 +69,10 @@ export function Etk1202({
   const [more, setMore] = useState(false);
   const [busy, setBusy] = useState(false);
   const now = useObservable(open.now);
-  const leave = useLeaving(
+  const leave = useLeaveWithConfirmation(
     componentId,
     () => !!open.unprinted,
-    () => mayDrop(saidOf(open.unprinted!, 'etiket basılmadı. Çıkmak istiyor musunuz?')),
+    () => confirmDiscard(saidOf(open.unprinted!, 'etiket basılmadı. Çıkmak istiyor musunuz?')),
   );
 
   async function fill(how: Filling, of = branch) {
@@ -82,7 +82,7 @@ export function Etk1202({
   }
   async function askFilling(of = branch) {
     const text = 'Depodaki miktarlar getirilsin mi?';
-    const answer = await ask({ type: 'WarningMulti', title: 'Uyarı!', text, choices: FILLINGS });
+    const answer = await askUser({ type: 'WarningMulti', title: 'Uyarı!', text, choices: FILLINGS });
     if (answer) await fill(answer, of);
   }
   useEffect(() => {
@@ -122,7 +122,7 @@ export function Etk1202({
           branch,
           empty,
         });
-        return during('Hazırlanıyor', webservice.call<string>('etk_etiket_hazirla', { params }));
+        return waitWithProgress('Hazırlanıyor', webservice.call<string>('etk_etiket_hazirla', { params }));
       })
       .finally(() => setBusy(false));
     if (content) output.show({ content, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });

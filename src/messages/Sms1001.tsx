@@ -9,8 +9,8 @@ import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';
 import { letters } from '@/framework/sending/messageDrafts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, warn } from '@/ui/dialogs/dialogs';
-import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
+import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Awaited } from '@/ui/page/Awaited';
@@ -51,12 +51,12 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   const begun = useRef(false);
   /** What was written to one customer is never offered to another: many have no number yet, some share one. */
   const name = `sms ${numberFor(props)} ${props.firmaAdi ?? ''}`;
-  const leave = useLeaving(
+  const leave = useLeaveWithConfirmation(
     componentId,
     // On its way it is kept, and whoever leaves is told what came of it.
     () => !sending && message.trim() !== '',
     async () => {
-      const drops = await mayDrop(
+      const drops = await confirmDiscard(
         reached.current
           ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
           : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?',
@@ -104,7 +104,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     if (
       reached.current &&
       reached.current === to.number &&
-      (await ask({ type: 'Warning', title: 'Uyarı!', text: TWICE, choices: AGAIN })) !== AGAIN[0]
+      (await askUser({ type: 'Warning', title: 'Uyarı!', text: TWICE, choices: AGAIN })) !== AGAIN[0]
     )
       return;
     setSending(true);
@@ -120,15 +120,15 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     setSending(false);
     if (answer.state === 'done') {
       void letters.keep(name, '');
-      await ask({ type: 'Success', title: 'SMS Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
+      await askUser({ type: 'Success', title: 'SMS Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
       navigation.pop(componentId);
       return;
     }
     if (mayBeCarriedOut(answer)) reached.current = to.number;
     void letters.keep(name, message, reached.current);
-    if (answer.state === 'refused') await warn(failureReason(answer));
+    if (answer.state === 'refused') await showWarningDialog(failureReason(answer));
     else if (!answer.unsent)
-      await warn(
+      await showWarningDialog(
         'Sunucudan cevap gelmedi. Mesaj gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.',
       );
   }

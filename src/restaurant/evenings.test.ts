@@ -252,12 +252,12 @@ function load(phone: Phone): App {
     }));
     jest.doMock('@/framework/kept/sealed');
     jest.doMock('@/ui/dialogs/dialogs', () => ({
-      ask: async ({ text, choices: offered }: any) => answer(text, offered),
-      warn: async (text: string) => answer(text),
-      choose: async ({ options }: any) => choices.shift() ?? options[0][0],
-      show: async () => undefined,
+      askUser: async ({ text, choices: offered }: any) => answer(text, offered),
+      showWarningDialog: async (text: string) => answer(text),
+      pickOption: async ({ options }: any) => choices.shift() ?? options[0][0],
+      openDialog: async () => undefined,
     }));
-    jest.doMock('@/ui/dialogs/askAmount', () => ({ askAmount: async ({ value }: any) => value }));
+    jest.doMock('@/ui/dialogs/askAmount', () => ({ askForNumberOnKeypad: async ({ value }: any) => value }));
     jest.doMock('@/core/navigation', () => ({
       navigation: {
         currentComponentId: () => screen.name,

@@ -5,7 +5,7 @@ import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/infoPanel';
 import { checkDayOnResume } from '@/core/newDay';
 import { webservice } from '@/core/webservice';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { useFocusPlace } from './autoFocus';
 import { WELCOME } from './login/words';
 import { NuvInfoBar } from './NuvInfoBar';
@@ -40,7 +40,7 @@ async function start(): Promise<void> {
   followSession();
   checkDayOnResume();
   if (!(await webservice.networkState()))
-    await ask({ type: 'Warning', title: 'Bağlantı yok!', text: 'İnternet bağlantınızı kontrol edin.' });
+    await askUser({ type: 'Warning', title: 'Bağlantı yok!', text: 'İnternet bağlantınızı kontrol edin.' });
 }
 
 const styles = StyleSheet.create({

@@ -7,8 +7,8 @@ import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { restart, watchForNewer } from '@/platform/updates';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { leaving } from './confirmLeave';
 
 const newer = new Observable(false);
@@ -18,11 +18,13 @@ export const useNewer = (): boolean => useObservable(newer);
 const renew = leaving(async () => {
   if (data.session_id) {
     const text = 'Uygulamanın yeni sürümü hazır. Yenilendikten sonra tekrar giriş yaparsınız.';
-    if ((await ask({ type: 'Info', title: 'Yeni Sürüm', text, choices: ['Yenile', 'Sonra'] })) !== 'Yenile')
+    if (
+      (await askUser({ type: 'Info', title: 'Yeni Sürüm', text, choices: ['Yenile', 'Sonra'] })) !== 'Yenile'
+    )
       return;
     // A session left open would keep the user out. What he typed into the login form meanwhile would be gone.
     const isOut = logout(true).then(() => true);
-    if (!(await during('Yeni Sürüm', isOut))) return;
+    if (!(await waitWithProgress('Yeni Sürüm', isOut))) return;
   }
   restart();
 }, 'Kaydedilmemiş belge ve formlar cihazda saklanır, yeniden açınca sürer. Uygulama yenilensin mi?');

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { Icon } from '@/ui/buttons/Icon';
-import { choose } from '@/ui/dialogs/dialogs';
+import { pickOption } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { type Option, type OptionKey, optionOf } from '@/ui/fields/options';
 
@@ -20,7 +20,7 @@ export function ChoiceField<K extends OptionKey>({
   onChange: (key: K) => void;
 }) {
   async function open() {
-    const key = await choose({ title: label, options, value });
+    const key = await pickOption({ title: label, options, value });
     if (key !== undefined) onChange(key);
   }
   return (

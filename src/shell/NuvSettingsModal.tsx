@@ -8,7 +8,7 @@ import { navigation, route } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { TabBar } from '@/ui/page/TabBar';
 import { leaving } from './confirmLeave';
@@ -53,7 +53,9 @@ const rowsOfScreen: Record<string, Row[]> = {
 };
 
 export const openSettings = (): Promise<void> =>
-  show<() => unknown>('Ayarlar', close => <Settings close={close} />, { tapBeside: true }).then(run => {
+  openDialog<() => unknown>('Ayarlar', close => <Settings close={close} />, {
+    closesOnOutsideTap: true,
+  }).then(run => {
     run?.();
   });
 

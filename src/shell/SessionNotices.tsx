@@ -9,7 +9,7 @@ import { route } from '@/core/navigation';
 import { type Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { ask, askText, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
+import { askForText, askUser, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
 import { isWriting } from '@/ui/fields/editing';
 
@@ -47,7 +47,7 @@ export function followSession(): void {
     all => all[0],
     alert =>
       alert &&
-      void ask({ type: alert.alertType, title: alert.title, text: alert.subject }).then(() =>
+      void askUser({ type: alert.alertType, title: alert.title, text: alert.subject }).then(() =>
         alerts.set(alerts.get().slice(1)),
       ),
   );
@@ -76,10 +76,10 @@ const QUESTIONS = {
 /** The session has ended and the server wants more than it was told: what was typed waits behind the question. */
 async function renewWith(wanted: keyof typeof QUESTIONS): Promise<void> {
   const stillWanted = () => connection.get().missingCredential === wanted;
-  const answer = await askText({
+  const answer = await askForText({
     ...QUESTIONS[wanted],
     required: true,
-    async check(text) {
+    async findProblem(text) {
       const given = wanted === 'code' ? { twoFactorCode: text } : { password: text };
       if ((await webservice.reloginWith(given)) || !stillWanted()) return undefined;
       return infoPanel.msg;
@@ -94,7 +94,7 @@ async function renewWith(wanted: keyof typeof QUESTIONS): Promise<void> {
 }
 
 async function offerLoginBack(): Promise<void> {
-  const answer = await ask({
+  const answer = await askUser({
     type: 'Error',
     title: 'Uyarı!',
     text: 'Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı. Kaydetmediğiniz bilgiler duruyor: oturumu geri alıp devam edebilirsiniz.',

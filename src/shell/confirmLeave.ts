@@ -1,10 +1,10 @@
 import { logout } from '@/core/login';
 import { findLeaveQuestion, UNSAVED_QUESTION } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 
 export async function askToLeave(): Promise<void> {
-  const answer = await ask({
+  const answer = await askUser({
     type: 'Warning',
     title: `${translate._('Uyarı')}!`,
     text: 'Programdan çıkmak istiyor musunuz?',
@@ -20,6 +20,6 @@ export const leaving =
     const question = await findLeaveQuestion();
     const [title, text] =
       question === UNSAVED_QUESTION ? ['Değişiklik Kaydedilmedi', unsaved] : ['Uyarı!', question];
-    if (!text || (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam')
+    if (!text || (await askUser({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam')
       run();
   };

@@ -13,7 +13,7 @@ import { fetchCompanies, rememberChoice, rememberedChoice } from '@/core/login';
 import { findLeaveQuestion, navigation, route } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type CallArguments, webservice } from '@/core/webservice';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 
 const QUESTION = '%s dönemi bitti. %s dönemine geçilsin mi?';
 const MENU = 'Sis2100';
@@ -79,7 +79,7 @@ async function offer(): Promise<void> {
   // Who is asked too early says no, and that holds for good. So without an answer the next screen asks.
   if ((await isLastNight(data.donem_bitis_tarihi)) !== false) return;
   const text = translate._(QUESTION, { r: [formatFiscalPeriod(fiscalPeriodOf()), formatFiscalPeriod(next)] });
-  const answer = await ask({ type: 'Info', title: 'Dönem', text, choices: ['Evet', 'Hayır'] });
+  const answer = await askUser({ type: 'Info', title: 'Dönem', text, choices: ['Evet', 'Hayır'] });
   if (answer === 'Evet') await navigation.openScreen(CHOICE, { goesOn: true });
   if (answer !== 'Hayır') return;
   data.periodChosen = today();

@@ -1,4 +1,4 @@
-import { warn } from '@/ui/dialogs/dialogs';
+import { showWarningDialog } from '@/ui/dialogs/dialogs';
 
 /** Opens what nobody needs to log in: a browser gets it when it is first wanted, however often one taps meanwhile. */
 export function later<T>(fetch: () => Promise<T>, open: (part: T) => unknown): () => void {
@@ -9,6 +9,6 @@ export function later<T>(fetch: () => Promise<T>, open: (part: T) => unknown): (
     const part = await fetch().catch(() => undefined);
     fetching = false;
     if (part) open(part);
-    else void warn('İnternet bağlantınızı kontrol edin.');
+    else void showWarningDialog('İnternet bağlantınızı kontrol edin.');
   };
 }

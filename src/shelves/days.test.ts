@@ -22,10 +22,10 @@ jest.mock('@/framework/kept/sealed');
 
 let mockAsk: (question: { title: string; text: string; choices: readonly string[] }) => Promise<string>;
 jest.mock('@/ui/dialogs/dialogs', () => ({
-  ask: (question: any) => mockAsk(question),
-  warn: (text: string) => mockAsk({ title: '', text, choices: ['Tamam'] }),
+  askUser: (question: any) => mockAsk(question),
+  showWarningDialog: (text: string) => mockAsk({ title: '', text, choices: ['Tamam'] }),
   // He prints nothing.
-  show: async () => undefined,
+  openDialog: async () => undefined,
 }));
 
 type Row = Record<string, any>;

@@ -15,7 +15,7 @@ import type { ListAction } from '@/framework/list/types';
 import { records, voucherNames } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/design';
 import { CANCELLED_TEXTS } from '@/framework/rows/fields';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { addRights } from './kinds';
 
 interface Cancelling {
@@ -42,7 +42,7 @@ const marking = (
     if (row.iptal === iptal) return infoPanel.updatePanel(refusal, 'Error');
     const named = translate._(question, { r: [String(row.fisno ?? '')], d: ['<b>', '</b>'] });
     const text = `${named}\n${list.describeRow(row)}`;
-    const answer = await ask({ type: 'Warning', title, text, choices: ['Evet', 'Hayır'] });
+    const answer = await askUser({ type: 'Warning', title, text, choices: ['Evet', 'Hayır'] });
     const kart = { _key: row._key, iptal, ...more };
     const told = `${row.fisno}: ${translate._(done)}`;
     if (answer === 'Evet')

@@ -14,7 +14,7 @@ import { pickMenuEntry } from '@/framework/list/menu';
 import { currentPosition, type Point } from '@/platform/location';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { MapArea } from '@/ui/map/MapArea';
 import { around, type Region } from '@/ui/map/place';
 import { Awaited } from '@/ui/page/Awaited';
@@ -52,7 +52,7 @@ async function store({ _key }: Address, point: Point): Promise<boolean> {
       if (outcome.reply.msg) infoPanel.updatePanel(outcome.reply.msg, 'Success');
       return true;
     }
-    const again = await ask({
+    const again = await askUser({
       type: 'Warning',
       title: 'Konum kaydedilemedi',
       text: failureReason(outcome),

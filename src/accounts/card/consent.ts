@@ -23,8 +23,8 @@ export async function askConsent(form: Form, app: AppServices): Promise<Maybe<Fo
     title: 'İYS KODU',
     text: 'Sms ile Gönderilen kodu giriniz.',
     kind: 'digits',
-    seconds: 180,
-    async check(verificationCode) {
+    timeLimitSeconds: 180,
+    async findProblem(verificationCode) {
       if (!verificationCode.trim()) return 'scf03552';
       const args = { verificationCode: verificationCode.trim(), requestId: sent.requestId, verify: true };
       const answer = resultOf(await app.callServer(methods.iletiOnayi, args));

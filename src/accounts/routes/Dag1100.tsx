@@ -19,7 +19,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { InBar } from '@/ui/buttons/InBar';
 import { type ActionItem, NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, warn } from '@/ui/dialogs/dialogs';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
@@ -51,7 +51,7 @@ const isOn = (name: string) => isYes(parameter(`dag.rota.ziyaret.${name}`));
 
 async function isSure(driven: number): Promise<boolean> {
   const text = `${translate._('Son okunandan bu yana yol (km):')} ${formatNumber(driven, 0)}\n${translate._('Kilometre doğru mu?')}`;
-  return (await ask({ type: 'Warning', title: 'Araç KM', text, choices: ['Evet', 'Hayır'] })) === 'Evet';
+  return (await askUser({ type: 'Warning', title: 'Araç KM', text, choices: ['Evet', 'Hayır'] })) === 'Evet';
 }
 
 /** The working day on a route: started, customer after customer, ended. */
@@ -82,7 +82,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
 
   useEffect(() => {
     if (hasKey(data.ontanimli__key_scf_sevkaraci)) void load();
-    else void warn('dag00014').then(() => navigation.pop(componentId));
+    else void showWarningDialog('dag00014').then(() => navigation.pop(componentId));
   }, [componentId]);
   useOnReappear(componentId, () => void load());
   useOnNewDay(() => void load());
@@ -125,16 +125,19 @@ export function Dag1100({ componentId }: { componentId: string }) {
 
   async function endDay() {
     const { stop, ask: question } = dayEnd(day!, isOn('carilerbitmedengunbitirilmesin'));
-    if (stop) return void warn(stop);
+    if (stop) return void showWarningDialog(stop);
     const choices = ['Tamam', 'Vazgeç'] as const;
-    if (question && (await ask({ type: 'Warning', title: 'Uyarı!', text: question, choices })) !== choices[0])
+    if (
+      question &&
+      (await askUser({ type: 'Warning', title: 'Uyarı!', text: question, choices })) !== choices[0]
+    )
       return;
     await enterDay(DAY_END);
   }
 
   function visit(customer: RouteCustomer) {
     const closed = visitClosed(day!, customer, isOn('ziyaretlersiraliolsun'));
-    if (closed) return void warn(closed);
+    if (closed) return void showWarningDialog(closed);
     navigation.push('Dag1100RotaDetay', {
       rotaCariData: customer,
       ziyaretBasladiFisiVarMi: Boolean(recordOf(day!, VISIT_START, customer)),
@@ -145,7 +148,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
 
   function visitOutside() {
     const closed = dayClosed(day!);
-    if (closed) return void warn(closed);
+    if (closed) return void showWarningDialog(closed);
     navigation.push('Dag1100RotaDisiZiyaret', {
       title: 'Rota Dışı Ziyaret',
       allZiyaretFisleriInView: day!.visits,

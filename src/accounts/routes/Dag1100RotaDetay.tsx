@@ -19,7 +19,7 @@ import { storage } from '@/platform/storage';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { choose, warn } from '@/ui/dialogs/dialogs';
+import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -120,28 +120,28 @@ const phonesOf = (address: Row | undefined) =>
 
 async function call(address: Row | undefined): Promise<void> {
   const phones = phonesOf(address);
-  if (!phones.length) return void warn('dag00012');
+  if (!phones.length) return void showWarningDialog('dag00012');
   const phone = await pickMenuEntry('Cari Telefon Listesi', phones);
   if (phone) await zxcommon.getPhoneSmsMail('phone', phone.number);
 }
 
 async function drawWay(address: Row | undefined): Promise<void> {
-  if (!address || !pointOf(address)) return void warn('dag00013');
+  if (!address || !pointOf(address)) return void showWarningDialog('dag00013');
   const app = await pickMenuEntry('Rota Çiz', appsFor(Platform.OS));
   if (!app) return;
   const from = await currentPosition();
-  if (!from) return void warn(NO_POSITION);
+  if (!from) return void showWarningDialog(NO_POSITION);
   try {
     await Linking.openURL(routeLink(app, from, address));
   } catch (error) {
     const text = 'Seçtiğiniz uygulama cihazınızda bulunmuyor ya da uygulamanın gerekli izinleri verilmemiş';
-    await warn(`${translate._(text)}\n${translate._('URL Hatası')}\n${error}`);
+    await showWarningDialog(`${translate._(text)}\n${translate._('URL Hatası')}\n${error}`);
   }
 }
 
 function showOnMap(address: Row | undefined): void {
   const coords = address && pointOf(address);
-  if (!coords) return void warn('dag00013');
+  if (!coords) return void showWarningDialog('dag00013');
   navigation.push('NuvMap', { title: address.adresadi, coords, doNotShowOkIcon: true });
 }
 
@@ -308,7 +308,7 @@ function GroupButton({ group, account, address, open }: { group: WorkGroup } & W
 
   async function pick() {
     const options = kinds.map(kind => [kind.turu, kind.text] as const);
-    const next = await choose({
+    const next = await pickOption({
       title: `${translate._(group.text)} ${translate._('Türü Seçimi')}`,
       options,
       value: chosen!.turu,

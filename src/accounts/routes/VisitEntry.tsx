@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Folder } from '@/framework/kept/folder';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 
@@ -33,7 +33,7 @@ export async function enterVisit(question: Question): Promise<true | undefined> 
   opening = true;
   const entry = { ...question.entry, ...(await folder().read<Entry>(question.name)) };
   opening = false;
-  return show<true>(question.title, close => <EntryBox {...question} entry={entry} close={close} />);
+  return openDialog<true>(question.title, close => <EntryBox {...question} entry={entry} close={close} />);
 }
 
 function EntryBox({

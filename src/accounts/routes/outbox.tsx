@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { Folder } from '@/framework/kept/folder';
 import type { Point } from '@/platform/location';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { addVisit, type NewVisit } from './calls';
 
 const NAME = 'unsent';
@@ -96,7 +96,7 @@ export const outbox = {
     const left = await own.send();
     if (!left || own !== box()) return;
     const choices = left.refused ? ['Tamam', REMOVE] : ['Tamam'];
-    const choice = await ask({ type: 'Warning', title: 'Uyarı!', text: left.reason, choices });
+    const choice = await askUser({ type: 'Warning', title: 'Uyarı!', text: left.reason, choices });
     if (choice === REMOVE) await own.drop(left.refused!);
   },
 };

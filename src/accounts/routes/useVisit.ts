@@ -7,7 +7,7 @@ import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/list/types';
 import { currentPosition, type Point } from '@/platform/location';
-import { ask, warn } from '@/ui/dialogs/dialogs';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { pointOf } from '../addresses/route';
 import { addVisit, type NewVisit } from './calls';
 import { nearness, placeOf, type RouteCustomer, VISIT_END, VISIT_START } from './day';
@@ -20,14 +20,14 @@ const ENABLE = 'Konumu Etkinleştir';
 
 async function askForPosition(): Promise<void> {
   const choices = Platform.OS === 'web' ? ['Kapat'] : [ENABLE, 'Kapat'];
-  const choice = await ask({ type: 'Warning', title: 'Uyarı!', text: NO_POSITION, choices });
+  const choice = await askUser({ type: 'Warning', title: 'Uyarı!', text: NO_POSITION, choices });
   if (choice === ENABLE) await Linking.openSettings().catch(() => {});
 }
 
 function tooFar(limit: number, metres: number): Promise<unknown> {
   const wanted = `${translate._('Devam edebilmek için ziyaret edilecek cari adresinden')} ${limit} ${translate._('Metre mesafede olmalısınız')}`;
   const now = `${translate._('Cari adresi ile aranızdaki mesafe')} ${metres} ${translate._('Metre')}`;
-  return warn(`${wanted} \n\n (${now})`);
+  return showWarningDialog(`${wanted} \n\n (${now})`);
 }
 
 /** One visit: begun and ended by the server's yes, with a record of each thing that was done in it. */
@@ -91,14 +91,14 @@ export function useVisit(
 
     async start(): Promise<void> {
       const question = { type: 'Warning', title: 'Ziyaret', choices: ['Evet', 'Hayır'] } as const;
-      if ((await ask({ ...question, text: 'Ziyaret Başlatılsın Mı?' })) !== 'Evet') return;
+      if ((await askUser({ ...question, text: 'Ziyaret Başlatılsın Mı?' })) !== 'Evet') return;
       const device = await during(nearPlace);
       const visit = device && recordOf(VISIT_START, device);
       while (visit) {
         const reason = await during(() => store(visit));
         if (!reason) return started.set(true);
         const choices = ['Tekrar Dene', 'Vazgeç'] as const;
-        if ((await ask({ ...question, text: reason, choices })) !== choices[0]) return;
+        if ((await askUser({ ...question, text: reason, choices })) !== choices[0]) return;
       }
     },
 

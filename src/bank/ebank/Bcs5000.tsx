@@ -15,7 +15,7 @@ import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
-import { choose } from '@/ui/dialogs/dialogs';
+import { pickOption } from '@/ui/dialogs/dialogs';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -90,7 +90,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
       [ALL, 'Yetkili Olduğum Şubeler'],
       ...data.subeler.map((one): [string, string] => [keyText(one._key), one.subeadi]),
     ];
-    const chosen = await choose({ title: 'Şube', value: branch, options });
+    const chosen = await pickOption({ title: 'Şube', value: branch, options });
     if (!chosen || chosen === branch) return;
     wanted.current = chosen;
     setBranch(chosen);

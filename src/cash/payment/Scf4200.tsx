@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askNumber } from '@/ui/dialogs/dialogs';
+import { askForNumber } from '@/ui/dialogs/dialogs';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { KURUS, Payment, type PaymentProps } from './payment';
@@ -61,7 +61,7 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
 
   async function enter(box: Box) {
     const most = `${translate._('Kalan Tutar')}: ${money(payment.rest(box))} ${box.currency}`;
-    const typed = await askNumber({
+    const typed = await askForNumber({
       title: 'Ödeme Tutarı',
       label: box.title,
       text: most,

@@ -11,7 +11,7 @@ import { exchangeOf } from '@/framework/records/source';
 import { closedAccount } from '@/framework/records/stay';
 import { rowDesign } from '@/framework/rows/design';
 import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { rowNames, slipKinds } from './kinds';
 
 interface SlipRow {
@@ -46,7 +46,7 @@ function recordOf(row: Row | undefined) {
 /** Goods that left with an invoice may go with it, or stay as they are. */
 async function withDispatchNotes(row: Row, _: ListContext) {
   if (!hasKey(row._key_scf_fatura)) return { deleteIrsaliyeler: false };
-  const answer = await ask({
+  const answer = await askUser({
     type: 'Warning',
     title: 'Bağlı İrsaliyeler Silinecek!',
     text: `${row.fisno} nolu faturaya bağlı irsaliyeler silinsin mi?`,

@@ -1,6 +1,6 @@
 import { pushScreen } from '@/framework/list/open';
 import type { ListAction, Params, Row } from '@/framework/list/types';
-import { during } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { salesPersonOf } from '../read';
 
 /** For the menu of a row that an opportunity may be about; `account` names whose it is. */
@@ -11,7 +11,7 @@ export const newOpportunity = <R extends Row>(account: (row: R) => Params): List
   screen: 'Miy1101',
   async run(row, list) {
     const person = salesPersonOf(row._key_scf_satiselemani).then(found => found ?? {});
-    const _key_scf_satiselemani = await during('Fırsat Yükleniyor', person);
+    const _key_scf_satiselemani = await waitWithProgress('Fırsat Yükleniyor', person);
     if (!_key_scf_satiselemani) return;
     const parameters = { _key_scf_carikart: account(row), _key_scf_satiselemani };
     pushScreen('Miy1101', { mod: 'New', title: 'Fırsat Ekleme', parameters }, list);

@@ -3,8 +3,8 @@ import { formatDay } from '@/core/days';
 import { hasKey, type Key } from '@/core/keys';
 import { pushScreen } from '@/framework/list/open';
 import type { ListContext, Row } from '@/framework/list/types';
-import { ask } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { read, salesPersonOf } from '../read';
 
 const opportunitiesOf = async (account: Key): Promise<Row[]> => {
@@ -39,12 +39,12 @@ export async function giveOffer(row: Row, list: ListContext): Promise<void> {
   const account = row._key!;
   const one = Number(row.aktiffirsatsayisi) === 1;
   const reads = Promise.all([one ? opportunitiesOf(account) : [], lastOffer(account)]);
-  const found = await during(READING, reads);
+  const found = await waitWithProgress(READING, reads);
   if (!found) return;
   const [[opportunity], last] = found;
   const answer =
     last &&
-    (await ask({
+    (await askUser({
       type: 'Warning',
       title: 'Revize edilsin mi?',
       text: `Son verilen teklif (${last.fisno} - ${formatDay(last.tarih)}) revize edilsin mi?`,
@@ -53,13 +53,13 @@ export async function giveOffer(row: Row, list: ListContext): Promise<void> {
   if (last && !answer) return;
   const offer = { title: 'Teklif', sifType: 'TEK', isPotansiyel: true };
   if (last && answer === 'Evet') {
-    const person = await during(READING, salesPerson(last._key_scf_satiselemani, account));
+    const person = await waitWithProgress(READING, salesPerson(last._key_scf_satiselemani, account));
     if (!person) return;
     const parameters = { ...offer, sifTur: last.turu, potansiyelData: last, ...person };
     pushScreen('Scf2201', { title: 'Teklif', mod: 'Modify', isDataCopy: true, data: last, parameters }, list);
     return;
   }
-  const person = await during(READING, salesPerson(row._key_scf_satiselemani, account));
+  const person = await waitWithProgress(READING, salesPerson(row._key_scf_satiselemani, account));
   if (!person) return;
   const parameters = {
     ...offer,

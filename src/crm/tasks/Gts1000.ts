@@ -30,8 +30,8 @@ import {
 import { closed } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/design';
-import { ask } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { read } from '../read';
 import {
   followers,
@@ -149,7 +149,7 @@ const moveOn: ListAction<Task, Loaded> = {
     }
     const moving = set(row, list, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
     // The step wants to know what was said. Who had gone on to another task meanwhile would find the note over it.
-    if (isYes(entry.step.notgir) && (await during(moveOn.text, moving)))
+    if (isYes(entry.step.notgir) && (await waitWithProgress(moveOn.text, moving)))
       note(row, list, { seciliGorev: row });
   },
 };
@@ -162,7 +162,7 @@ const follow: ListAction<Task, Loaded> = {
   async run(row, list) {
     const reading = readTask(row);
     const text = `<<${row.gorevno}>> nolu görevi Takip Etmek istiyor musunuz?`;
-    if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices: ['Evet', 'Hayır'] })) !== 'Evet')
+    if ((await askUser({ type: 'Warning', title: 'Uyarı!', text, choices: ['Evet', 'Hayır'] })) !== 'Evet')
       return;
     const task = await latest(reading);
     if (!task) return;

@@ -15,7 +15,7 @@ import type { ItemEdit } from '@/framework/session/itemEdit';
 import { lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
 import { useServerValue } from '@/framework/session/useServerValue';
 import { useSession } from '@/framework/session/useSession';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput, type NuvNumberInputProps } from '@/ui/fields/NuvTextInput';
 import { maySeeAmounts } from '../entry';
@@ -25,10 +25,10 @@ import type { OpenDocument } from '../page/openDocument';
 /** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
 export async function showStockInfo(document: OpenDocument, id: LineId): Promise<boolean> {
   const edit = document.session.editLine(id);
-  const added = await show<boolean>(
+  const added = await openDialog<boolean>(
     'Stok Bilgileri',
     close => <StockInfo document={document} id={id} edit={edit} close={close} />,
-    { question: true },
+    { isQuestion: true },
   );
   const outcome = await (added ? edit.commit() : edit.undo());
   showRefusal(document.context.app, outcome);

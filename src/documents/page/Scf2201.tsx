@@ -12,7 +12,7 @@ import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { useSession } from '@/framework/session/useSession';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { showStockInfo } from '../lines/StockInfo';
 import { whichDetails } from '../returns/WhichDetails';
@@ -43,7 +43,7 @@ export function Scf2201(props: DocumentProps) {
     if (isReady) import('../lines/Scf2201Kalemler').catch(() => {});
   }, [isReady]);
   useOnNewDay(() => void document.onNewDay());
-  const leave = useWayOut(() => document.leave());
+  const leave = useLeaveScreen(() => document.leave());
   useLeaveWarning(document.leaveWarning);
 
   return (

@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askText, DialogBox, show } from '@/ui/dialogs/dialogs';
+import { askForText, DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { CodeCamera } from '@/ui/scanner/CodeCamera';
@@ -38,17 +38,19 @@ import {
 export async function runAction(document: OpenDocument, key: ActionKey): Promise<void> {
   const { context, of, session } = document;
   if (key === 'kumulatiftoplamlar')
-    return void (await show('Birim Toplamları', close => <UnitTotals lines={session.lines} close={close} />));
+    return void (await openDialog('Birim Toplamları', close => (
+      <UnitTotals lines={session.lines} close={close} />
+    )));
   if (key === 'promosyonuygula') return offerPromotions(document);
   // What is taken over has to be the customer's, and his code may just have been typed.
   const customer = () => showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
   if (key === 'iadeurunleri') await document.takeReturns();
   else if (key === 'irsaliyeno_gir') {
-    const number = await askText({ title: 'İrsaliye Numarası' });
+    const number = await askForText({ title: 'İrsaliye Numarası' });
     if (number) await enterDispatchNumber(context, number);
   } else if (key === 'siparisbarkod') {
-    const above = (write: (text: string) => void) => <CodeCamera onCode={write} />;
-    const number = await context.app.askForText({ title: orderNumberTitle(of), above });
+    const renderAboveField = (write: (text: string) => void) => <CodeCamera onCode={write} />;
+    const number = await context.app.askForText({ title: orderNumberTitle(of), renderAboveField });
     if (!number) return;
     await customer();
     document.madeFrom('SIP', await transferByNumber(context, number, document.taken));
@@ -97,7 +99,7 @@ export async function offerPromotions(document: OpenDocument): Promise<void> {
   if (!promotions.length) return app.showMessage('Uygun promosyon yok.', 'Info');
   let typed: Chosen['typed'] = {};
   for (;;) {
-    const chosen = await show<Chosen>('Promosyon Uygula', close => (
+    const chosen = await openDialog<Chosen>('Promosyon Uygula', close => (
       <Promotions promotions={promotions} before={typed} close={close} />
     ));
     if (!chosen) return;

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
-import { askAmount } from '@/ui/dialogs/askAmount';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, maySeeAmounts } from '../entry';
 import { addLines, isPlainStock } from '../scan/scan';
@@ -14,7 +14,7 @@ import { takeBack } from '../scan/takenOut';
 /** How much of a line is free, only its user knows. The rest comes in at its price. */
 async function part(document: DocumentContext, id: LineId, line: Row): Promise<void> {
   const miktar = toBigOrZero(line.miktar).toFixed();
-  const typed = await askAmount({
+  const typed = await askForNumberOnKeypad({
     title: lineName(line),
     text: 'Ücretsiz miktar',
     value: miktar,
@@ -56,8 +56,8 @@ export function free(document: DocumentContext): RuleAnswer {
     const text = `${translate._('Ücretsiz')}: ${much} ${lineName(line)}`;
     const isOrdered = ['siparis', 'irsaliye', 'teklif'].some(one => hasRef(line[`_key_scf_${one}_kalemi`]));
     if (!isUnsaved(of) || isOrdered || toBigOrZero(line.miktar).eq(1)) return text;
-    const run = () => part(document, id, line);
-    return warning(text, isPlainStock(line) ? { text: 'Ücretsiz Miktar', run } : undefined);
+    const apply = () => part(document, id, line);
+    return warning(text, isPlainStock(line) ? { text: 'Ücretsiz Miktar', apply } : undefined);
   });
   return facts.flatMap(fact => fact ?? []);
 }

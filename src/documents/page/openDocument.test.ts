@@ -1899,8 +1899,8 @@ async function openTracked() {
   const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
   document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
   await document.scanQueue.waitUntilSent();
-  jest.spyOn(layers, 'add').mockImplementation(({ draw }) => {
-    const { entries, onChoose } = (draw() as any).props;
+  jest.spyOn(layers, 'add').mockImplementation(({ render }) => {
+    const { entries, onChoose } = (render() as any).props;
     onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
     return 0;
   });

@@ -8,7 +8,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
-import { askAmount } from '@/ui/dialogs/askAmount';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
 import { applyPromotion, listPromotions, removePromotion, usualGift } from '../lines/promotions';
@@ -147,7 +147,7 @@ test.each<
   const says = async () => (await note.confirmationLines()).filter(({ text }) => text.startsWith('Depo'));
   const [moved] = await says();
   expect(moved?.text).toBe(from === own.depoadi ? 'Depo: Mağaza, sizinki Merkez Depo' : undefined);
-  await moved?.other?.run();
+  await moved?.alternative?.apply();
   expect(await says()).toEqual([]);
   expect(new Set(note.session.lines.map(line => line._key_sis_depo_source.depoadi))).toEqual(new Set([from]));
   await note.leave();
@@ -173,13 +173,13 @@ test.each([
     const [both] = await says();
     expect(both).toMatchObject({
       text: expect.stringContaining(`: 3${many.slice(1).replace('.', ',')} `),
-      is: 'unusual',
+      kind: 'warning',
     });
-    jest.mocked(askAmount).mockResolvedValue(many);
+    jest.mocked(askForNumberOnKeypad).mockResolvedValue(many);
     there.fault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
-    await both!.other!.run();
+    await both!.alternative!.apply();
     expect(note.session.lines).toHaveLength(1);
-    await both!.other!.run();
+    await both!.alternative!.apply();
     const [first, next] = note.session.lines;
     expect([first, next].map(line => toBigOrZero(line!.miktar).toFixed())).toEqual([many, '2']);
     expect([toBigOrZero(next!.birimfiyati).toFixed(2), Number(next!.indirimtoplam)]).toEqual([price, 0]);
@@ -198,12 +198,12 @@ test('a charge in per cent has no VAT until somebody types it: the question says
   const says = async () => (await bill.confirmationLines()).filter(({ text }) => text.startsWith('Masraf'));
   const [charge] = await says();
   expect(charge).toMatchObject({
-    is: 'unusual',
+    kind: 'warning',
     text: expect.stringMatching(/^Masraf: Toplama Ekle \(%\), .*, KDV yok$/),
   });
-  expect(charge!.other!.text).toBe('KDV %20');
-  await charge!.other!.run();
-  expect(await says()).toEqual([{ is: 'small', text: expect.stringContaining(' + KDV %20') }]);
+  expect(charge!.alternative!.text).toBe('KDV %20');
+  await charge!.alternative!.apply();
+  expect(await says()).toEqual([{ kind: 'small', text: expect.stringContaining(' + KDV %20') }]);
   expect(bill.session.footers.map(({ kdv }) => Number(kdv))).toEqual([20]);
   await bill.leave();
 });

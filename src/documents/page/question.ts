@@ -143,9 +143,9 @@ function footers(document: Asked): RuleAnswer {
     if (toBigOrZero(item.kdv).gt(0)) return `${text} + ${translate._('KDV')} %${formatNumber(item.kdv)}`;
     if (!rate || (rates.size === 1 && rate === '0')) return text;
     // With goods of several rates nobody but the user knows it.
-    const run = () => taxFooter(document, item, rate);
+    const apply = () => taxFooter(document, item, rate);
     const other =
-      rates.size === 1 && mayChangeFooters(of) ? { text: `KDV %${formatNumber(rate)}`, run } : undefined;
+      rates.size === 1 && mayChangeFooters(of) ? { text: `KDV %${formatNumber(rate)}`, apply } : undefined;
     return warning(`${text}, ${translate._('KDV yok')}`, other);
   });
 }
@@ -164,8 +164,8 @@ function fixedTotal(document: Asked): RuleAnswer {
   const text = translate._('Toplam %s olarak sabit: sonra eklenenler ücretsiz kalır', {
     r: [maySeeAmounts(of) ? formatNumber(item.oran, 2) : ''],
   });
-  const run = () => deleteFooter(document, item);
-  return warning(text, mayChangeFooters(of) ? { text: 'İndirimi Kaldır', run } : undefined);
+  const apply = () => deleteFooter(document, item);
+  return warning(text, mayChangeFooters(of) ? { text: 'İndirimi Kaldır', apply } : undefined);
 }
 
 /** A copy has its source's prices: who sells by the day's would bill last week's. */

@@ -44,13 +44,13 @@ export function otherWarehouse({ of, session, form }: DocumentContext & { form: 
   const [his, ...theirs] = withDistinctNames(named).map(([, text]) => text);
   const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === name);
   const isFree = field && !field.readonly && choicesOf(field).some(([key]) => sameKey(key, keyOf(own)));
-  const run = () => {
+  const apply = () => {
     // Also where the document itself is still there, and only its goods aren't.
     form.setAsUser(name, keyOf(own), {});
     return form.settle();
   };
   return warning(
     translate._('Depo: %s, sizinki %s', { r: [theirs.join(', '), his!] }),
-    isFree ? { text: 'Kendi Depom', run } : undefined,
+    isFree ? { text: 'Kendi Depom', apply } : undefined,
   );
 }

@@ -6,15 +6,19 @@ import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 
 /** Not all of a sold line goes back: the user says which serials, lots or variants do. */
 export const whichDetails = (name: string, details: Row[], most: Big): Promise<Row[] | undefined> =>
-  show<Row[]>('İade Edilenler', close => <Which name={name} details={details} most={most} close={close} />, {
-    question: true,
-  });
+  openDialog<Row[]>(
+    'İade Edilenler',
+    close => <Which name={name} details={details} most={most} close={close} />,
+    {
+      isQuestion: true,
+    },
+  );
 
 function Which(p: { name: string; details: Row[]; most: Big; close: (back?: Row[]) => void }) {
   // Of one that is left its user only says that it is the one.

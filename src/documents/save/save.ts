@@ -11,7 +11,7 @@ import { mayRead } from '@/framework/records/amounts';
 import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
-import { during } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import type { DocumentContext } from '../documentRoad';
 import { branchField, depotField, hasRef, isUnsaved, sameRef } from '../entry';
 import { printNow } from './print';
@@ -239,7 +239,7 @@ export async function offerReport(context: DocumentContext, key: unknown): Promi
     if (answer !== 'Tamam' && answer !== 'Hızlı Yazdır') return;
     // Where a colleague was faster it is stored under another number: the one that it had here is now his document's.
     const doc = hasKey(key)
-      ? resultOf(await during('Belge Yükleniyor', session.readStoredRecord(key)))
+      ? resultOf(await waitWithProgress('Belge Yükleniyor', session.readStoredRecord(key)))
       : session.document;
     if (!doc) continue;
     if (answer === 'Tamam') {

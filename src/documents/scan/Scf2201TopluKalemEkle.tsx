@@ -15,8 +15,8 @@ import { appServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askAmount } from '@/ui/dialogs/askAmount';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -55,7 +55,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
   const holds = () => (mode === 'SeriAralik' ? !!range.start || !!range.end : rows.length > 0);
-  const leave = useLeaving(componentId, holds, () => mayForget(appServices));
+  const leave = useLeaveWithConfirmation(componentId, holds, () => mayForget(appServices));
 
   async function accept() {
     entry.current?.finish();
@@ -70,7 +70,8 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     const entry = await pickMenuEntry('İşlem Seçiniz', [...change, { key: 'delete', text: 'Sil' }]);
     if (entry?.key === 'delete') list.set(list.get().filter(row => row.no !== no));
     const miktar =
-      entry?.key === 'miktar' && (await askAmount({ title: no, value, decimals: decimalsFor('miktar') }));
+      entry?.key === 'miktar' &&
+      (await askForNumberOnKeypad({ title: no, value, decimals: decimalsFor('miktar') }));
     if (!miktar) return;
     const changed = list.get().map(row => (row.no === no ? { ...row, miktar } : row));
     list.set(changed.filter(row => !toBigOrZero(row.miktar).eq(0)));

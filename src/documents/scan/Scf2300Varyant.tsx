@@ -14,7 +14,7 @@ import { appServices } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { Holding, useHolding } from '@/ui/fields/editing';
 import { Awaited } from '@/ui/page/Awaited';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
@@ -76,7 +76,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
 
   const { isHeld, hold } = useHolding();
   const holds = () => Object.values(cells).some(Boolean);
-  const leave = useLeaving(componentId, holds, () => mayForget(appServices));
+  const leave = useLeaveWithConfirmation(componentId, holds, () => mayForget(appServices));
   const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
   const rows = [
     ...grid.rows.map(row => ({ key: row.id, title: nameOf(row), row })),

@@ -66,7 +66,7 @@ const counted = async (document: OpenDocument) =>
 /** What the question says behind that. */
 const writeRead = async (document: OpenDocument) => {
   const said = [];
-  for (const { other } of await document.confirmationLines()) said.push(await other?.run());
+  for (const { alternative } of await document.confirmationLines()) said.push(await alternative?.apply());
   return said.filter(Boolean);
 };
 

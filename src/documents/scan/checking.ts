@@ -477,7 +477,7 @@ export function unlikeChecked(context: DocumentContext): readonly RuleAnswer[] {
     if (came.eq(its.many.round(6)) || !(checks || (isReturn && came.gt(its.many)))) return [];
     const { unit, told } = inUnit(its.line, its.many, came);
     const r = [its.name, `${told[0]} ${unit}`.trim(), told[1]!];
-    const other = { text: 'Okutulanı Yaz', run: () => write(context, goods) };
+    const other = { text: 'Okutulanı Yaz', apply: () => write(context, goods) };
     const written = writtenOf(context, goods, its);
     const text = [
       translate._('%s: %s kaydedilecek, %s okutuldu', { r }),

@@ -9,7 +9,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { textWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { pickMenuEntry } from '../list/menu';
@@ -176,7 +176,7 @@ export function BarcodeBar({
     ]);
     if (!choice) return;
     const refusal = p.refuseMode?.(choice.key);
-    if (refusal) return void ask({ type: 'Information', title: 'Uyarı!', text: refusal });
+    if (refusal) return void askUser({ type: 'Information', title: 'Uyarı!', text: refusal });
     const chosen = own.find(one => one.key === choice.key);
     setMode(choice.key);
     p.onKind?.((offered.find(one => one.key === choice.key) ?? first).kind);

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useFirstMoment } from '@/ui/dialogs/firstMoment';
+import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { codeOf, type QueuedCode, type ScanQueue, textOf } from './queue';
 
 function whyOf({ asks, reason, leftOut, unsent }: QueuedCode): string | undefined {
@@ -54,7 +54,7 @@ export function FailedCodes({ queue, onLook }: FailedProps) {
   const failed = queue.failed.toReversed();
   const listed = isOpen ? failed : failed.slice(0, few);
   // When a code leaves the list, the next one is shown in its place.
-  const isFirstMoment = useFirstMoment(listed.map(scan => scan.id).join());
+  const isFirstMoment = useIsJustOpened(listed.map(scan => scan.id).join());
   return (
     <>
       {failed.length > 1 ? (

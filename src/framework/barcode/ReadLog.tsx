@@ -8,8 +8,8 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { KeyPad } from '@/ui/buttons/KeyPad';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askAmount } from '@/ui/dialogs/askAmount';
-import { useFirstMoment } from '@/ui/dialogs/firstMoment';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { padText, typeNumber, wrongIn } from '@/ui/fields/numberTyping';
 import { areMeant } from './areMeant';
 import type { ScanLogEntry, ScanQueue } from './queue';
@@ -53,7 +53,7 @@ export function ReadLog({ queue, keys, older = true, beside, between }: Props) {
   const before = reads.filter(({ id }) => id !== last.id);
 
   async function askFor(read: ScanLogEntry) {
-    const amount = await askAmount({
+    const amount = await askForNumberOnKeypad({
       title: read.name,
       text: read.unit,
       value: read.amount,
@@ -111,7 +111,7 @@ interface NewestProps {
 function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestProps) {
   const typed = useObservable(queue.typed);
   // With what was typed its button goes, and what stands below moves under the finger.
-  const isFirstMoment = useFirstMoment(!!typed);
+  const isFirstMoment = useIsJustOpened(!!typed);
   const mark = decimalMark();
   const text = typed?.text.replace('.', mark) ?? '';
   const [wrong, setWrong] = useState<string>();

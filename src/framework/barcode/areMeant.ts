@@ -1,6 +1,6 @@
 import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { confirmQuantity, isUnusual } from './usual';
 
 /** Asks the user whether the unusually large quantities among these rows are right. */
@@ -11,7 +11,7 @@ export async function areMeant(rows: readonly { no: string; miktar?: string }[])
     ...odd.map(({ no, miktar }) => `${no}: ${formatNumber(miktar)}`),
     translate._(odd.length > 1 ? 'Bu miktarlar doğru mu?' : 'Bu miktar doğru mu?'),
   ].join('\n');
-  const answer = await ask({ type: 'Warning', title: 'Miktar', text, choices: ['Doğru', 'Vazgeç'] });
+  const answer = await askUser({ type: 'Warning', title: 'Miktar', text, choices: ['Doğru', 'Vazgeç'] });
   if (answer !== 'Doğru') return false;
   for (const { miktar } of odd) confirmQuantity(miktar);
   return true;

@@ -22,7 +22,7 @@ import { useFirstField } from '@/shell/autoFocus';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { finishEditing } from '@/ui/fields/editing';
 import { searches } from '@/ui/lookup/lookup';
 import { Awaited, useLongWait } from '@/ui/page/Awaited';
@@ -67,7 +67,7 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
     const timer = def.followsClock && setInterval(open.tick, TICK_MS);
     return () => clearInterval(timer);
   }, [open, def]);
-  const leave = useWayOut(() => open.leave());
+  const leave = useLeaveScreen(() => open.leave());
 
   return (
     <View style={styles.screen}>

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { useObservable } from '@/core/observable';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NextCodes } from '../barcode/NextCodes';
 import { ActionsButton, FormOverdue, Ready } from './FormScreen';
@@ -28,7 +28,7 @@ export function ItemScreen({
   /** Takes what is read while the line is on its way: whoever has pressed "Kaydet" scans on. */
   onNextCode?: (code: string) => void;
 }) {
-  const leave = useWayOut(() => open.leave());
+  const leave = useLeaveScreen(() => open.leave());
   const isSaving = useObservable(open.saving);
   return (
     <View style={styles.screen}>

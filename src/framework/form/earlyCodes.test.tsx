@@ -8,7 +8,7 @@ beforeEach(() => jest.useFakeTimers());
 afterEach(() => jest.useRealTimers());
 
 const asked = () => {
-  const id = layers.add({ title: 'Uyarı!', question: true, draw: () => null, leave() {} });
+  const id = layers.add({ title: 'Uyarı!', isQuestion: true, render: () => null, leave() {} });
   return () => layers.remove(id);
 };
 test.each<[string, () => Promise<() => void> | (() => void)]>([

@@ -695,9 +695,9 @@ export class OpenForm {
     if (warnings.length) this.app.showMessage(warnings, 'Warning');
     // What he has just agreed to tells it best.
     const own = (await collectConfirmationLines(this.def.confirmationRules ?? [], form)).filter(
-      ({ is }) => is !== 'unusual',
+      ({ kind }) => kind !== 'warning',
     );
-    const isTold = own.some(({ is }) => is === 'large');
+    const isTold = own.some(({ kind }) => kind === 'large');
     const name = isTold ? confirmationTexts(own).slice(0, 2).join(' · ') : nameOf(form, form.values);
     const news = reply.msg && newsOf(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
     if (news || drawn) this.app.showMessage([news, drawn].filter(Boolean).join('\n'), 'Success');

@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
-import { during } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
 import { mayRead, UNREADABLE } from '../records/amounts';
 import { choicesOf, type Page, valueName } from './template';
@@ -41,7 +41,7 @@ export async function printQuickly(
     return false;
   }
   // By now the record is stored: a slow report keeps nobody from going on.
-  const wait = <T>(answer: Promise<T>) => during('Yazdırılıyor', answer);
+  const wait = <T>(answer: Promise<T>) => waitWithProgress('Yazdırılıyor', answer);
   const report_code = await wait(ownReport(io.callServer, report));
   if (!report_code) return false;
   const asked = { report_code, _fromMobile: true };

@@ -71,7 +71,7 @@ export function booked(kind: string, day: unknown, period?: number): RuleAnswer 
   const date = String(day ?? '').slice(0, 10);
   const isOutside = date && !isInFiscalPeriod(date, period);
   return [
-    { text: translate._(kind), is: 'kind' },
+    { text: translate._(kind), kind: 'recordKind' },
     (isOutside || (date && date !== today())) && `${translate._('Tarih')}: ${formatDay(date)}`,
     isOutside && [
       warning(`${translate._('Dönem')}: ${formatFiscalPeriod(fiscalPeriodOf(period))}`),
@@ -91,15 +91,15 @@ export async function factsOf(
   period?: number,
 ): Promise<ConfirmationLine[]> {
   const own = await collectConfirmationLines(rules, form);
-  const leads = own.some(({ is }) => is === 'large') ? [] : leadsOf(form);
+  const leads = own.some(line => line.kind === 'large') ? [] : leadsOf(form);
   const day = form.shownFields.map(({ fieldname }) => valueName(fieldname)).find(name => DAYS.includes(name));
-  const isTold = leads.length > 0 || own.some(({ is }) => is !== 'unusual');
+  const isTold = leads.length > 0 || own.some(line => line.kind !== 'warning');
   const facts = confirmationLines([
     isTold && day && booked(kind, form.values[day], period),
     isTold ? leads : typedIn(form),
     own,
   ]);
-  return facts.length ? facts : confirmationLines({ text: translate._(kind), is: 'kind' });
+  return facts.length ? facts : confirmationLines({ text: translate._(kind), kind: 'recordKind' });
 }
 
 /** The first fields that were typed, and how many lines there are. */

@@ -95,9 +95,9 @@ export function testIo(around: Surroundings = {}): AppServices & Told {
       return answer === null ? undefined : (answer ?? choices[0]);
     }),
     showMessage: text => void told.said.push(...[text].flat()),
-    async askForText({ title, check }) {
+    async askForText({ title, findProblem }) {
       for (const text of around.typed?.[title] ?? []) {
-        const wrong = await check?.(text);
+        const wrong = await findProblem?.(text);
         if (!wrong) return text;
         told.said.push(wrong);
       }

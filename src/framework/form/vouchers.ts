@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices, UserSettings } from '@/framework/io';
 import { large, type RuleAnswer } from '@/framework/question/rules';
-import { during } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { currencyOf } from '../records/currencies';
 import { isGiven } from './lineList';
 import { rememberedIn, typedIn } from './origins';
@@ -269,7 +269,7 @@ export const printAfter =
   async (reply, form, app) => {
     if (!isRegistered('Rpr2101') || (wanted && !isYes(form.parameter(wanted)))) return;
     const key = reply.key ?? keyOf(reply.result);
-    const now = read && (await during('Fiş Yükleniyor', app.callServer(read, { key })));
+    const now = read && (await waitWithProgress('Fiş Yükleniyor', app.callServer(read, { key })));
     const saved: Values = { ...form.values, ...(now && resultOf(now)), _key: key };
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
     for (;;) {

@@ -6,7 +6,7 @@ import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { textsByValue } from '@/framework/list/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, askText } from '@/ui/dialogs/dialogs';
+import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -55,7 +55,7 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
   async function askNameAndSave() {
     const filters = filtersFromValues(values);
     if (!filters.length) return infoPanel.updatePanel('Herhangi bir filtre işlemi yapılmamıştır.', 'Warning');
-    const given = await askText({
+    const given = await askForText({
       title: 'Tasarım Ekle',
       text: 'Lütfen tasarım adı giriniz.',
       label: 'Tasarım Adı',
@@ -73,7 +73,7 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
   }
 
   async function confirmAndDelete() {
-    const answer = await ask({
+    const answer = await askUser({
       type: 'Warning',
       title: 'Filtreyi Sil',
       text: `“${name}” ${translate._('filtresini silmek istiyor musunuz?')}`,

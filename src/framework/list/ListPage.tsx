@@ -6,7 +6,7 @@ import { navigation, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
-import { mayDrop } from '@/ui/dialogs/leaving';
+import { confirmDiscard } from '@/ui/dialogs/leaving';
 import { Holding, useHolding } from '@/ui/fields/editing';
 import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -81,7 +81,7 @@ const toolbarActions = ({ toolbar }: ListDefinition<any, any>, list: ListContext
 
 /** Rows were ticked, or given a quantity, that nobody has got yet. */
 const confirmDropSelection = (count: number): Promise<boolean> =>
-  mayDrop(
+  confirmDiscard(
     `${count} ${translate._('kayıt seçtiniz. Seçimi aktarmadan çıkmak istiyor musunuz?')}`,
     'Seçim Aktarılmadı',
   );

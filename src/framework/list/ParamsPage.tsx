@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
-import { chooseMany } from '@/ui/dialogs/dialogs';
+import { pickOptions } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { NuvCombo, NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
@@ -76,7 +76,7 @@ function SearchFieldsPicker({ model }: { model: ListModel }) {
   const title = 'Öntanımlı Hızlı Filtreler';
 
   async function pickFields() {
-    const chosen = await chooseMany({
+    const chosen = await pickOptions({
       title: 'Arama yapmak istediğiniz kategorileri seçiniz:',
       options,
       values: fields,

@@ -2,7 +2,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { during } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { appServices, confirmRemoval } from '../io';
 import { currencyIn } from '../records/currencies';
 import { cellsByLine, type RowDesign, type RowDesignCell, SLOTS } from '../rows/design';
@@ -50,12 +50,12 @@ async function confirmAndRemove(model: ListModel, row: Row, list = model.context
   if (!how || !model.rights.remove) return;
   const entity = typeof how.entityName === 'function' ? how.entityName(row) : how.entityName;
   const holds = async () => ({ held: await how.describeContents?.(row) });
-  const before = await during('Sil', holds());
+  const before = await waitWithProgress('Sil', holds());
   if (!before) return;
   const about = [...namesOf(model, row), amountOfRow(model, row), before.held].filter(Boolean).join('\n');
   if (!(await confirmRemoval(appServices, [translate._(entity), about].filter(Boolean).join(': ')))) return;
   const params = how.askParams ? await how.askParams(row, list) : '';
-  const now = params !== undefined && (await during('Sil', holds()));
+  const now = params !== undefined && (await waitWithProgress('Sil', holds()));
   if (!now) return;
   // What has come in over the question would go, too.
   if (now.held && now.held !== before.held) return confirmAndRemove(model, row, list);
@@ -158,7 +158,7 @@ async function confirmCurrentRow(
   action: ListAction<any, any>,
   seenRow: Row,
 ): Promise<{ now: Row; same: ListAction<any, any> } | undefined> {
-  const read = await during(
+  const read = await waitWithProgress(
     action.text,
     model.refreshRow(seenRow).then(now => ({ now })),
   );

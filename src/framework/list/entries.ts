@@ -1,6 +1,6 @@
 import { hasKey, sameKey } from '@/core/keys';
 import { isScreenAvailable } from '@/core/screenRegistry';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { mayRead } from '../records/amounts';
 import { pushScreen } from './open';
 import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Row } from './types';
@@ -107,7 +107,7 @@ export const changeAction = <R extends Row>(
   right: options.right ?? 'change',
   async run(row, list) {
     if (options.question) {
-      const answer = await ask({
+      const answer = await askUser({
         type: 'Warning',
         title: text,
         text: options.question(row),

@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 
 interface MenuEntry {
   key: string;
@@ -21,9 +21,9 @@ const BAR_BUTTONS: Record<string, { text: string; icon: string; testID?: string 
 
 /** Lets the user choose one entry; undefined when the menu was left. */
 export const pickMenuEntry = <E extends MenuEntry>(title: string, entries: E[]): Promise<E | undefined> =>
-  show<E>(title, close => <MenuDialog title={title} entries={entries} onChoose={close} />, {
-    low: true,
-    tapBeside: true,
+  openDialog<E>(title, close => <MenuDialog title={title} entries={entries} onChoose={close} />, {
+    isSheet: true,
+    closesOnOutsideTap: true,
   });
 
 function MenuDialog<E extends MenuEntry>({

@@ -71,14 +71,14 @@ export class SaveConfirmation<Now extends Confirmable> {
     for (let isAsked = !onlyUnusual; ; isAsked = true) {
       const { confirmed } = this;
       const now = await this.readNow();
-      if (!isAsked && !now.lines.some(({ is }) => is === 'unusual')) return true;
+      if (!isAsked && !now.lines.some(({ kind }) => kind === 'warning')) return true;
       if (!now.lines.length) return false;
       const news = confirmed && this.describeNews(confirmed, now);
       const read = confirmed && confirmationTexts(confirmed.lines);
       if (read && !news && !done.length && confirmationTexts(now.lines).every(line => read.includes(line)))
         return true;
       const asked = [confirmed && OTHER, text].flatMap(one => (one ? translate._(one) : []));
-      const question: ConfirmationLine = { text: asked.join(' '), is: 'question' };
+      const question: ConfirmationLine = { text: asked.join(' '), kind: 'question' };
       const facts = confirmationLines([
         question,
         now.lines,
@@ -92,12 +92,14 @@ export class SaveConfirmation<Now extends Confirmable> {
         type,
         facts,
       );
-      const others = now.lines.flatMap(({ other }) => (other && other.text === answer ? other : []));
+      const others = now.lines.flatMap(({ alternative }) =>
+        alternative && alternative.text === answer ? alternative : [],
+      );
       if (answer === yes) this.confirmed = now;
       if (!others.length) return answer === yes;
       done = [];
       for (const other of others) {
-        const said = await other.run();
+        const said = await other.apply();
         if (said) done.push(said);
       }
     }

@@ -15,13 +15,13 @@ const rules: ConfirmationRule<Delivery>[] = [
     lines
       .filter(({ many, read }) => many !== read)
       .map(line => {
-        const run = async () => {
+        const apply = async () => {
           line.many = line.read;
           return `${line.name}: ${line.read} yazıldı`;
         };
         return warning(`${line.name}: ${line.many} kaydedilecek, ${line.read} okutuldu`, {
           text: 'Okutulanı Yaz',
-          run,
+          apply,
         });
       }),
   async ({ lines }) => large(String(lines.reduce((sum, { many }) => sum + many, 0)), 'Toplam'),

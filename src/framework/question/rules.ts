@@ -1,5 +1,5 @@
 import { translate } from '@/core/translate';
-import { type ConfirmationLine, inOrder, textOf } from '@/ui/dialogs/Facts';
+import { type ConfirmationLine, formatConfirmationLine, sortConfirmationLines } from '@/ui/dialogs/Facts';
 
 /*
  * What somebody reads before something is stored: one question, made of what its rules say.
@@ -27,19 +27,19 @@ type Text = string | false | null | undefined;
 
 /** Whom it is for, and what it comes to: that is checked in a second. `label`: what the text is. */
 export const large = (text: Text, label?: string): RuleAnswer =>
-  text && { text, label: label && translate._(label), is: 'large' };
+  text && { text, label: label && translate._(label), kind: 'large' };
 
 /** What will be stored although it isn't as usual. `other`: another answer to it; the question is asked anew behind that. */
-export const warning = (text: Text, other?: ConfirmationLine['other']): RuleAnswer =>
-  text && { text: translate._(text), other, is: 'unusual' };
+export const warning = (text: Text, alternative?: ConfirmationLine['alternative']): RuleAnswer =>
+  text && { text: translate._(text), alternative, kind: 'warning' };
 
 const each = (said: RuleAnswer): readonly ConfirmationLine[] => {
   if (!said) return [];
-  if (typeof said === 'string') return [{ text: said, is: 'small' }];
-  return 'is' in said ? [said] : said.flatMap(each);
+  if (typeof said === 'string') return [{ text: said, kind: 'small' }];
+  return 'kind' in said ? [said] : said.flatMap(each);
 };
 /** In the order in which it is read. */
-export const confirmationLines = (said: RuleAnswer): ConfirmationLine[] => inOrder(each(said));
+export const confirmationLines = (said: RuleAnswer): ConfirmationLine[] => sortConfirmationLines(each(said));
 
 /** What all rules say of a record. */
 export const collectConfirmationLines = async <T>(
@@ -49,4 +49,8 @@ export const collectConfirmationLines = async <T>(
 
 /** The same as plain lines. */
 export const confirmationTexts = (facts: readonly ConfirmationLine[]): string[] =>
-  facts.map(fact => (fact.other ? `${textOf(fact)} [${fact.other.text}]` : textOf(fact)));
+  facts.map(fact =>
+    fact.alternative
+      ? `${formatConfirmationLine(fact)} [${fact.alternative.text}]`
+      : formatConfirmationLine(fact),
+  );

@@ -1,5 +1,5 @@
 import { infoPanel } from '@/core/infoPanel';
-import { choose } from '@/ui/dialogs/dialogs';
+import { pickOption } from '@/ui/dialogs/dialogs';
 import { changeAction } from '../list/entries';
 import type { ListAction, Row } from '../list/types';
 
@@ -28,7 +28,7 @@ export const approve = (
       if (refusal) infoPanel.updatePanel(refusal, 'Warning');
       const state =
         !refusal &&
-        (await choose({
+        (await pickOption({
           title: `${row.fisno} · ${list.describeRow(row)}`,
           options: approvals,
           value: row.onay,

@@ -1,7 +1,7 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
-import { during } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
 import type { Row } from '../list/types';
 
@@ -41,7 +41,10 @@ async function read({ method, params }: Picture, row: Row, app: AppServices) {
 /** False: there is no picture to be had. */
 export async function showPicture(picture: Picture, row: Row, app: AppServices): Promise<boolean> {
   const { number, name, subject, report } = picture;
-  const found = await during(`${translate._(name)} ${translate._('Yükleniyor')}`, read(picture, row, app));
+  const found = await waitWithProgress(
+    `${translate._(name)} ${translate._('Yükleniyor')}`,
+    read(picture, row, app),
+  );
   // The user didn't want to wait for it.
   if (!found) return true;
   const { pdf, to } = found;

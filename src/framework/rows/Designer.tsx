@@ -8,7 +8,7 @@ import { navigation, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -134,7 +134,7 @@ export function NuvListDesigner(p: Props) {
 
   async function confirmAndSave() {
     const text = 'Tasarımı Kaydetmek İstiyor Musunuz?';
-    if ((await ask({ type: 'Info', title: 'Tasarım', text, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam')
+    if ((await askUser({ type: 'Info', title: 'Tasarım', text, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam')
       return;
     setSaving(true);
     const saved = await showWhileSending(saveListDesign(p.screenName, design));
@@ -144,7 +144,7 @@ export function NuvListDesigner(p: Props) {
 
   async function confirmDefaultDesign() {
     const text = 'NUV Default Tasarımına Geçmek İstiyor Musunuz?';
-    const answer = await ask({
+    const answer = await askUser({
       type: 'Info',
       title: 'Tasarım Değişikliği',
       text,

@@ -10,7 +10,7 @@ import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { type Room, readRoom } from './rooms';
@@ -47,7 +47,9 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
     setBusy(false);
     const [is, wanted] = [now.odadurum, odadurum].map(code => translate._(stateOf(code)?.word ?? ''));
     const text = `${odano} numaralı oda az önce "${is}" yapılmış. "${wanted}" yapılsın mı?`;
-    return (await ask({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
+    return (
+      (await askUser({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam'
+    );
   }
 
   async function change(odadurum: RoomState) {
@@ -75,7 +77,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
   }
 
   async function offerFault() {
-    const answer = await ask({ text: 'Arıza-bakım formu açılsın mı ?', choices: ['Tamam', 'Vazgeç'] });
+    const answer = await askUser({ text: 'Arıza-bakım formu açılsın mı ?', choices: ['Tamam', 'Vazgeç'] });
     if (answer !== 'Tamam') return;
     navigation.push('Ote3201', {
       mod: 'New',

@@ -43,8 +43,8 @@ test.each<[what: string, over: (charge: () => void) => void, asked: RegExp[], mo
     .mockImplementation(async (method, args) => there.send(method, args));
   calls.mockClear();
   const asked: string[] = [];
-  jest.spyOn(layers, 'add').mockImplementation(({ draw }) => {
-    const { props } = draw() as any;
+  jest.spyOn(layers, 'add').mockImplementation(layer => {
+    const { props } = layer.render() as any;
     asked.push(props.text);
     if (asked.length === 1) over(() => charge('75'));
     void Promise.resolve().then(() => props.onChoice('Tamam'));

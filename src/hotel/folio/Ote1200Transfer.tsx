@@ -21,7 +21,7 @@ import { confirmWithLines } from '@/framework/question/consent';
 import { large, type RuleAnswer } from '@/framework/question/rules';
 import { hasLeft } from '@/framework/records/stay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { warn } from '@/ui/dialogs/dialogs';
+import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -100,7 +100,7 @@ export function Ote1200Transfer(props: Props) {
     setBusy(true);
     const charges = await movedCharges(webservice.call, _key, kart);
     setBusy(false);
-    if (!charges) await warn('Folyo hareketleri okunamadı, hiçbir şey aktarılmadı.');
+    if (!charges) await showWarningDialog('Folyo hareketleri okunamadı, hiçbir şey aktarılmadı.');
     return charges && [large(`Oda ${odano} (${translate._(kind ?? '')}) → ${target}`), charges];
   }
 
@@ -111,13 +111,13 @@ export function Ote1200Transfer(props: Props) {
     const closed = await closedFolio(webservice.call, _key, kart.hedefrezkey);
     if (closed) {
       setBusy(false);
-      return void (await warn(closed));
+      return void (await showWarningDialog(closed));
     }
     const answer = await webservice.call('ote_folyotransfer_islemi', { kart: { ...kart, rezkeys: [_key] } });
     setBusy(false);
     if (answer.state === 'refused') return;
     if (answer.state === 'unknown')
-      return void (await warn(
+      return void (await showWarningDialog(
         'Sunucudan cevap gelmedi. Transfer yapılmış olabilir; tekrar göndermeden önce folyoya bakın.',
       ));
     infoPanel.updatePanel('Başarılı', 'Success');

@@ -16,8 +16,8 @@ import {
   warning,
 } from '@/framework/question/rules';
 import { balanceOf } from '@/framework/records/stay';
-import { ask, askText } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { askForText, askUser } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { roomDoubt } from '../board/rooms';
 import { shownKind, stateNames, whose } from './states';
 
@@ -88,7 +88,7 @@ const facts: readonly ConfirmationRule<{ row: Row; to: string }>[] = [
 
 /** What the user agreed to; nothing when he didn't. */
 async function askedFor(row: Row, list: ListContext, from: string, to: string): Promise<Params | undefined> {
-  const said = await during(stateNames[to]!, collectConfirmationLines(facts, { row, to }));
+  const said = await waitWithProgress(stateNames[to]!, collectConfirmationLines(facts, { row, to }));
   if (!said) return undefined;
   const asked = question(from, to);
   if (to !== CANCELLED)
@@ -97,7 +97,7 @@ async function askedFor(row: Row, list: ListContext, from: string, to: string): 
       : undefined;
   const text = [asked, ...confirmationTexts(said)].join('\n');
   const title = 'İptal nedenini giriniz:';
-  const iptalnedeni = await askText({ title, text, value: reasons.get(list.screenParams) });
+  const iptalnedeni = await askForText({ title, text, value: reasons.get(list.screenParams) });
   if (iptalnedeni === undefined) return undefined;
   reasons.set(list.screenParams, iptalnedeni);
   return { iptalnedeni };
@@ -112,7 +112,7 @@ async function tellOtherRoom(row: Row): Promise<void> {
   const odano = stay?._key_ote_oda?.odano;
   if (!odano || String(odano) === String(row.odano)) return;
   const text = `${whose({ ...row, odano })}\n\n${translate._('Misafirin odası az önce değişti.')}`;
-  await ask({ type: 'Warning', title: 'Bu Arada Değişmiş', text, choices: ['Tamam'] });
+  await askUser({ type: 'Warning', title: 'Bu Arada Değişmiş', text, choices: ['Tamam'] });
 }
 
 async function run(row: Row, list: ListContext, from: string, to: string, done: string): Promise<void> {
@@ -124,7 +124,7 @@ async function run(row: Row, list: ListContext, from: string, to: string, done: 
   if (isDone && to === LIVING) await tellOtherRoom(row);
   const asked = from === 'R' && isYes(parameter('ote.cin.cinnotuuyarisi'));
   if (asked && row.cinnotu && isDone)
-    await ask({
+    await askUser({
       type: 'Warning',
       title: 'Chek - IN Notu Var !',
       text: `${translate._('Check - IN Notu :')}${row.cinnotu}`,

@@ -555,7 +555,7 @@ test('who closes a guest’s own balance reads that nobody has paid it, and what
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   const odd = async () =>
-    (await open.confirmationLines()).flatMap(({ is, text }) => (is === 'unusual' ? text : []));
+    (await open.confirmationLines()).flatMap(({ kind, text }) => (kind === 'warning' ? text : []));
   const deposit = 'Bekleyen depozito: Kasa Anahtarı 2 · toplam 150,00 TL';
   expect(await odd()).toEqual(['Kalan bakiye: 640,00 TL', deposit]);
   open.form!.emit('press:kapat');

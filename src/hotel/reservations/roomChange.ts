@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { pushScreen } from '@/framework/list/open';
 import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
-import { ask, warn } from '@/ui/dialogs/dialogs';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { openedAs, whose } from './states';
 
 /** Guests who are expected or live here; nobody else has a room to change. */
@@ -30,7 +30,7 @@ export function roomsFor({ odatipi, durum }: Row): Params {
 async function agreesTo(room: Row): Promise<boolean> {
   if (room.odadurum === CLEAN) return true;
   const text = `${room.odano} numaralı oda Temiz değildir, yine de devam edecekmisiniz ?`;
-  return (await ask({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
+  return (await askUser({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
 }
 
 /** Puts tries to move a guest, and what the user was told of them, into one order. */
@@ -84,7 +84,7 @@ async function changeRoom(list: ListContext, guest?: Row): Promise<void> {
     return;
   if (!isNews(card, room, begun)) return;
   const compares = Number(parameter('ote.rezkart.odatipikontrol')) === 2;
-  if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');
+  if (compares && card.odatipi !== room.odatipi) await showWarningDialog('Oda tipleri Farklı !');
   if (!living) return;
   const parameters = {
     misafirAdiSoyadi: { _key: card._key, rezno: card.rezno, misafiradisoyadi: card.misafiradisoyadi },

@@ -1,5 +1,5 @@
 import type { Condition, ListContext, Row } from '@/framework/list/types';
-import { choose } from '@/ui/dialogs/dialogs';
+import { pickOption } from '@/ui/dialogs/dialogs';
 
 /** What state a reservation is in, by its `durum`. */
 export const stateNames: Record<string, string> = {
@@ -54,7 +54,7 @@ export const beginnings: [state: string, text: string, icon: string][] = [
 ];
 
 export const askBeginning = (title: string): Promise<string | undefined> =>
-  choose({ title, options: beginnings.map(([state, text]) => [state, text] as const) });
+  pickOption({ title, options: beginnings.map(([state, text]) => [state, text] as const) });
 
 /** Who it is about, for questions that can't be taken back: several guests wait at the desk. */
 export const whose = ({ rezno, misafirsoyadiadi, misafiradisoyadi, odano }: Row): string =>

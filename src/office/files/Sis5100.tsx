@@ -12,7 +12,7 @@ import {
 } from '@/framework/list/entries';
 import type { ListAction, ListContext, RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/design';
-import { during } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { type Attachment, attachment } from '@/ui/files/attachment';
 import { type StoredFile, Thumb } from './Thumb';
 
@@ -24,7 +24,7 @@ interface FileRow extends StoredFile {
 
 /** The content comes only when it is wanted. */
 async function read({ _key, dosyaadi, datatipi }: FileRow): Promise<Attachment | undefined> {
-  const answer = await during(
+  const answer = await waitWithProgress(
     'Dosya Yükleniyor',
     webservice.call<{ data?: string }>('sis_dosya_getir', { key: _key }),
   );

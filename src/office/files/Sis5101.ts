@@ -6,7 +6,7 @@ import { field } from '@/framework/form/template';
 import type { Form, FormDefinition, FormPatch, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import type { PickedFile } from '@/platform/files';
-import { choose } from '@/ui/dialogs/dialogs';
+import { pickOption } from '@/ui/dialogs/dialogs';
 import { attachment } from '@/ui/files/attachment';
 import { askPhotoSource, type PhotoSource, photoFiles } from '@/ui/photos/choosePhoto';
 import { FURTHER, Further, furtherOf } from './Further';
@@ -57,7 +57,7 @@ async function look(form: Form, at: number): Promise<FormPatch | undefined> {
     ['view', 'Görüntüle'],
     ['remove', 'Çıkar'],
   ] as const;
-  const step = await choose<'view' | 'remove'>({ title: photo.name, options });
+  const step = await pickOption<'view' | 'remove'>({ title: photo.name, options });
   if (step === 'view') await attachment.open({ ...photo, content: photo.base64 });
   if (step !== 'remove') return undefined;
   return { set: at ? { [FURTHER]: others.toSpliced(at - 1, 1) } : inForm(others) };

@@ -7,14 +7,14 @@ import { branchOption } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { namedPerson, numberFollows, personal, withPerson } from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/design';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
 /** Who came and who went is a fact: whoever tries to remove it is told so. */
 async function refuse(row: Row): Promise<void> {
   const subject = `${translate._('sis00833')} Personel Kart <<${row.personeladisoyadi}>>`;
-  const answer = await ask({
+  const answer = await askUser({
     type: 'Warning',
     title: 'Uyarı !',
     text: subject,
@@ -22,7 +22,7 @@ async function refuse(row: Row): Promise<void> {
   });
   if (answer !== 'Sil') return;
   const text = 'İşçi giriş ve çıkış kayıtlarını silemezsiniz!';
-  await ask({ type: 'Error', title: 'Hata', text, choices: ['Tamam'] });
+  await askUser({ type: 'Error', title: 'Hata', text, choices: ['Tamam'] });
 }
 
 export const Per1040 = defineList({

@@ -14,7 +14,7 @@ import type { Mode } from '@/framework/barcode/modes';
 import { lookupFailure, type ScanFailure, ScanQueue } from '@/framework/barcode/queue';
 import type { Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { type SerialEntry, trackedMaterials } from './lines';
 import type { OpenCompletion } from './openCompletion';
 
@@ -86,7 +86,7 @@ async function take(
 
 /** True: all numbers are in. */
 export const askSerials = (open: OpenCompletion): Promise<boolean | undefined> =>
-  show<boolean>(TITLE, close => <Serials open={open} close={close} />);
+  openDialog<boolean>(TITLE, close => <Serials open={open} close={close} />);
 
 function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean) => void }) {
   const [queue] = useState(

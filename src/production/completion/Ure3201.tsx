@@ -13,7 +13,7 @@ import { appServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/menu';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { Holding, useHolding } from '@/ui/fields/editing';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
@@ -60,7 +60,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   const [room, setRoom] = useState(height);
   const isTablet = columnsOf(width) > 1 && room >= PANES;
 
-  const leave = useWayOut(async () => {
+  const leave = useLeaveScreen(async () => {
     if (open.busy.get()) return;
     if (open.isTouched && !(await mayForget(appServices))) return;
     void open.forget();

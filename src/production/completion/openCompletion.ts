@@ -408,7 +408,7 @@ export class OpenCompletion {
       unused(lines, this.order.get().__kalemlerIsEmri).map(([now, planned]) =>
         warning(`${quantityText(now)} kaydedilecek, üretilene göre ${quantityOf(planned)}`, {
           text: 'Üretilene göre doldur',
-          run: this.scale,
+          apply: this.scale,
         }),
       ),
   ];

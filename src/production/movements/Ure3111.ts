@@ -127,7 +127,7 @@ function hours(form: LiveForm): RuleAnswer {
     `Süre: ${spoken(minutes)} (${since.join(' ')} - ${saat})`,
     other && {
       text: `Başlangıç ${other.saat}`,
-      run() {
+      apply() {
         form.setAsUser('baslangictarihi', other.tarih);
         form.setAsUser('baslangicsaati', other.saat);
       },

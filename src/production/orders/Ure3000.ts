@@ -3,7 +3,7 @@ import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/l
 import { pushScreen } from '@/framework/list/open';
 import type { ListAction, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/design';
-import { ask, choose } from '@/ui/dialogs/dialogs';
+import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 import { DONE, movesFrom, stateChange, stateOption } from '../states';
 
 const CANCELLED = '4';
@@ -16,12 +16,12 @@ const moveOn: ListAction = {
   text: 'Durum Değiştir',
   right: CHANGE,
   async run(row, list) {
-    const state = await choose({ title: `Durum: ${row.uretimemrikodu}`, options: movesFrom(row.durum) });
+    const state = await pickOption({ title: `Durum: ${row.uretimemrikodu}`, options: movesFrom(row.durum) });
     if (!state) return;
     if (state === DONE)
       return pushScreen('Ure3201', { title: 'Tamamlama Ekranı', turu: 'URETIMEMRI', _key: row._key }, list);
     if (state === CANCELLED) {
-      const answer = await ask({
+      const answer = await askUser({
         type: 'Warning',
         title: 'UYARI!',
         text: `Üretim emrini iptal etmek istediğinize emin misiniz?\n Üretim Emri <<${row.uretimemrikodu}>>`,

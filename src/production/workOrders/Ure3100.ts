@@ -22,7 +22,7 @@ import {
 } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/design';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { pickDay } from '@/ui/fields/pick';
 import { stateOption } from '../states';
 import { type AtWork, gated } from './Gate';
@@ -59,7 +59,7 @@ const reprice: ListAction = {
       text: 'ure00014',
       choices: ['Evet', 'Hayır'],
     } as const;
-    if ((await ask(question)) === 'Evet')
+    if ((await askUser(question)) === 'Evet')
       await c.sendRowChange(row, 'ure_is_emri_yeniden_fiyatlandir', { kart: { _key: row._key } });
   },
 };

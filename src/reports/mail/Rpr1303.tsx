@@ -6,8 +6,8 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askText } from '@/ui/dialogs/dialogs';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { askForText } from '@/ui/dialogs/dialogs';
+import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
@@ -44,7 +44,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
   const wrong = useObservable(open.wrong);
 
   useUnsavedCheck(() => open.isWritten);
-  const leave = useWayOut(async () => {
+  const leave = useLeaveScreen(async () => {
     if (await open.mayLeave()) navigation.pop(componentId);
   });
   async function send() {
@@ -111,7 +111,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
                 label={translate._('E-Posta Eki Dosya Adı')}
                 disabled={isSending}
                 onPress={async () => {
-                  const typed = await askText({
+                  const typed = await askForText({
                     title: 'E-Posta Eki Dosya Adı:',
                     text: 'E-Posta Eki Dosya Adı Giriniz',
                     value: file.name,

@@ -8,8 +8,8 @@ import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { letters } from '@/framework/sending/messageDrafts';
-import { ask } from '@/ui/dialogs/dialogs';
-import { mayDrop } from '@/ui/dialogs/leaving';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { confirmDiscard } from '@/ui/dialogs/leaving';
 import {
   addressList,
   defaultTemplate,
@@ -41,7 +41,7 @@ let attaches = true;
 const about = (addresses: string, text: string) => `${addresses}\n${translate._(text)}`;
 
 const isWantedAgain = async (addresses: string) =>
-  (await ask({
+  (await askUser({
     type: 'Warning',
     title: 'Mail',
     text: about(addresses, 'Bu mail alıcıya gitmiş olabilir. Tekrar gönderilsin mi?'),
@@ -147,7 +147,7 @@ export class OpenMail {
     const bad = !isValidEmailFormat(to) ? 'to' : bcc && !isValidEmailFormat(bcc) ? 'bcc' : undefined;
     this.wrong.set(bad);
     if (bad) {
-      await ask({ type: 'Warning', text: 'E-mail yazım formatı hatalı' });
+      await askUser({ type: 'Warning', text: 'E-mail yazım formatı hatalı' });
       return false;
     }
     const all = addressList([to, bcc].join());
@@ -189,7 +189,7 @@ export class OpenMail {
           ? 'Bağlantı yok, mail gönderilmedi. Yazdıklarınız duruyor.'
           : 'Sunucudan cevap gelmedi. Mail gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.';
     // By now its user may be writing the next one: what is said of that one must not hide it.
-    await ask({ type: 'Warning', title: 'Mail', text: about(to, text) });
+    await askUser({ type: 'Warning', title: 'Mail', text: about(to, text) });
     return false;
   }
 
@@ -204,7 +204,7 @@ export class OpenMail {
     const text = this.reached
       ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
       : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?';
-    if (this.isWritten && !(await mayDrop(text, 'Mail'))) return false;
+    if (this.isWritten && !(await confirmDiscard(text, 'Mail'))) return false;
     void letters.keep(this.draft, '', this.reached);
     return true;
   }

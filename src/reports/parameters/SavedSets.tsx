@@ -10,7 +10,7 @@ import { failureReason, mayBeCarriedOut, webservice } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
 import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, askText, choose } from '@/ui/dialogs/dialogs';
+import { askForText, askUser, pickOption } from '@/ui/dialogs/dialogs';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { parametersOf, reportOf } from './request';
 import { runOf } from './run';
@@ -63,7 +63,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
     const all = sets ?? (await whileBusy(read));
     if (!all) return;
     const options = [['', '...'], ...Object.keys(all).map(one => [one, one] as const)] as const;
-    const name = await choose({ title: 'Kayıtlı Parametreler', options, value: chosen ?? '' });
+    const name = await pickOption({ title: 'Kayıtlı Parametreler', options, value: chosen ?? '' });
     if (name === undefined) return;
     setChosen(name || undefined);
     form.emit('press:apply', name && all[name]);
@@ -88,8 +88,8 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
     });
 
   async function save() {
-    const check = async (text: string) => (text.trim() ? undefined : 'Parametre adı boş olamaz');
-    const name = (await askText({ title: 'Parametre Adı', value: chosen, check }))?.trim();
+    const findProblem = async (text: string) => (text.trim() ? undefined : 'Parametre adı boş olamaz');
+    const name = (await askForText({ title: 'Parametre Adı', value: chosen, findProblem }))?.trim();
     if (!name) return;
     await lookupsSettled();
     const set = setOf(parametersOf(form), { widget: form.widget, pageOf: form.linePage });
@@ -100,7 +100,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
 
   async function remove() {
     const text = `${chosen}: ${translate._('Silmek istediğinize emin misiniz?')}`;
-    const answer = await ask({ type: 'Warning', title: 'Sil', text, choices: ['Tamam', 'Vazgeç'] });
+    const answer = await askUser({ type: 'Warning', title: 'Sil', text, choices: ['Tamam', 'Vazgeç'] });
     if (answer !== 'Tamam' || !(await store(all => delete all[chosen!]))) return;
     setChosen(undefined);
     form.emit('press:apply');

@@ -7,7 +7,7 @@ import { navigation, useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type PrinterDevice, serial } from '@/platform/printers';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
@@ -44,12 +44,12 @@ const SETTINGS = 'Ayarlar';
 async function allowed(): Promise<boolean> {
   if (await serial.allowed('İzinler', ALLOW, ['Tamam', 'Vazgeç', 'Daha sonra sor'])) return true;
   const choices = [SETTINGS, 'Kapat'];
-  if ((await ask({ type: 'Warning', title: 'Yazdır', text: ALLOW, choices })) === SETTINGS)
+  if ((await askUser({ type: 'Warning', title: 'Yazdır', text: ALLOW, choices })) === SETTINGS)
     await Linking.openSettings().catch(() => {});
   return false;
 }
 
-const warn = (text: string) => ask({ type: 'Warning', title: 'Yazdır', text });
+const warn = (text: string) => askUser({ type: 'Warning', title: 'Yazdır', text });
 
 /** Prints a character report on a printer that is paired with the phone. */
 export function Rpr1302(p: Props) {

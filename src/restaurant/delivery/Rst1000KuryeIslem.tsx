@@ -11,7 +11,7 @@ import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
-import { useLayers } from '@/ui/dialogs/layers';
+import { useOpenLayers } from '@/ui/dialogs/layers';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -85,7 +85,7 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
   const printer = useObservable(deliveries.printer);
   const paying = useObservable(deliveries.tills.paying);
   const [sought, setSought] = useState('');
-  const isAsking = useLayers().length > 0;
+  const isAsking = useOpenLayers().length > 0;
   useSettled(componentId, Object.keys(paying).join(), () => deliveries.refresh());
   // A courier who waits for the next call sees it come.
   usePolling(() => deliveries.refresh(sought, true), REFRESH_MS, !isAsking);

@@ -7,8 +7,8 @@ import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { choose } from '@/ui/dialogs/dialogs';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { pickOption } from '@/ui/dialogs/dialogs';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import type { Deliveries } from './deliveries';
@@ -27,10 +27,10 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
   const [hasCamera, setCamera] = useState(false);
   const entry = useRef<EntryHandle>(null);
   const isBusy = useObservable(deliveries.isBusy);
-  const leave = useLeaving(componentId, () => numbers.length > 0);
+  const leave = useLeaveWithConfirmation(componentId, () => numbers.length > 0);
 
   async function remove(number: string) {
-    const answer = await choose({ title: 'İşlem Seçiniz', options: [['delete', 'Sil']] });
+    const answer = await pickOption({ title: 'İşlem Seçiniz', options: [['delete', 'Sil']] });
     if (answer) list.set(list.get().filter(one => one !== number));
   }
   async function save() {

@@ -1,8 +1,8 @@
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { askAmount } from '@/ui/dialogs/askAmount';
-import { ask, choose, warn } from '@/ui/dialogs/dialogs';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { askUser, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';
@@ -23,11 +23,11 @@ async function cancelAtGetir(deliveries: Deliveries, order: DeliveryOrder): Prom
   if (!reasons) return;
   if (reasons === 'none') {
     const choices = ['Tamam', 'Kapat'] as const;
-    const answer = await ask({ type: 'Warning', title: 'Uyarı', text: 'rst00343', choices });
+    const answer = await askUser({ type: 'Warning', title: 'Uyarı', text: 'rst00343', choices });
     if (answer === 'Tamam') await deliveries.cancel(order, { local: true });
     return;
   }
-  const id = await choose({
+  const id = await pickOption({
     title: 'İptal Nedeni Seçimi',
     options: reasons.map((reason): Option<string> => [String(reason.id), reason.message]),
   });
@@ -40,7 +40,7 @@ async function cancel(deliveries: Deliveries, order: DeliveryOrder): Promise<voi
   const whose = [order.pkadsoyad, withSign(order.tumsiparistutari)].filter(Boolean).join(' · ');
   const text = `${order.fisno}${translate._(' Numaralı sipariş iptal edilsin mi?')}\n${whose}`;
   const choices = ['Evet', 'Hayır'] as const;
-  if ((await ask({ type: 'Warning', title: 'Sipariş İptal', text, choices })) !== 'Evet') return;
+  if ((await askUser({ type: 'Warning', title: 'Sipariş İptal', text, choices })) !== 'Evet') return;
   const platform = platformOf(order);
   if (platform === 'getiryemek') return cancelAtGetir(deliveries, order);
   const asksWhy = platform === 'yemeksepeti' && deliveries.par.reasonForTable;
@@ -71,7 +71,7 @@ export async function showOrderMenu(deliveries: Deliveries, order: DeliveryOrder
     ['urunler', 'Ürünler', true, () => deliveries.showLines(order)],
   ];
   const offered = steps.filter(([, , isOffered]) => isOffered);
-  const key = await choose({
+  const key = await pickOption({
     title: 'Sipariş İşlemleri',
     options: offered.map(([name, text]): Option<string> => [name, text]),
   });
@@ -122,14 +122,14 @@ async function askQuantity(line: DeliveryLine): Promise<string | undefined> {
     const question = translate._(count.gt(0) ? 'rst00033' : 'rst00034').replace('(%.2f X %s)', '');
     const text = `${question} (${money(count)} X ${line._key_scf_stokkart?.aciklama ?? ''})`;
     const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
-    const answer = await ask({ type: 'WarningMulti', title: 'Satır İade', text, choices });
+    const answer = await askUser({ type: 'WarningMulti', title: 'Satır İade', text, choices });
     if (answer === 'Tamam') return count.toFixed();
     if (answer !== 'Miktar Gir') return undefined;
     value = '0';
   }
-  const typed = toBigOrZero(await askAmount({ value }));
+  const typed = toBigOrZero(await askForNumberOnKeypad({ value }));
   if (typed.gt(all)) {
-    await warn('İptal edilebilecek miktardan daha fazla bir miktar girdiniz.');
+    await showWarningDialog('İptal edilebilecek miktardan daha fazla bir miktar girdiniz.');
     return undefined;
   }
   return typed.eq(0) ? undefined : typed.times(count.lt(0) ? -1 : 1).toFixed();

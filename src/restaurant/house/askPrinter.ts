@@ -2,7 +2,7 @@ import { userRecord } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
-import { choose } from '@/ui/dialogs/dialogs';
+import { pickOption } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import type { PrinterClient } from './house';
 
@@ -12,7 +12,7 @@ export async function askPrinter(now?: PrinterClient): Promise<PrinterClient | u
     return undefined;
   }
   const users = data.kullaniciList;
-  const key = await choose({
+  const key = await pickOption({
     title: 'Yazıcı İstemcisi',
     options: users.map((user): Option<string> => [keyText(user._key), user.kullaniciadi]),
     value: keyText(now?._key),

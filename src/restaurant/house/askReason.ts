@@ -1,5 +1,5 @@
 import { keyText, sameKey } from '@/core/keys';
-import { choose, warn } from '@/ui/dialogs/dialogs';
+import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { type House, needs } from './house';
 
 /** Asks why something is cancelled; the house has defined the reasons. Undefined: the waiter has changed his mind. */
@@ -7,10 +7,10 @@ export async function askReason(house: House): Promise<string | undefined> {
   if (!(await needs(house, 'reasons'))) return undefined;
   const { reasons } = house;
   if (!reasons.length) {
-    await warn('rst00028');
+    await showWarningDialog('rst00028');
     return undefined;
   }
-  const key = await choose({
+  const key = await pickOption({
     title: 'İptal Nedeni Seçimi',
     options: reasons.map(reason => [keyText(reason._key), String(reason.aciklama)] as const),
   });

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { today } from '@/core/days';
 import { isInFiscalPeriod } from '@/core/fiscalPeriod';
 import { navigation } from '@/core/navigation';
-import { ask, warn } from '@/ui/dialogs/dialogs';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 
 /**
  * Loads a board that was opened from the menu. `load` answers why it can't be used: that is said, and it closes.
@@ -15,11 +15,11 @@ export function useOpening(componentId: string, load: () => Promise<string | und
     if (isInFiscalPeriod(today())) {
       const problem = await load();
       if (!problem || isOver()) return;
-      await warn(problem);
+      await showWarningDialog(problem);
       return navigation.pop(componentId);
     }
     const choices = ['Dönemi Değiştir', 'Kapat'] as const;
-    const answer = await ask({ type: 'Warning', title: 'Dönem Kontrolü', text: 'rst00282', choices });
+    const answer = await askUser({ type: 'Warning', title: 'Dönem Kontrolü', text: 'rst00282', choices });
     navigation.pop(componentId);
     if (answer === 'Dönemi Değiştir') navigation.push('Sis2101');
   });

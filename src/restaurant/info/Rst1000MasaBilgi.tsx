@@ -13,7 +13,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { ACCOUNTS } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -69,7 +69,10 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   const [opened] = useState(typed);
   const isTouched = (...names: (keyof TableInfo)[]) => names.some(name => typed()[name] !== opened[name]);
   const [cover] = useState(() => table && new MoreCover(appServices, house, table));
-  const leave = useLeaving(componentId, () => !!table && isTouched(...PAYERS, 'masanotu', 'kisisayisi'));
+  const leave = useLeaveWithConfirmation(
+    componentId,
+    () => !!table && isTouched(...PAYERS, 'masanotu', 'kisisayisi'),
+  );
   // Over the counter somebody always pays: what nobody pays for has a slip of its own.
   const isSale = opening?.kind === 'counter';
   const tabs = KINDS.filter(

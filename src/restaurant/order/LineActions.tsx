@@ -6,7 +6,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { widestWord } from '@/ui/page/textWidth';
 import { may } from '../house/house';
 import { isTreat } from '../house/numbers';
@@ -14,7 +14,7 @@ import type { Order } from './order';
 
 /** How a dish is wanted: portion, treat, when it comes. Open for one tap after the other. */
 export const showLineActions = (order: Order, kalemid: number, openNotes: OpenNotes) =>
-  show<void>('İşlemler', close => (
+  openDialog<void>('İşlemler', close => (
     <Actions order={order} kalemid={kalemid} openNotes={openNotes} close={() => close()} />
   ));
 

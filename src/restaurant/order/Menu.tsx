@@ -8,7 +8,7 @@ import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askAmount } from '@/ui/dialogs/askAmount';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { widestWord } from '@/ui/page/textWidth';
 import { countText, taxStateOf, withTax } from '../house/numbers';
 import type { Dish, Heading } from '../house/types';
@@ -136,7 +136,7 @@ function Counts({ order }: { order: Order }) {
     </Pressable>
   );
   async function other() {
-    const typed = await askAmount();
+    const typed = await askForNumberOnKeypad();
     if (typed !== undefined) order.count.set(typed);
   }
   return (

@@ -10,8 +10,8 @@ import { translate } from '@/core/translate';
 import { FailedCodes } from '@/framework/barcode/Pending';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { choose } from '@/ui/dialogs/dialogs';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { pickOption } from '@/ui/dialogs/dialogs';
+import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
 import { needs } from '../house/house';
@@ -65,7 +65,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const { table } = useObservable(order.at);
   const isWide = useWindowDimensions().width > 700;
 
-  const leave = useWayOut(async () => {
+  const leave = useLeaveScreen(async () => {
     // He has been to the till: whoever comes next has an account of his own.
     const isOut = opening.kind === 'counter' && (order.state.get() !== 'typing' || !!problem);
     // An earlier guest's money may still have to be taken.
@@ -148,7 +148,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       const accounts = opening.house.unpayable.map(
         one => [keyText(one._key), String(one.adisoyadi)] as const,
       );
-      const unpayable = await choose({ title: 'Ödenmez', options: accounts });
+      const unpayable = await pickOption({ title: 'Ödenmez', options: accounts });
       if (unpayable) order.choose({ unpayable });
     }
     // Who has left meanwhile isn't taken away from another table.

@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -48,7 +48,7 @@ export function Rst1000SiparisNotu({
     digersiparisnotlari: start.digersiparisnotlari,
   });
   const [first] = useState(notes);
-  const leave = useLeaving(componentId, () => notes !== first);
+  const leave = useLeaveWithConfirmation(componentId, () => notes !== first);
   const { _key_rst_siparisnotu: chosen, __cikarilacakurunler: without } = notes;
   const change = (part: Partial<Notes>) => setNotes({ ...notes, ...part });
   const toggleNote = ({ _key }: Row) =>

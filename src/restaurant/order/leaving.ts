@@ -1,4 +1,4 @@
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import type { Order } from './order';
 
 /** Whether the order has lines that weren't sent. Those that were sent are looked after without the screen. */
@@ -10,7 +10,7 @@ export async function mayLeave(order: Order): Promise<boolean> {
   if (!isUnsent(order)) return true;
   const text = 'Sipariş gönderilmedi. Saklansın mı?';
   const choices = ['Sakla', 'Sil', 'Vazgeç'] as const;
-  const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
+  const answer = await askUser({ type: 'Warning', title: 'Uyarı!', text, choices });
   if (answer === 'Sil') order.drop();
   return answer === 'Sakla' || answer === 'Sil';
 }
@@ -24,6 +24,6 @@ export async function isComplete(order: Order): Promise<boolean> {
       ? 'Siparişin ulaşıp ulaşmadığı bilinmiyor, hesapta eksik olabilir. Önce gönderilsin mi?'
       : 'Gönderilmemiş sipariş var, hesaba yazılmadı. Önce gönderilsin mi?';
   const choices = ['Gönder', 'Hayır', 'Vazgeç'] as const;
-  const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
+  const answer = await askUser({ type: 'Warning', title: 'Uyarı!', text, choices });
   return answer === 'Hayır' || (answer === 'Gönder' && order.send());
 }

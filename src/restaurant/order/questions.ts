@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
-import { askAmount } from '@/ui/dialogs/askAmount';
-import { ask, choose } from '@/ui/dialogs/dialogs';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 import { MONEY } from '@/ui/fields/numberTyping';
 import { inMain } from '../house/numbers';
 import { GUESTS } from '../house/options';
@@ -20,18 +20,18 @@ export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'm
     : 'Önceki gönderimin ulaşıp ulaşmadığına bakılamıyor. Ulaştığını biliyor musunuz?';
   const choices = what ? (['Evet, bu', 'Hayır'] as const) : (['Evet, ulaştı', 'Hayır, ulaşmadı'] as const);
   const text = of + [what, translate._(question)].filter(Boolean).join(' ');
-  const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
+  const answer = await askUser({ type: 'Warning', title: 'Uyarı!', text, choices });
   return answer && (answer === choices[0] ? (like ?? {}) : 'missing');
 }
 
 export const questions = {
   async price(dish: string): Promise<string | undefined> {
-    const typed = await askAmount({ title: 'Fiyat Gir', text: dish, ...MONEY });
+    const typed = await askForNumberOnKeypad({ title: 'Fiyat Gir', text: dish, ...MONEY });
     if (typed === undefined || Number(typed)) return typed;
     const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
-    const answer = await ask({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
+    const answer = await askUser({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
     return answer === 'Tamam' ? typed : undefined;
   },
-  guests: () => choose({ title: 'Kişi Sayısı', options: GUESTS }),
+  guests: () => pickOption({ title: 'Kişi Sayısı', options: GUESTS }),
   isThere,
 };

@@ -13,8 +13,8 @@ import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askAmount } from '@/ui/dialogs/askAmount';
-import { mayDrop, useWayOut } from '@/ui/dialogs/leaving';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { confirmDiscard, useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { MONEY } from '@/ui/fields/numberTyping';
@@ -39,7 +39,7 @@ const pick = (screenName: string, lookupCode: string) => () =>
   });
 
 const asked: Asked = {
-  amount: (way, value, limit) => askAmount({ text: way.aciklama, value, limit, ...MONEY }),
+  amount: (way, value, limit) => askForNumberOnKeypad({ text: way.aciklama, value, limit, ...MONEY }),
   account: pick('Scf1100', 'unvan'),
   card: pick('Ote1060', 'kartno'),
   isThere,
@@ -78,9 +78,9 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const refusal = collection.refusal(bill) ?? '';
   useEffect(() => () => infoPanel.removeMessage(refusal), [refusal]);
 
-  const leave = useWayOut(async () => {
+  const leave = useLeaveScreen(async () => {
     const text = collection.isSaving.get() ? undefined : await collection.warning();
-    if ((!text || (await mayDrop(text))) && collection.leave()) navigation.pop(componentId);
+    if ((!text || (await confirmDiscard(text))) && collection.leave()) navigation.pop(componentId);
   });
   useUnsavedCheck(() => collection.isTouched);
   usePolling(() => collection.follow(), FOLLOW_MS, !!opening.order);

@@ -10,9 +10,9 @@ import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { choose } from '@/ui/dialogs/dialogs';
-import { useLayers } from '@/ui/dialogs/layers';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { pickOption } from '@/ui/dialogs/dialogs';
+import { useOpenLayers } from '@/ui/dialogs/layers';
+import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
@@ -58,7 +58,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
   const [payments] = useState(() => tills().paying);
   const paying = useObservable(payments)[keyText(opening.table._key)];
   const isPicking = !!useObservable(open.picked);
-  const isAsking = useLayers().length > 0;
+  const isAsking = useOpenLayers().length > 0;
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.begin(), [open]);
   useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
@@ -70,7 +70,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
   useSettled(componentId, paying ?? '', () => open.load());
   useOnReappear(componentId, () => void open.load());
   usePolling(() => open.read(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
-  const leave = useWayOut(async () => {
+  const leave = useLeaveScreen(async () => {
     if (open.picked.get()) open.picked.set(undefined);
     else if (await mayLeave(order)) navigation.pop(componentId);
   });
@@ -276,7 +276,7 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
   const shown = isShort && offered.length > 5 ? offered.slice(0, 3) : offered;
   async function more() {
     const rest = offered.slice(shown.length);
-    const text = await choose({ title: 'İşlemler', options: rest.map(([one]) => [one, one] as const) });
+    const text = await pickOption({ title: 'İşlemler', options: rest.map(([one]) => [one, one] as const) });
     const step = rest.find(([one]) => one === text);
     if (step) await press(step);
   }

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { toBigOrZero } from '@/core/numbers';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { inMain, money, priceOfOne, quantityText, taxStateOf } from '../house/numbers';
@@ -19,7 +19,7 @@ interface Answer {
 
 /** Another price or discount for a line. The line itself stays as it is until the server has the new one. */
 export const askPrice = (line: TableLine, mayTreat: boolean): Promise<Answer | undefined> =>
-  show<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />);
+  openDialog<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />);
 
 const plain = (value: unknown) => toBigOrZero(value).toFixed(2);
 

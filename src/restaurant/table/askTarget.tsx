@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { quantityDecimals } from '../house/numbers';
@@ -28,7 +28,7 @@ interface Wanted {
 
 /** Another table for some lines, and how many of each. */
 export const askTarget = (wanted: Wanted): Promise<Target | undefined> =>
-  show<Target>('Siparişleri Taşı', close => <Choose {...wanted} close={close} />);
+  openDialog<Target>('Siparişleri Taşı', close => <Choose {...wanted} close={close} />);
 
 function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Target) => void }) {
   const [hall, setHall] = useState<Hall | undefined>(first);

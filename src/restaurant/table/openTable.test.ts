@@ -82,7 +82,7 @@ test('dishes stay when their move is called off while the other table is being r
   });
   const to = { _key_rst_masa: 22, _key_rst_salon: 11, _key_sis_sube: 1 };
   const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
-  jest.spyOn(dialogs, 'show').mockResolvedValue({ to, moves });
+  jest.spyOn(dialogs, 'openDialog').mockResolvedValue({ to, moves });
   const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
   const open = new OpenTable(opening, app, jest.fn());
   await open.load();
@@ -117,8 +117,8 @@ test.each([
     });
     const to = { _key_rst_masa: 22, _key_rst_salon: 11, _key_sis_sube: 1 };
     const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
-    jest.spyOn(dialogs, 'show').mockResolvedValue({ title: 'Salon - Masa: 6', to, moves });
-    const asked = jest.spyOn(dialogs, 'ask').mockResolvedValue(answer);
+    jest.spyOn(dialogs, 'openDialog').mockResolvedValue({ title: 'Salon - Masa: 6', to, moves });
+    const asked = jest.spyOn(dialogs, 'askUser').mockResolvedValue(answer);
     const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
     const open = new OpenTable(opening, app, jest.fn());
     await open.load();

@@ -7,8 +7,8 @@ import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
-import { askAmount } from '@/ui/dialogs/askAmount';
-import { ask, warn } from '@/ui/dialogs/dialogs';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { MONEY } from '@/ui/fields/numberTyping';
 import { alone } from '../house/alone';
 import { askReason } from '../house/askReason';
@@ -25,7 +25,7 @@ import type { OpenTable } from './openTable';
 import { forMove, isBound, nextCourse, ownAmount, rateThatLeaves, returnOf } from './rules';
 
 const agree = async (title: string, text: string) =>
-  (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
+  (await askUser({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
 
 /** How many of a dish come back; undefined when none do. What isn't a dish goes as a whole. */
 async function returned(open: OpenTable, line: TableLine): Promise<string | undefined> {
@@ -33,7 +33,8 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
   const dish = ` (${quantityText(count)} X ${line.stokadi})`;
   const all = count.abs().toFixed();
   const whole = async (title: string, text: string) => ((await agree(title, text)) ? all : undefined);
-  const typed = () => askAmount({ title: line.stokadi, text: 'rst00032', limit: all, value: pieceOf(count) });
+  const typed = () =>
+    askForNumberOnKeypad({ title: line.stokadi, text: 'rst00032', limit: all, value: pieceOf(count) });
 
   if (line.kalemturu === 'İ') {
     const rate = money(line.indirimorani);
@@ -54,7 +55,7 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
   if (!count.abs().eq(1)) return typed();
   const text = translate._(count.gt(0) ? 'rst00033' : 'rst00034').slice(0, 59) + dish;
   const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
-  const answer = await ask({ type: 'WarningMulti', title: 'Satır Sil', text, choices });
+  const answer = await askUser({ type: 'WarningMulti', title: 'Satır Sil', text, choices });
   if (answer === 'Miktar Gir') return typed();
   return answer === 'Tamam' ? '1' : undefined;
 }
@@ -87,7 +88,7 @@ async function takeOff(
   const isShort = (dish: TableLine) =>
     countOf(open.all.get(), dish).lt(countOf(before, dish).minus(countOf(dishes, dish)));
   const short = new Set(dishes.filter(isShort).map(dish => dish.stokadi));
-  if (short.size) await warn(`${[...short].join(', ')}: ${translate._(TOO_FEW)}`);
+  if (short.size) await showWarningDialog(`${[...short].join(', ')}: ${translate._(TOO_FEW)}`);
 }
 
 export async function returnLine(open: OpenTable, line: TableLine): Promise<void> {
@@ -139,7 +140,7 @@ async function discounted(open: OpenTable): Promise<readonly TableLine[] | undef
 export async function discountByRate(open: OpenTable): Promise<void> {
   const lines = await discounted(open);
   if (!lines) return;
-  const rate = await askAmount({ title: 'İndirim %', limit: 100, decimals: 2 });
+  const rate = await askForNumberOnKeypad({ title: 'İndirim %', limit: 100, decimals: 2 });
   if (toBigOrZero(rate).gt(0)) await open.discount(lines, rate!);
 }
 
@@ -147,10 +148,15 @@ export async function discountToAmount(open: OpenTable): Promise<void> {
   const lines = await discounted(open);
   if (!lines) return;
   const value = sumOf(lines).toFixed(2);
-  const rest = await askAmount({ title: 'İndirim', text: 'İndirimden sonra kalacak tutar', value, ...MONEY });
+  const rest = await askForNumberOnKeypad({
+    title: 'İndirim',
+    text: 'İndirimden sonra kalacak tutar',
+    value,
+    ...MONEY,
+  });
   if (rest === undefined) return;
   const rate = rateThatLeaves(rest, lines);
-  if (rate === undefined) await warn('Kalacak tutar, satırların toplamından fazla olamaz.');
+  if (rate === undefined) await showWarningDialog('Kalacak tutar, satırların toplamından fazla olamaz.');
   else if (rate > 0) await open.discount(lines, rate);
 }
 
@@ -203,7 +209,7 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
   for (const line of lines) {
     const all = toBigOrZero(line.miktar).toFixed();
     const count = toBigOrZero(all).gt(1)
-      ? await askAmount({ title: line.stokadi, text: 'Taşınacak miktar', value: all, limit: all })
+      ? await askForNumberOnKeypad({ title: line.stokadi, text: 'Taşınacak miktar', value: all, limit: all })
       : all;
     if (count === undefined) return;
     if (!toBigOrZero(count).eq(0))

@@ -12,7 +12,7 @@ import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLayers } from '@/ui/dialogs/layers';
+import { useOpenLayers } from '@/ui/dialogs/layers';
 import { Awaited } from '@/ui/page/Awaited';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -39,7 +39,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   const isOld = useObservable(board.isOld);
   // Raised by every touch: the seconds until the next waiter's code is asked for begin anew.
   const [touches, setTouches] = useState(0);
-  const isAsking = useLayers().length > 0;
+  const isAsking = useOpenLayers().length > 0;
   const isFront = useFrontScreenId() === componentId;
 
   const open = useOpening(componentId, async () => {

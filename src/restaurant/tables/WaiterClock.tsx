@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { layers, useLayers } from '@/ui/dialogs/layers';
+import { layers, useOpenLayers } from '@/ui/dialogs/layers';
 
 const TICK_MS = 960;
 
@@ -10,7 +10,7 @@ const TICK_MS = 960;
  */
 export function WaiterClock({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
   const [left, setLeft] = useState(seconds);
-  const dialogs = useLayers().length;
+  const dialogs = useOpenLayers().length;
   const end = useEffectEvent(onEnd);
   useEffect(() => {
     // By the clock: timers stand still while the device sleeps.

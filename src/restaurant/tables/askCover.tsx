@@ -8,7 +8,7 @@ import { integerPart } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut } from '@/core/webservice';
-import { askAmount } from '@/ui/dialogs/askAmount';
+import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { commands, UNANSWERED } from '../house/commands';
 import type { Table } from '../house/types';
 import { countCovers } from '../order/kitchen';
@@ -49,12 +49,12 @@ function Kinds({ board, table, typed }: { board: Board; table: Table; typed: str
 }
 
 export async function askCover(board: Board, table: Table): Promise<void> {
-  const typed = await askAmount({
+  const typed = await askForNumberOnKeypad({
     text: 'rst00276',
     limit: 99999,
     // The server takes whole amounts.
     decimals: 0,
-    below: value => <Kinds board={board} table={table} typed={value} />,
+    renderBelow: value => <Kinds board={board} table={table} typed={value} />,
   });
   const kuvermiktari = Number(integerPart(typed));
   const [now] = kuvermiktari ? await board.still(table) : [];

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import type { Hall } from '../house/types';
@@ -15,7 +15,7 @@ const WAYS = [
 ] as const;
 
 export const askTable = (halls: readonly Hall[], first: Hall): Promise<Wanted | undefined> =>
-  show<Wanted>('Masa Ara', close => <Search halls={halls} first={first} close={close} />);
+  openDialog<Wanted>('Masa Ara', close => <Search halls={halls} first={first} close={close} />);
 
 function Search({
   halls,

@@ -5,7 +5,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { confirmWithLines } from '@/framework/question/consent';
 import { large, warning } from '@/framework/question/rules';
-import { choose, warn } from '@/ui/dialogs/dialogs';
+import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';
@@ -125,7 +125,7 @@ export async function showTableMenu(board: Board, table: Table): Promise<void> {
   const offered = steps.filter(([, , right]) => may(right));
   // Each of these steps needs an order.
   if (!table.order || !offered.length) return;
-  const key = await choose({
+  const key = await pickOption({
     title: 'MASA İŞLEMLERİ',
     options: offered.map(([name, text]): Option<string> => [name, text]),
   });
@@ -148,7 +148,7 @@ export async function searchTable(board: Board): Promise<void> {
   if (navigation.currentComponentId() !== here) return;
   const place = placeOf(wanted, board.halls.get());
   if (place < 0) {
-    await warn('rst00299');
+    await showWarningDialog('rst00299');
     return;
   }
   board.place.set(place);

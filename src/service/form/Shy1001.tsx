@@ -7,7 +7,7 @@ import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/open';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { Failed } from '@/shell/ScreenState';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { MaterialTab } from './MaterialTab';
 import { OpenService } from './openService';
@@ -28,7 +28,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
     // As the form does for the lines that are its own.
     if (isReady) import('./Shy1001MalzemeHizmet').catch(() => {});
   }, [isReady]);
-  const leave = useWayOut(() => service.leave());
+  const leave = useLeaveScreen(() => service.leave());
   return (
     <View style={styles.screen}>
       <NuvNavbar title={service.title} onBack={leave} />

@@ -30,8 +30,8 @@ import {
 import { newTask, reportOn, tasksAbout } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/design';
-import { choose } from '@/ui/dialogs/dialogs';
-import { during } from '@/ui/dialogs/during';
+import { pickOption } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 import { askSignature } from '@/ui/signature/askSignature';
 import { processesOf } from '../process';
 import { customerOf, MAIN, rowNow, type ServiceRow } from '../row';
@@ -104,9 +104,9 @@ const choosing = (
   sent: (chosen: string) => unknown = chosen => chosen,
 ) =>
   changing(key, text, async row => {
-    const all = await during(text, Promise.resolve(options()));
+    const all = await waitWithProgress(text, Promise.resolve(options()));
     const title = titleFor(row, text);
-    const chosen = all && (await choose({ title, options: all, value: keyText(row[field]) }));
+    const chosen = all && (await pickOption({ title, options: all, value: keyText(row[field]) }));
     if (chosen === undefined) return undefined;
     const isIn = (now: ServiceRow) => sameKey(now[field], chosen);
     return (await updateForm(appServices, row, { [field]: sent(String(chosen)) }, isIn)).state === 'stored';
@@ -131,7 +131,7 @@ const confirming = (
 async function enterWork(row: ServiceRow): Promise<(Work & { text: string }) | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
   const reads = fetchRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
-  const rows = await during('Yapılan İşlem', reads);
+  const rows = await waitWithProgress('Yapılan İşlem', reads);
   if (!rows) return undefined;
   const solutions = rows.map((one): Solution => [keyText(one._key), one.aciklama]);
   const about = [row.fisno, row.formtipi, row.surecack, customerOf(row)].join(' - ');
@@ -145,12 +145,12 @@ const moveOn = changing('surec_degistir', 'Süreç Değiştir', async listed => 
     rowNow(appServices, listed._key),
     processesOf(appServices, listed._key_shy_servisformu_tipi),
   ]);
-  const [row, all] = (await during('Süreç Değiştir', reads)) ?? [];
+  const [row, all] = (await waitWithProgress('Süreç Değiştir', reads)) ?? [];
   if (row === null) appServices.showMessage(`${listed.fisno} numaralı servis formu bulunamadı.`);
   if (!row || !all) return row === null || undefined;
   const others = all.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
   const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
-  const key = await choose({ title: titleFor(row, 'Süreç Değiştir'), options });
+  const key = await pickOption({ title: titleFor(row, 'Süreç Değiştir'), options });
   const process = others.find(one => keyText(one._key) === key);
   return (
     process && changeProcess(appServices, row, process, { sign: askSignature, work: () => enterWork(row) })
@@ -162,7 +162,7 @@ const signatures: ListAction<ServiceRow> = {
   text: 'İmza',
   async run(row) {
     const reads = Promise.all([signaturesOf(appServices, row._key), processesOf(appServices)]);
-    const [stored, processes] = (await during('İmza', reads)) ?? [];
+    const [stored, processes] = (await waitWithProgress('İmza', reads)) ?? [];
     if (stored?.length) void showSignatures(stored, processes ?? []);
     else if (stored) appServices.showMessage(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
   },
@@ -191,7 +191,7 @@ const sms: ListAction<ServiceRow> = {
   async run(row, list) {
     const cepTelMusteri = String(row.ceptel ?? '');
     const cepTelTeknisyen = String(userOf(String(row.ilgilikullanicikeys ?? '').split(',')[0])?.ceptel ?? '');
-    const kime = await choose({
+    const kime = await pickOption({
       title: 'SMS Gönder',
       options: [
         ['M', `Müşteri ${cepTelMusteri}`],

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 
@@ -24,7 +24,7 @@ interface Question {
 const TITLE = 'Yapılan İşlem';
 
 export const askWork = (question: Question): Promise<Work | undefined> =>
-  show<Work>(TITLE, close => <WorkDialog {...question} close={close} />);
+  openDialog<Work>(TITLE, close => <WorkDialog {...question} close={close} />);
 
 function WorkDialog({ about, solutions, close }: Question & { close: (work?: Work) => void }) {
   const [work, setWork] = useState<Work>({ time: '1', unit: 'S' });

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import type { Process } from '../process';
 import type { Signature } from '../signature';
 
@@ -12,8 +12,8 @@ const TITLE = 'Mobil İmza';
 
 /** The signatures of one form, one at a time, each with the process it was given for. */
 export const showSignatures = (signatures: readonly Signature[], processes: readonly Process[]) =>
-  show(TITLE, close => <Signatures {...{ signatures, processes }} close={() => close()} />, {
-    tapBeside: true,
+  openDialog(TITLE, close => <Signatures {...{ signatures, processes }} close={() => close()} />, {
+    closesOnOutsideTap: true,
   });
 
 function Signatures(p: {

@@ -31,8 +31,8 @@ import { storage } from '@/platform/storage';
 import { restart } from '@/platform/updates';
 import { Mark } from '@/shell/Checkbox';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, warn } from '@/ui/dialogs/dialogs';
-import { useFirstMoment } from '@/ui/dialogs/firstMoment';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
+import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { useRetry } from '@/ui/page/Awaited';
 import { Columns, useLow } from '@/ui/page/columns';
 import { ChoiceField } from '../ChoiceField';
@@ -50,14 +50,14 @@ const mayEndOther = async (): Promise<boolean> => {
   const end = 'Diğer Oturumu Kapat';
   const question = { type: 'Warning', title: 'Bu kullanıcı zaten sisteme bağlı.' } as const;
   const text = 'Diğer oturum kapatılsın mı? Orada kaydedilmemiş bilgiler varsa kaybolur.';
-  return (await ask({ ...question, text, choices: [end, 'Vazgeç'] })) === end;
+  return (await askUser({ ...question, text, choices: [end, 'Vazgeç'] })) === end;
 };
 
 /** A browser has the newer build once the page is loaded again, a phone has to be given it. */
 async function askToUpdate(): Promise<void> {
   const choices = Platform.OS === 'web' ? ['Yenile', 'Vazgeç'] : ['Tamam'];
   const text = 'Lütfen uygulamayı güncelleyiniz!';
-  if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yenile') restart();
+  if ((await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yenile') restart();
 }
 
 /** The server is found while the rest of the form is filled. */
@@ -78,7 +78,7 @@ export function Sis2102() {
   const again = useRef(() => {});
   const [long, retry] = useRetry(waits, () => again.current());
   // The second half of a double tap would meet "Vazgeç" in the login button's place.
-  const isFirstMoment = useFirstMoment(busy);
+  const isFirstMoment = useIsJustOpened(busy);
   const word = words[lang];
   const low = useLow();
 
@@ -132,7 +132,8 @@ export function Sis2102() {
 
   async function enter() {
     if (busy) return;
-    if (!form.uye_kodu.trim() || !form.user_name.trim()) return void warn('Gerekli alanları doldurun.');
+    if (!form.uye_kodu.trim() || !form.user_name.trim())
+      return void showWarningDialog('Gerekli alanları doldurun.');
     await run(async onAnswer => {
       let sent = form;
       let step = await login(sent, onAnswer);

@@ -1,11 +1,11 @@
 import { appinfo } from '@/core/appinfo';
 import { storage } from '@/platform/storage';
-import { ask, askText } from '@/ui/dialogs/dialogs';
+import { askForText, askUser } from '@/ui/dialogs/dialogs';
 
 /** Asks before the demonstration company is opened; a build with a mailing list asks for an address first. */
 export async function askForDemo(): Promise<boolean> {
   if (appinfo.mailingListUrl) {
-    const address = await askText({
+    const address = await askForText({
       title: 'Demo Giriş',
       label: 'E-posta adresinizi giriniz.',
       kind: 'email',
@@ -17,7 +17,7 @@ export async function askForDemo(): Promise<boolean> {
     void storage.set('demomail', address).catch(() => {});
     if (!(await subscribe(address))) return false;
   }
-  const answer = await ask({
+  const answer = await askUser({
     type: 'InfoAlert',
     title: 'Demo Giriş',
     text: 'Demo sunucuya bağlanmak istediğinize emin misiniz?',

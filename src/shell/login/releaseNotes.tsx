@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 
 /** What is new in this version: the feature's name, then what it does. */
 const NOTES: [string, string][] = [
@@ -29,7 +29,7 @@ const NOTES: [string, string][] = [
 
 export const showReleaseNotes = (version: string): Promise<unknown> => {
   const title = `${version} ${translate._('Sürümü Yenilikleri')}`;
-  return show(title, close => (
+  return openDialog(title, close => (
     <DialogBox title={title} buttons={[{ text: 'Kapat', onPress: () => close() }]}>
       <View style={styles.logo}>
         <Icon name="ico_nuv_logo" size={64} />

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 
 const TITLE = 'Sunucu Mesajı:';
@@ -12,7 +12,7 @@ const KEYS = ['7', '8', '9', '4', '5', '6', '1', '2', '3', '0', '', 'Sil'];
 
 /** The code of the user's second device; undefined when it is not given. `problem`: why it is asked again. */
 export const askTwoFactorCode = (problem?: string): Promise<string | undefined> =>
-  show<string>(TITLE, close => <TwoFactor problem={problem} close={close} />, { question: true });
+  openDialog<string>(TITLE, close => <TwoFactor problem={problem} close={close} />, { isQuestion: true });
 
 function TwoFactor({ problem, close }: { problem?: string; close: (code?: string) => void }) {
   const [code, setCode] = useState('');

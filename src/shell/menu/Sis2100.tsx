@@ -6,7 +6,7 @@ import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { askToLeave } from '@/shell/confirmLeave';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useFirstMoment } from '@/ui/dialogs/firstMoment';
+import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { Awaited } from '@/ui/page/Awaited';
 import { useOption } from '../options';
 import { Failed } from '../ScreenState';
@@ -29,7 +29,7 @@ export function Sis2100({ componentId }: { componentId: string }) {
   const wanted = useDeferredValue(text).trim();
   const openNow = openSection ?? (menu.atTop && favouritesFirst ? 'Favoriler' : '');
   /** The second half of a double tap would close the section again, or open what has moved under the finger. */
-  const isFirstMoment = useFirstMoment(openNow);
+  const isFirstMoment = useIsJustOpened(openNow);
 
   const list = useRef<ComponentRef<typeof ScrollView>>(null);
   const seen = useRef({ top: 0, height: 0 });

@@ -6,7 +6,7 @@ import { designAction } from '@/framework/list/entries';
 import { createHeading } from '@/framework/list/heading';
 import type { ListAction, ListContext } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/design';
-import { showTable } from '@/ui/dialogs/requestTable';
+import { openRowsSheet } from '@/ui/dialogs/requestTable';
 
 const placeOf = ({ screenParams }: ListContext) => screenParams.props.data ?? {};
 
@@ -14,11 +14,11 @@ const numbers: ListAction = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
   run: row =>
-    showTable({
+    openRowsSheet({
       title: row.stokaciklama,
       method: methods.rafYeriSeriLotMiktar,
       params: { _key_scf_rafyeri: row._key_scf_rafyeri, _key_scf_stokkart: row._key_scf_stokkart },
-      empty: 'Seri Lot Bulunamadı',
+      emptyText: 'Seri Lot Bulunamadı',
       columns: [
         ['turu', 'Tür'],
         ['serinumarasi', 'S/L No'],

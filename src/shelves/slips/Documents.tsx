@@ -11,7 +11,7 @@ import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { warn } from '@/ui/dialogs/dialogs';
+import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { OpenSlip } from './openSlip';
 import { isTransfer, offered, type Row, searchOf, sourceOf } from './slip';
@@ -112,7 +112,7 @@ async function pick(open: OpenSlip): Promise<void> {
     defaultParam: params,
   });
   const refused = row && (await open.pick(row));
-  if (refused) await warn(refused);
+  if (refused) await showWarningDialog(refused);
 }
 
 const styles = StyleSheet.create({

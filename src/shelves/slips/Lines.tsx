@@ -16,8 +16,8 @@ import { behind } from '@/framework/barcode/NextCodes';
 import { Offline } from '@/framework/barcode/Offline';
 import { ReadLog } from '@/framework/barcode/ReadLog';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
-import { useFirstMoment } from '@/ui/dialogs/firstMoment';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -86,7 +86,7 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
   const isUnsure = movement?.sent === 'unheard';
   const inHand = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
   // The goods before them may just have been booked: a second tap was meant for those.
-  const isFirstMoment = useFirstMoment(inHand);
+  const isFirstMoment = useIsJustOpened(inHand);
   // What comes in stands on top, and so does why the next codes wait.
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => page.current?.scrollTo({ y: 0, animated: false }), [inHand, problem]);
@@ -324,7 +324,7 @@ async function pickLine(work: ShelfWork, levels: Levels): Promise<void> {
 async function pickPlace(work: ShelfWork): Promise<void> {
   const line = work.movement.get()?.line;
   if (!line) {
-    await ask({ type: 'Warning', title: 'Uyarı!', text: 'Stok seçimi yapınız' });
+    await askUser({ type: 'Warning', title: 'Uyarı!', text: 'Stok seçimi yapınız' });
     return;
   }
   const row = await navigation.openScreen<Row>('Scf7101Rafyerleri', {
@@ -345,7 +345,7 @@ async function look(work: ShelfWork): Promise<void> {
   if ((await work.findOut()) !== undefined) return;
   const found = await work.look();
   if (found === undefined) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
-  const answer = await ask({
+  const answer = await askUser({
     type: 'Warning',
     title: 'Yanıt Gelmeyen İşlem',
     text: `${found}\n${translate._('Sizin işleminiz fişte mi? Başkasınınki de olabilir.')}`,

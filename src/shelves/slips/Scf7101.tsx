@@ -20,8 +20,8 @@ import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, warn } from '@/ui/dialogs/dialogs';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
@@ -61,9 +61,9 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
     newest(open.load(), async refused => {
       if (!refused) {
         const isDone = open.ready.get() && open.slip.get().surec !== shelfSlipStates.open;
-        return void (isDone && (await ask({ text: 'scf03197' })));
+        return void (isDone && (await askUser({ text: 'scf03197' })));
       }
-      await ask({ type: 'Info', title: 'Raf Yeri Fişi', text: refused });
+      await askUser({ type: 'Info', title: 'Raf Yeri Fişi', text: refused });
       navigation.pop(componentId);
     });
   useEffect(() => {
@@ -81,8 +81,8 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const tab = shown.find(({ key }) => key === chosen)?.key ?? first;
 
   const unfinished = () => !!work?.isBusy || (!work && (busy || documents.length > 0));
-  const leave = useLeaving(componentId, unfinished, async () => {
-    const answer = await ask({
+  const leave = useLeaveWithConfirmation(componentId, unfinished, async () => {
+    const answer = await askUser({
       type: 'Warning',
       title: 'Fiş Bitmedi',
       text: work
@@ -106,7 +106,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const start = () =>
     once(async () => {
       const refused = await open.start();
-      if (refused) await warn(refused);
+      if (refused) await showWarningDialog(refused);
       else setTab('lines');
     });
   const close = () =>

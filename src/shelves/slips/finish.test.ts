@@ -13,8 +13,8 @@ clockOfTests();
 const mockWarn = jest.fn();
 const mockAsk = jest.fn(async (_: { title: string; text: string }): Promise<string> => 'Evet');
 jest.mock('@/ui/dialogs/dialogs', () => ({
-  ask: (question: any) => mockAsk(question),
-  warn: async (text: string) => mockWarn(text),
+  askUser: (question: any) => mockAsk(question),
+  showWarningDialog: async (text: string) => mockWarn(text),
 }));
 
 const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });

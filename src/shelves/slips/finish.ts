@@ -10,7 +10,7 @@ import { type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webs
 import { printQuickly } from '@/framework/form/quickPrint';
 import { appServices } from '@/framework/io';
 import { mayRead } from '@/framework/records/amounts';
-import { ask, warn } from '@/ui/dialogs/dialogs';
+import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
 import { saidOf } from './picking';
 import { type Amounts, batchOf, closing, hasDocuments, orderAmounts, type Row, sourceOf } from './slip';
@@ -36,7 +36,7 @@ async function worked(open: OpenSlip): Promise<Row[] | undefined | null> {
 }
 
 async function choose(): Promise<Into | undefined> {
-  const answer = await ask({
+  const answer = await askUser({
     type: 'WarningMulti',
     title: 'Belge Oluştur',
     text: 'scf03215',
@@ -63,7 +63,8 @@ async function mayClose(open: OpenSlip): Promise<boolean> {
   const work = open.work.get()!;
   await work.booking;
   const { isBusy } = work;
-  if (isBusy && !open.isLeft) await warn('Okutulan ürünleri önce işleme ekleyin ya da kaldırın.');
+  if (isBusy && !open.isLeft)
+    await showWarningDialog('Okutulan ürünleri önce işleme ekleyin ya da kaldırın.');
   return !isBusy && !open.isLeft;
 }
 
@@ -77,7 +78,7 @@ async function convert(open: OpenSlip, into: Into, fetched: Amounts): Promise<bo
   if (!before || !(await mayClose(open))) return false;
   if (before.length) {
     // Nobody here knows what was fetched before them, and what after.
-    const again = await ask({
+    const again = await askUser({
       type: 'Warning',
       title: 'Belge Oluşturulmuş',
       text: `${translate._(AGAIN)}\n${translate._(AGAIN_ALL)}`,
@@ -146,7 +147,7 @@ async function isAllOnDocuments(open: OpenSlip, into: Into): Promise<boolean> {
     if (!more.length) break;
     const text = [translate._('Belge oluşturulduktan sonra toplananlar hiçbir belgede yok:'), ...more];
     const choices = ['Fişe Dön', 'Belgesini Oluştur', 'Yine de Kapat'] as const;
-    const chosen = await ask({
+    const chosen = await askUser({
       type: 'WarningMulti',
       title: 'Belgede Olmayan Ürünler',
       text: text.join('\n'),
@@ -187,7 +188,7 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
   for (let asks = setting === shelfPrinting.ask; documents.length; asks = true) {
     const text = [translate._('scf03214'), ...names(documents)].join('\n');
     const choices = ['Evet', 'Hayır'] as const;
-    if (asks && (await ask({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
+    if (asks && (await askUser({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
     const left: Row[] = [];
     for (const one of documents)
       if (!(await printQuickly(appServices, { report, title, record: { _key: one._key } }))) left.push(one);
@@ -213,7 +214,7 @@ async function mayLack(lines: string | undefined): Promise<boolean> {
   if (!lines) return lines === '';
   const text = `${lines}\n${translate._('Bunlar olmadan kapatılsın mı?')}`;
   const choices = ['Fişe Dön', 'Eksik Kapat'] as const;
-  return (await ask({ type: 'Warning', title: 'Eksik Kalemler', text, choices })) === 'Eksik Kapat';
+  return (await askUser({ type: 'Warning', title: 'Eksik Kalemler', text, choices })) === 'Eksik Kapat';
 }
 
 /** Closes the slip, with all that its documents become by it. True when it is closed. */
@@ -226,7 +227,7 @@ export async function finish(open: OpenSlip): Promise<boolean> {
     const [isDone, rows] = await Promise.all([open.isDone(), worked(open)]);
     // A colleague has closed it, and its documents exist.
     if (isDone && !open.isLeft) {
-      await warn('scf03197');
+      await showWarningDialog('scf03197');
       open.end();
       return true;
     }
@@ -236,13 +237,13 @@ export async function finish(open: OpenSlip): Promise<boolean> {
     if (!(await mayClose(open))) return false;
     if (next !== 'close') {
       if ('refuse' in next) {
-        await warn([translate._(next.refuse), lines].filter(Boolean).join('\n'));
+        await showWarningDialog([translate._(next.refuse), lines].filter(Boolean).join('\n'));
         return false;
       }
       if ('ask' in next) {
         const text = [translate._(next.ask), lines].filter(Boolean).join('\n');
         const choices = ['Evet', 'Hayır'] as const;
-        const answer = await ask({ type: 'Info', title: 'Fişi Kapat', text, choices });
+        const answer = await askUser({ type: 'Info', title: 'Fişi Kapat', text, choices });
         if (answer !== 'Evet' || !(await mayClose(open))) return false;
       } else {
         if (!(await mayLack(lines))) return false;
@@ -276,6 +277,6 @@ export async function finish(open: OpenSlip): Promise<boolean> {
   await print(open, into);
   const more = await late;
   // Booked between the last look and the end: their order still wants them, and only it can bring a document.
-  if (Array.isArray(more) && more.length) await warn([translate._(LATE), ...more].join('\n'));
+  if (Array.isArray(more) && more.length) await showWarningDialog([translate._(LATE), ...more].join('\n'));
   return true;
 }

@@ -17,7 +17,7 @@ import type { Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { missSound } from '@/platform/sound';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { choose } from '@/ui/dialogs/dialogs';
+import { pickOption } from '@/ui/dialogs/dialogs';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
@@ -105,7 +105,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
   const options = branches();
   const branchName = options.find(([key]) => key === branch)?.[1] ?? '';
   async function chooseBranch() {
-    const chosen = await choose({ title: 'Şube Seçiniz', options, value: branch });
+    const chosen = await pickOption({ title: 'Şube Seçiniz', options, value: branch });
     if (chosen === undefined || chosen === branch) return;
     place.current = chosen;
     setBranch(chosen);

@@ -7,7 +7,7 @@ import { designAction } from '@/framework/list/entries';
 import { createHeading } from '@/framework/list/heading';
 import type { Choice, ListAction, ListContext, RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/design';
-import { showTable } from '@/ui/dialogs/requestTable';
+import { openRowsSheet } from '@/ui/dialogs/requestTable';
 
 interface Warehouse {
   _key: Key;
@@ -43,7 +43,7 @@ const places: ListAction<Warehouse> = {
   key: 'rafyerleri',
   text: 'Raf Yerleri',
   run: (row, list) =>
-    showTable({
+    openRowsSheet({
       title: `${row.subeadi} - ${row.depoadi}`,
       method: methods.rafYeriStokMiktar,
       params: {
@@ -51,7 +51,7 @@ const places: ListAction<Warehouse> = {
         ...companyAndPeriodArguments(),
         _key_scf_stokkart: stockOf(list)?._key,
       },
-      empty: 'Raf Miktarı Bulunamadı',
+      emptyText: 'Raf Miktarı Bulunamadı',
       columns: [
         ['rafyerikodu', 'R.Y. Kodu'],
         ['rafyerimiktar', 'Miktar', decimalsFor('miktar')],

@@ -12,7 +12,7 @@ import { type EdgeInsets, SafeAreaInsetsContext } from 'react-native-safe-area-c
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { show } from '../dialogs/dialogs';
+import { openDialog } from '../dialogs/dialogs';
 import { usePress } from '../fields/usePress';
 import { Icon } from './Icon';
 
@@ -60,10 +60,10 @@ export function NuvActionButton<K = string>({
   const press = usePress(async () => {
     onPress?.();
     if (!items.length) return;
-    const item = await show<ActionItem<K>>(label, close => <Actions items={items} close={close} />, {
-      question: true,
-      low: true,
-      tapBeside: true,
+    const item = await openDialog<ActionItem<K>>(label, close => <Actions items={items} close={close} />, {
+      isQuestion: true,
+      isSheet: true,
+      closesOnOutsideTap: true,
     });
     item?.onPress(item.key);
   });

@@ -6,7 +6,7 @@ import { fonts } from '@/core/fonts';
 
 /** How long a code that was sent is still valid. */
 export function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
-  const [left, setLeft] = useState(seconds);
+  const [secondsLeft, setSecondsLeft] = useState(seconds);
   const end = useEffectEvent(onEnd);
   useEffect(() => {
     // By the clock: timers stand still while the app is in the background.
@@ -14,13 +14,13 @@ export function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => vo
     const timer = setInterval(() => {
       const rest = Math.ceil((until - Date.now()) / 1000);
       if (rest < 0) end();
-      else setLeft(rest);
+      else setSecondsLeft(rest);
     }, 1000);
     return () => clearInterval(timer);
   }, [seconds]);
   return (
     <Text role="timer" style={styles.time}>
-      {`${twoDigits(Math.floor(left / 60))}:${twoDigits(left % 60)}`}
+      {`${twoDigits(Math.floor(secondsLeft / 60))}:${twoDigits(secondsLeft % 60)}`}
     </Text>
   );
 }

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
 import { Holding, useHolding } from '../fields/editing';
-import { SheetGrip } from './Sheet';
+import { SheetDragHandlers } from './Sheet';
 
 export interface DialogButton {
   text: string;
@@ -17,12 +17,12 @@ export interface DialogButton {
 }
 
 /** Marks the row of buttons; the first of them is the one that the return key means. */
-export const BUTTONS = 'dialog-buttons';
+export const BUTTONS_TEST_ID = 'dialog-buttons';
 
 interface Props {
   title?: string;
   /** What a screen reader says in place of the title. */
-  spoken?: string;
+  titleForScreenReader?: string;
   /** Title band and border, and the title on it. */
   color?: string;
   titleColor?: string;
@@ -38,7 +38,7 @@ interface Props {
 /** The one frame of all dialogs and sheets: title band, content, buttons of equal width. */
 export function DialogBox({
   title,
-  spoken: heard,
+  titleForScreenReader,
   color = colors.BUTTONDARK,
   titleColor = colors.TEXTLIGHT,
   buttons = [],
@@ -48,7 +48,7 @@ export function DialogBox({
   testID,
   children,
 }: Props) {
-  const grip = useContext(SheetGrip);
+  const dragHandlers = useContext(SheetDragHandlers);
   const { isHeld, hold } = useHolding();
   const content = <Holding value={hold}>{children}</Holding>;
   return (
@@ -57,11 +57,14 @@ export function DialogBox({
       testID={testID}
     >
       {title ? (
-        <View {...grip} style={[styles.title, { backgroundColor: color }, grip && styles.grip]}>
-          {grip ? <View style={styles.bar} /> : null}
+        <View
+          {...dragHandlers}
+          style={[styles.title, { backgroundColor: color }, dragHandlers && styles.grip]}
+        >
+          {dragHandlers ? <View style={styles.bar} /> : null}
           <Text
             role="heading"
-            accessibilityLabel={heard}
+            accessibilityLabel={titleForScreenReader}
             numberOfLines={2}
             style={[styles.titleText, { color: titleColor }]}
           >
@@ -81,7 +84,7 @@ export function DialogBox({
         content
       )}
       {buttons.length ? (
-        <View testID={BUTTONS} style={styles.buttons}>
+        <View testID={BUTTONS_TEST_ID} style={styles.buttons}>
           {buttons.map((button, at) => (
             <NuvButton
               {...button}

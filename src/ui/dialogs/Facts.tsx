@@ -5,45 +5,46 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
 
 /** In this order they are read: what is asked, of what kind it is, whom it is for and what it comes to, all else, what is unusual. */
-const KINDS = ['question', 'kind', 'large', 'small', 'unusual'] as const;
+const KINDS = ['question', 'recordKind', 'large', 'small', 'warning'] as const;
 
 /** One line of a question before something is stored. */
 export interface ConfirmationLine {
   text: string;
   /** What the text is, in smaller letters before it. */
   label?: string;
-  is: (typeof KINDS)[number];
+  kind: (typeof KINDS)[number];
   /**
    * Another answer than to store it like that: a button beside the line. Then the question is asked anew, and says what `run` answers,
    * if that isn't plain from what then holds.
    */
-  other?: { text: string; run(): void | Promise<void> | Promise<string | undefined> };
+  alternative?: { text: string; apply(): void | Promise<void> | Promise<string | undefined> };
 }
 
-export const inOrder = (facts: readonly ConfirmationLine[]): ConfirmationLine[] =>
-  KINDS.flatMap(kind => facts.filter(({ is }) => is === kind));
+export const sortConfirmationLines = (lines: readonly ConfirmationLine[]): ConfirmationLine[] =>
+  KINDS.flatMap(kind => lines.filter(line => line.kind === kind));
 
-export const textOf = ({ label, text }: ConfirmationLine): string => (label ? `${label}: ${text}` : text);
+export const formatConfirmationLine = ({ label, text }: ConfirmationLine): string =>
+  label ? `${label}: ${text}` : text;
 
 /** "1 800,00" at the end of a line would be read as 800,00 on the next, and its currency there as nothing. */
-export const unbroken = (text: string) =>
+export const withUnbreakableAmounts = (text: string) =>
   text.replace(/(\d) (?=\d{3}(?!\d)|(TL|[A-Z]{3}|[₺$€£])(?!\w))/g, '$1\u00a0');
 
 /** On less than that, in letters of the usual size, not all of it can be in view: then what matters least stands below. */
-const TIGHT = 600;
+const SMALL_WINDOW_HEIGHT = 600;
 
 interface Props {
-  facts: readonly ConfirmationLine[];
+  lines: readonly ConfirmationLine[];
   onChoice: (choice: string) => void;
 }
 
 /** The usual is one look; what is unusual stands apart from it. */
-export function Facts({ facts, onChoice }: Props) {
+export function ConfirmationLines({ lines, onChoice }: Props) {
   const { height, fontScale } = useWindowDimensions();
-  const usual = (...kinds: Exclude<ConfirmationLine['is'], 'unusual'>[]) =>
+  const renderLines = (...kinds: Exclude<ConfirmationLine['kind'], 'warning'>[]) =>
     kinds.flatMap(kind =>
-      facts
-        .filter(({ is }) => is === kind)
+      lines
+        .filter(line => line.kind === kind)
         .map(({ label, text }, at) => (
           <Text
             key={kind + at}
@@ -51,27 +52,32 @@ export function Facts({ facts, onChoice }: Props) {
             style={styles[kind]}
           >
             {label ? <Text style={styles.label}>{`${label}: `}</Text> : null}
-            {unbroken(text)}
+            {withUnbreakableAmounts(text)}
           </Text>
         )),
     );
-  const unusual = facts.filter(({ is }) => is === 'unusual');
-  const isTight = height / fontScale < TIGHT;
+  const warnings = lines.filter(({ kind }) => kind === 'warning');
+  const isSmallWindow = height / fontScale < SMALL_WINDOW_HEIGHT;
   return (
     <>
-      {isTight ? usual('kind', 'large') : usual('question', 'kind', 'large', 'small')}
-      {unusual.length ? (
+      {isSmallWindow
+        ? renderLines('recordKind', 'large')
+        : renderLines('question', 'recordKind', 'large', 'small')}
+      {warnings.length ? (
         <View style={styles.apart}>
-          {unusual.map((fact, at) => (
+          {warnings.map((line, at) => (
             <View key={at} style={styles.line}>
-              <Text style={styles.unusual}>{unbroken(textOf(fact))}</Text>
+              <Text style={styles.warning}>{withUnbreakableAmounts(formatConfirmationLine(line))}</Text>
               {/* One button does all that is called the same. */}
-              {fact.other && !unusual.slice(at + 1).some(({ other }) => other?.text === fact.other!.text) ? (
+              {line.alternative &&
+              !warnings
+                .slice(at + 1)
+                .some(({ alternative }) => alternative?.text === line.alternative!.text) ? (
                 <NuvButton
-                  text={translate._(fact.other.text)}
-                  testID={fact.other.text}
+                  text={translate._(line.alternative.text)}
+                  testID={line.alternative.text}
                   color={colors.ALERTWARNINGBACKGROUND}
-                  onPress={() => onChoice(fact.other!.text)}
+                  onPress={() => onChoice(line.alternative!.text)}
                   style={styles.other}
                 />
               ) : null}
@@ -79,7 +85,7 @@ export function Facts({ facts, onChoice }: Props) {
           ))}
         </View>
       ) : null}
-      {isTight ? usual('small', 'question') : null}
+      {isSmallWindow ? renderLines('small', 'question') : null}
     </>
   );
 }
@@ -89,7 +95,7 @@ const usual = { ...text, textAlign: 'center', paddingBottom: 2 } as const;
 
 const styles = StyleSheet.create({
   question: { ...usual, color: colors.LISTGRAYDARK, paddingBottom: 6 },
-  kind: usual,
+  recordKind: usual,
   large: { ...usual, fontSize: 20, lineHeight: 26, fontWeight: 'bold' },
   small: usual,
   label: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'normal' },
@@ -101,7 +107,7 @@ const styles = StyleSheet.create({
     borderColor: colors.ALERTWARNINGBACKGROUND,
   },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
-  unusual: {
+  warning: {
     ...text,
     flexGrow: 1,
     flexShrink: 1,

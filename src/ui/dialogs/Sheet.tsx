@@ -11,37 +11,39 @@ import {
 import { Animated, type GestureResponderHandlers, PanResponder, StyleSheet } from 'react-native';
 
 /** For the title of what stands in a sheet: the sheet is dragged there, so that its content can scroll. */
-export const SheetGrip = createContext<GestureResponderHandlers | undefined>(undefined);
+export const SheetDragHandlers = createContext<GestureResponderHandlers | undefined>(undefined);
 
 /** What a touch beside a dialog does, where its content says so: what was typed there isn't dropped by it. */
-export const Beside = createContext<RefObject<(() => void) | null>>({ current: null });
-export const useBeside = (touched: () => void): void =>
-  useImperativeHandle(useContext(Beside), () => touched);
+export const OutsideTapHandler = createContext<RefObject<(() => void) | null>>({ current: null });
+export const useOutsideTap = (onTap: () => void): void =>
+  useImperativeHandle(useContext(OutsideTapHandler), () => onTap);
 
 /** As far down, or as fast, as a finger means it; a low sheet has less way to go. */
-const FAR = 90;
-const FAST = 0.8;
+const CLOSING_DISTANCE = 90;
+const CLOSING_SPEED = 0.8;
 
 /** Follows the finger downwards, and leaves when it is let go far enough. */
-export function Sheet({ leave, children }: { leave: () => void; children: ReactNode }) {
-  const latest = useRef(leave);
+export function Sheet({ onClose, children }: { onClose: () => void; children: ReactNode }) {
+  const latestOnClose = useRef(onClose);
   useEffect(() => {
-    latest.current = leave;
+    latestOnClose.current = onClose;
   });
   const height = useRef(0);
   const [y] = useState(() => new Animated.Value(0));
-  const [pan] = useState(() => {
-    const back = () => Animated.spring(y, { toValue: 0, useNativeDriver: false, bounciness: 0 }).start();
+  const [panResponder] = useState(() => {
+    const moveBack = () => Animated.spring(y, { toValue: 0, useNativeDriver: false, bounciness: 0 }).start();
     return PanResponder.create({
       onStartShouldSetPanResponder: () => true,
       onPanResponderMove: (_, { dy }) => y.setValue(Math.max(0, dy)),
       onPanResponderRelease: (_, { dy, vy }) =>
-        dy > Math.min(FAR, height.current / 3) || (dy > 20 && vy > FAST) ? latest.current() : back(),
-      onPanResponderTerminate: back,
+        dy > Math.min(CLOSING_DISTANCE, height.current / 3) || (dy > 20 && vy > CLOSING_SPEED)
+          ? latestOnClose.current()
+          : moveBack(),
+      onPanResponderTerminate: moveBack,
     });
   });
   return (
-    <SheetGrip value={pan.panHandlers}>
+    <SheetDragHandlers value={panResponder.panHandlers}>
       <Animated.View
         onLayout={event => {
           height.current = event.nativeEvent.layout.height;
@@ -51,7 +53,7 @@ export function Sheet({ leave, children }: { leave: () => void; children: ReactN
       >
         {children}
       </Animated.View>
-    </SheetGrip>
+    </SheetDragHandlers>
   );
 }
 

@@ -17,64 +17,66 @@ import {
   wrongIn,
 } from '../fields/numberTyping';
 import { useLowWindow } from '../page/columns';
-import { DialogBox, show } from './dialogs';
-import { type Shown, useNumberKeys } from './numberKeys';
+import { DialogBox, openDialog } from './dialogs';
+import { type KeypadNumber, useKeyboardForKeypad } from './numberKeys';
 
-interface Wanted extends Omit<NumberRules, 'mark' | 'least'> {
+interface KeypadQuestion extends Omit<NumberRules, 'mark' | 'least'> {
   title?: string;
   text?: string;
   value?: string;
   /** Under the number: what follows from it. */
-  below?: (value: string) => ReactNode;
+  renderBelow?: (value: string) => ReactNode;
 }
 
 /** A number typed with a thumb on large keys. Undefined: it was given up. */
-export const askAmount = (wanted: Wanted = {}): Promise<string | undefined> =>
-  show<string>(wanted.title ?? 'Numaratör', close => <Pad {...wanted} close={close} />, { question: true });
+export const askForNumberOnKeypad = (question: KeypadQuestion = {}): Promise<string | undefined> =>
+  openDialog<string>(question.title ?? 'Numaratör', close => <KeypadDialog {...question} close={close} />, {
+    isQuestion: true,
+  });
 
-const NOTHING: Typed = { text: '', raw: '' };
+const EMPTY: Typed = { text: '', raw: '' };
 
-function Pad({
+function KeypadDialog({
   title = 'Numaratör',
-  text: about,
+  text: message,
   value = '0',
-  below,
+  renderBelow,
   close,
   min = 0,
-  ...more
-}: Wanted & { close: (answer?: string) => void }) {
-  const rules = { min, ...more, mark: decimalMark() };
-  const [shown, setShown] = useState<Shown>(() => {
+  ...otherRules
+}: KeypadQuestion & { close: (answer?: string) => void }) {
+  const rules = { min, ...otherRules, mark: decimalMark() };
+  const [number, setNumber] = useState<KeypadNumber>(() => {
     const text = value.replace('.', rules.mark);
     return { text, raw: text, isProposed: value !== '0' };
   });
-  const { isProposed } = shown;
-  const text = padText(shown.text);
-  const typed = typedValue(text) ?? '0';
-  const wrong = isProposed ? undefined : wrongIn(text, rules);
-  const type = (next: string) => {
-    const key = isProposed && next.slice(shown.text.length);
-    setShown(key ? typeNumber(NOTHING, key, rules) : typeNumber(shown, next, rules));
+  const { isProposed } = number;
+  const text = padText(number.text);
+  const currentValue = typedValue(text) ?? '0';
+  const problem = isProposed ? undefined : wrongIn(text, rules);
+  const typeText = (next: string) => {
+    const key = isProposed && next.slice(number.text.length);
+    setNumber(key ? typeNumber(EMPTY, key, rules) : typeNumber(number, next, rules));
   };
-  const done = () => {
-    const meanings = isProposed ? undefined : meaningsOf(shown.raw, rules);
+  const confirm = () => {
+    const meanings = isProposed ? undefined : meaningsOf(number.raw, rules);
     if (meanings) askMeant(meanings, meant => meant && close(meant));
-    else if (!wrong) close(typed);
+    else if (!problem) close(currentValue);
   };
-  const box = useRef<ComponentRef<typeof View>>(null);
-  const isLow = useLowWindow();
-  useNumberKeys({ box, shown, show: setShown, type, done });
+  const keypad = useRef<ComponentRef<typeof View>>(null);
+  const isLowWindow = useLowWindow();
+  useKeyboardForKeypad({ keypad, number, setNumber: setNumber, typeText, confirm });
   return (
     <DialogBox
       title={title}
       buttons={[
-        { text: 'Tamam', color: colors.ACTIONPOSITIVE, disabled: !!wrong, onPress: done },
+        { text: 'Tamam', color: colors.ACTIONPOSITIVE, disabled: !!problem, onPress: confirm },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
-      <View style={isLow && styles.beside}>
-        <View style={isLow && styles.half}>
-          {about ? <Text style={styles.text}>{translate._(about)}</Text> : null}
+      <View style={isLowWindow && styles.beside}>
+        <View style={isLowWindow && styles.half}>
+          {message ? <Text style={styles.text}>{translate._(message)}</Text> : null}
           <View style={styles.line}>
             <Text testID="numarator" role="status" style={[styles.value, isProposed && styles.proposed]}>
               {text}
@@ -84,16 +86,16 @@ function Pad({
               testID="numarator-temizle"
               label={translate._('Temizle')}
               color={colors.ACTIONNEGATIVE}
-              onPress={() => setShown(NOTHING)}
+              onPress={() => setNumber(EMPTY)}
             />
           </View>
           <Text role="alert" style={styles.wrong}>
-            {wrong && translate._(wrong)}
+            {problem && translate._(problem)}
           </Text>
-          {below?.(typed)}
+          {renderBelow?.(currentValue)}
         </View>
-        <View ref={box} style={isLow && styles.half}>
-          <KeyPad text={shown.text} onType={type} />
+        <View ref={keypad} style={isLowWindow && styles.half}>
+          <KeyPad text={number.text} onType={typeText} />
         </View>
       </View>
     </DialogBox>

@@ -3,9 +3,18 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { NuvQuantityInput } from '../fields/NuvQuantityInput';
 import { MONEY } from '../fields/numberTyping';
-import { askAmount } from './askAmount';
-import { ask, askNumber, askText, choose, chooseMany, DialogBox, DialogHost, show } from './dialogs';
-import { during } from './during';
+import { askForNumberOnKeypad } from './askAmount';
+import {
+  askForNumber,
+  askForText,
+  askUser,
+  DialogBox,
+  DialogHost,
+  openDialog,
+  pickOption,
+  pickOptions,
+} from './dialogs';
+import { waitWithProgress } from './during';
 import { layers } from './layers';
 
 const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
@@ -31,7 +40,7 @@ beforeEach(async () => {
 
 test('a question answers with the pressed button, and with nothing when it is left', async () => {
   const question = () =>
-    ask({ type: 'Warning', title: 'Uyarı', text: 'Silinsin mi?', choices: ['Evet', 'Vazgeç'] });
+    askUser({ type: 'Warning', title: 'Uyarı', text: 'Silinsin mi?', choices: ['Evet', 'Vazgeç'] });
   const agreed = await open(question);
   await press('Evet');
   expect(await agreed.answer).toBe('Evet');
@@ -43,16 +52,16 @@ test('a question answers with the pressed button, and with nothing when it is le
 });
 
 test('questions wait for each other, but one asked inside an open dialog stands above it', async () => {
-  await open(() => ask({ text: 'Bir' }));
-  await open(() => ask({ text: 'İki' }));
+  await open(() => askUser({ text: 'Bir' }));
+  await open(() => askUser({ text: 'İki' }));
   expect(screen.queryByText('İki')).toBeNull();
   await press('Tamam');
   expect(screen.queryByText('Bir')).toBeNull();
   expect(screen.getByText('İki')).toBeTruthy();
   await press('Tamam');
 
-  await open(() => show('Kutu', () => <Text>İçerik</Text>));
-  const inner = await open(() => ask({ text: 'Üç' }));
+  await open(() => openDialog('Kutu', () => <Text>İçerik</Text>));
+  const inner = await open(() => askUser({ text: 'Üç' }));
   await press('Tamam');
   expect(await inner.answer).toBe('Tamam');
   expect(screen.getByText('İçerik')).toBeTruthy();
@@ -63,31 +72,31 @@ test('questions wait for each other, but one asked inside an open dialog stands 
 test('work that takes its time is told of, and can be given up', async () => {
   let end!: (result: string) => void;
   const work = () => new Promise<string>(resolve => (end = resolve));
-  const kept = await open(() => during('Yazdırılıyor', work()));
+  const kept = await open(() => waitWithProgress('Yazdırılıyor', work()));
   expect(await screen.findByText('Yazdırılıyor')).toBeTruthy();
   await act(async () => end('PDF'));
   expect(await kept.answer).toBe('PDF');
   expect(screen.queryByText('Yazdırılıyor')).toBeNull();
 
-  const left = await open(() => during('Yazdırılıyor', work()));
+  const left = await open(() => waitWithProgress('Yazdırılıyor', work()));
   await screen.findByText('Yazdırılıyor');
   await press('Vazgeç');
   expect(await left.answer).toBeUndefined();
 });
 
 test('entries: the text as typed, the number with a point', async () => {
-  const reason = await open(() => askText({ title: 'İptal', label: 'Neden', required: true }));
+  const reason = await open(() => askForText({ title: 'İptal', label: 'Neden', required: true }));
   expect(screen.getByRole('button', { name: 'Tamam' })).toBeDisabled();
   await fireEvent.changeText(screen.getByLabelText('Neden'), 'yanlış');
   await press('Tamam');
   expect(await reason.answer).toBe('yanlış');
 
-  const amount = await open(() => askNumber({ title: 'Sayım', label: 'Miktar', decimals: 2 }));
+  const amount = await open(() => askForNumber({ title: 'Sayım', label: 'Miktar', decimals: 2 }));
   await fireEvent.changeText(screen.getByLabelText('Miktar'), '12,5');
   await press('Tamam');
   expect(await amount.answer).toBe('12.5');
 
-  const pages = await open(() => askNumber({ title: 'Sayfa', label: 'Adet', decimals: 0 }));
+  const pages = await open(() => askForNumber({ title: 'Sayfa', label: 'Adet', decimals: 0 }));
   await fireEvent.changeText(screen.getByLabelText('Adet'), '12,5');
   expect(screen.getByRole('button', { name: 'Tamam' })).toBeDisabled();
   await fireEvent.changeText(screen.getByLabelText('Adet'), '12');
@@ -96,7 +105,7 @@ test('entries: the text as typed, the number with a point', async () => {
 });
 
 test('more than the limit stands on large keys until it is right, and is no answer', async () => {
-  const paid = await open(() => askAmount({ value: '480', limit: '480.00', ...MONEY }));
+  const paid = await open(() => askForNumberOnKeypad({ value: '480', limit: '480.00', ...MONEY }));
   for (const key of '2000') await press(key);
   expect(screen.getByTestId('numarator')).toHaveTextContent('2000');
   expect(screen.getByText('En fazla 480,00')).toBeTruthy();
@@ -116,7 +125,9 @@ test('which quantity was meant in a question is asked above it: its buttons wait
       </DialogBox>
     );
   }
-  const sold = await open(() => show<string>('Stok', close => <Sold close={close} />, { question: true }));
+  const sold = await open(() =>
+    openDialog<string>('Stok', close => <Sold close={close} />, { isQuestion: true }),
+  );
   await fireEvent(screen.getByLabelText('Miktar'), 'focus');
   await fireEvent.changeText(screen.getByLabelText('Miktar'), '12.500');
   await press('Ekle');
@@ -126,8 +137,8 @@ test('which quantity was meant in a question is asked above it: its buttons wait
 
 test('a text that is checked on the server says so, and goes there once', async () => {
   let answer!: (wrong?: string) => void;
-  const check = jest.fn(() => new Promise<string | undefined>(resolve => (answer = resolve)));
-  const asked = await open(() => askText({ title: 'Giriş', label: 'Kod', required: true, check }));
+  const findProblem = jest.fn(() => new Promise<string | undefined>(resolve => (answer = resolve)));
+  const asked = await open(() => askForText({ title: 'Giriş', label: 'Kod', required: true, findProblem }));
   await fireEvent.changeText(screen.getByLabelText('Kod'), '123456');
   await press('Tamam');
   expect(screen.getByRole('button', { name: 'Kontrol ediliyor ...' })).toBeDisabled();
@@ -136,7 +147,7 @@ test('a text that is checked on the server says so, and goes there once', async 
   await press('Tamam');
   await act(async () => answer());
   expect(await asked.answer).toBe('123456');
-  expect(check).toHaveBeenCalledTimes(2);
+  expect(findProblem).toHaveBeenCalledTimes(2);
 });
 
 test('two options with one label are told apart by their key', async () => {
@@ -144,11 +155,11 @@ test('two options with one label are told apart by their key', async () => {
     [9007199254740993n, 'Merkez'],
     [9007199254740992n, 'Merkez'],
   ] as const;
-  const one = await open(() => choose({ title: 'Depo', options }));
+  const one = await open(() => pickOption({ title: 'Depo', options }));
   await fireEvent.press(screen.getAllByRole('radio', { name: 'Merkez' })[1]!);
   expect(await one.answer).toBe(9007199254740992n);
 
-  const many = await open(() => chooseMany({ title: 'Depo', options, values: ['9007199254740993'] }));
+  const many = await open(() => pickOptions({ title: 'Depo', options, values: ['9007199254740993'] }));
   expect(screen.getAllByRole('checkbox')[0]).toBeChecked();
   await press('Hepsini seç');
   await press('TAMAM');
@@ -156,6 +167,6 @@ test('two options with one label are told apart by their key', async () => {
 });
 
 test('an amount in a question isn’t torn in two at the end of a line', async () => {
-  await open(() => ask({ title: 'Kaydet', text: 'Dağserpen A.Ş.: 1 234 800,00 TL' }));
+  await open(() => askUser({ title: 'Kaydet', text: 'Dağserpen A.Ş.: 1 234 800,00 TL' }));
   expect(screen.getByText(/Dağserpen/).props.children).toBe('Dağserpen A.Ş.: 1\u00a0234\u00a0800,00\u00a0TL');
 });

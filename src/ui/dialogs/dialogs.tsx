@@ -10,113 +10,126 @@ import type { Option, OptionKey } from '../fields/options';
 import { refuseCode } from '../scanner/read';
 import { Countdown } from './Countdown';
 import { DialogBox } from './DialogBox';
-import { type ConfirmationLine, Facts, textOf, unbroken } from './Facts';
+import {
+  type ConfirmationLine,
+  ConfirmationLines,
+  formatConfirmationLine,
+  withUnbreakableAmounts,
+} from './Facts';
 import { type Layer, layers } from './layers';
 
 export { DialogBox, type DialogButton } from './DialogBox';
 export { DialogHost } from './DialogHost';
 
-interface Until {
+interface Abortable {
   /** Ends it unanswered. */
-  until?: AbortSignal;
+  signal?: AbortSignal;
 }
 
 /**
  * Opens content of one's own above the screens and resolves with what it passes to `close`; undefined when it
  * was left by the back key. Wrap the content in a DialogBox.
  */
-export function show<T>(
+export function openDialog<Answer>(
   title: string,
-  draw: (close: (answer?: T) => void) => ReactNode,
-  { until, ...options }: Partial<Pick<Layer, 'question' | 'above' | 'low' | 'tapBeside'>> & Until = {},
-): Promise<T | undefined> {
+  renderContent: (close: (answer?: Answer) => void) => ReactNode,
+  {
+    signal,
+    ...options
+  }: Partial<Pick<Layer, 'isQuestion' | 'opensOverQuestion' | 'isSheet' | 'closesOnOutsideTap'>> &
+    Abortable = {},
+): Promise<Answer | undefined> {
   return new Promise(resolve => {
-    const close = (answer?: T) => {
+    const close = (answer?: Answer) => {
       layers.remove(id);
       resolve(answer);
     };
-    until?.addEventListener('abort', () => close());
+    signal?.addEventListener('abort', () => close());
     const id = layers.add({
       title,
-      question: false,
+      isQuestion: false,
       ...options,
-      draw: () => draw(close),
+      render: () => renderContent(close),
       leave: () => close(),
     });
   });
 }
 
 /** Content that comes up from the lower edge; Back, a tap beside it or a drag down at its title closes it. */
-export const openSheet = <T,>(
+export const openSheet = <Answer,>(
   title: string,
-  draw: (close: (answer?: T) => void) => ReactNode,
-): Promise<T | undefined> => show(title, draw, { low: true, tapBeside: true });
+  renderContent: (close: (answer?: Answer) => void) => ReactNode,
+): Promise<Answer | undefined> =>
+  openDialog(title, renderContent, { isSheet: true, closesOnOutsideTap: true });
 
-export interface Question<Choice extends string = string> extends Until {
+export interface DialogQuestion<Choice extends string = string> extends Abortable {
   type?: AlertType;
   title?: string;
   text: string;
   /** The same, drawn as what it is. Their other answers are buttons, too. */
-  facts?: readonly ConfirmationLine[];
+  confirmationLines?: readonly ConfirmationLine[];
   /** Button texts, left to right, at most three; the answer is the one pressed. */
   choices?: readonly Choice[];
   testID?: string;
 }
 
 /** The typed message box. Texts are translated here. Undefined: left by the back key, so nothing was agreed to. */
-export function ask<Choice extends string>(question: Question<Choice>): Promise<Choice | undefined> {
+export function askUser<Choice extends string>(
+  question: DialogQuestion<Choice>,
+): Promise<Choice | undefined> {
   const { title = '', text } = question;
-  return show<Choice>(title || text, close => <AlertBox {...question} onChoice={close} />, {
-    question: true,
-    until: question.until,
+  return openDialog<Choice>(title || text, close => <QuestionDialog {...question} onChoice={close} />, {
+    isQuestion: true,
+    signal: question.signal,
   });
 }
 
 /** Says why something can't be done now. */
-export const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
+export const showWarningDialog = (text: string) => askUser({ type: 'Warning', title: 'Uyarı!', text });
 
-function AlertBox<Choice extends string>({
+function QuestionDialog<Choice extends string>({
   type = 'Default',
   title,
   text,
-  facts,
+  confirmationLines,
   choices = ['Tamam'] as readonly string[] as readonly Choice[],
   onChoice,
   buttonColor,
   testID,
-}: Question<Choice> & { onChoice: (choice: Choice) => void; buttonColor?: string }) {
+}: DialogQuestion<Choice> & { onChoice: (choice: Choice) => void; buttonColor?: string }) {
   // What is unusual stands below the rest, and is heard first.
-  const first = facts?.filter(({ is }) => is === 'unusual').map(textOf) ?? [];
+  const warnings =
+    confirmationLines?.filter(({ kind }) => kind === 'warning').map(formatConfirmationLine) ?? [];
   const [color, titleColor, , buttons] = enums.infoType[type] ?? enums.infoType.Default;
   return (
     <DialogBox
       title={title}
-      spoken={first.length ? [translate._(title ?? ''), ...first].join('. ') : undefined}
+      titleForScreenReader={warnings.length ? [translate._(title ?? ''), ...warnings].join('. ') : undefined}
       color={color}
       titleColor={titleColor}
       testID={testID}
       buttons={choices.map((choice, at) => {
-        const look = buttons[at] ?? buttons.at(-1)!;
+        const buttonColors = buttons[at] ?? buttons.at(-1)!;
         return {
           text: choice,
           testID: choice,
           // What takes something away is red, whatever else is asked.
-          color: buttonColor ?? (choice === 'Sil' ? colors.NUVLOGORED : look.bgColor),
-          textColor: buttonColor ? colors.TEXTDARK : look.textColor,
+          color: buttonColor ?? (choice === 'Sil' ? colors.NUVLOGORED : buttonColors.bgColor),
+          textColor: buttonColor ? colors.TEXTDARK : buttonColors.textColor,
           onPress: () => onChoice(choice),
         };
       })}
     >
-      {facts ? (
-        <Facts facts={facts} onChoice={choice => onChoice(choice as Choice)} />
+      {confirmationLines ? (
+        <ConfirmationLines lines={confirmationLines} onChoice={choice => onChoice(choice as Choice)} />
       ) : (
-        <Text style={styles.text}>{unbroken(translate._(text))}</Text>
+        <Text style={styles.text}>{withUnbreakableAmounts(translate._(text))}</Text>
       )}
     </DialogBox>
   );
 }
 
-interface Entry {
+interface InputQuestion {
   title: string;
   text?: string;
   /** The field's label; the title if not given. */
@@ -127,37 +140,41 @@ interface Entry {
   required?: boolean;
   testID?: string;
 }
-export interface TextQuestion extends Entry {
+export interface TextQuestion extends InputQuestion {
   value?: string;
   kind?: TextKind;
   maxLength?: number;
   /** What is wrong with the text; the question stays open until nothing is. */
-  check?: (text: string) => Promise<string | undefined>;
+  findProblem?: (text: string) => Promise<string | undefined>;
   /** Drawn above the field: what else can write into it, as the camera. */
-  above?: (write: (text: string) => void) => ReactNode;
+  renderAboveField?: (setText: (text: string) => void) => ReactNode;
   /** Counts down from here and leaves the question at the end. */
-  seconds?: number;
+  timeLimitSeconds?: number;
 }
-interface NumberQuestion extends Entry {
+interface NumberQuestion extends InputQuestion {
   value?: string | number | null;
   decimals?: number;
   min?: number;
   limit?: number;
 }
 
-export const askText = (question: TextQuestion): Promise<string | undefined> =>
-  show<string>(question.title, close => <TextEntry {...question} close={close} />, { question: true });
+export const askForText = (question: TextQuestion): Promise<string | undefined> =>
+  openDialog<string>(question.title, close => <TextInputDialog {...question} close={close} />, {
+    isQuestion: true,
+  });
 
 /** Decimal text with a point. */
-export const askNumber = (question: NumberQuestion): Promise<string | undefined> =>
-  show<string>(question.title, close => <NumberEntry {...question} close={close} />, { question: true });
+export const askForNumber = (question: NumberQuestion): Promise<string | undefined> =>
+  openDialog<string>(question.title, close => <NumberInputDialog {...question} close={close} />, {
+    isQuestion: true,
+  });
 
-type Close = { close: (answer?: string) => void };
+type CloseProps = { close: (answer?: string) => void };
 
-function EntryBox(
-  p: Entry & {
-    answer: string;
-    isChecked?: boolean;
+function InputDialog(
+  p: InputQuestion & {
+    text: string;
+    isChecking?: boolean;
     onOk: () => void;
     onCancel: () => void;
     children: ReactNode;
@@ -169,10 +186,10 @@ function EntryBox(
       title={p.title}
       buttons={[
         {
-          text: p.isChecked ? 'Kontrol ediliyor ...' : ok,
+          text: p.isChecking ? 'Kontrol ediliyor ...' : ok,
           testID: ok,
           color: colors.ACTIONPOSITIVE,
-          disabled: p.isChecked || (p.required && !p.answer.trim()),
+          disabled: p.isChecking || (p.required && !p.text.trim()),
           onPress: p.onOk,
         },
         { text: cancel, color: colors.ACTIONNEGATIVE, onPress: p.onCancel },
@@ -184,66 +201,66 @@ function EntryBox(
   );
 }
 
-function TextEntry(p: TextQuestion & Close) {
+function TextInputDialog(p: TextQuestion & CloseProps) {
   const [value, setValue] = useState(p.value ?? '');
-  const [wrong, setWrong] = useState<string>();
-  const [isChecked, setChecked] = useState(false);
+  const [problem, setProblem] = useState<string>();
+  const [isChecking, setChecking] = useState(false);
   // A button or the return key finishes the field in the same moment, before this is drawn again.
-  const typed = useRef(value);
-  const refused = useRef(false);
-  const checking = useRef(false);
+  const latestText = useRef(value);
+  const isRefusedByField = useRef(false);
+  const isCheckRunning = useRef(false);
   async function confirm() {
-    const answer = typed.current;
-    if (refused.current || checking.current || (p.required && !answer.trim())) return;
-    checking.current = true;
-    setChecked(!!p.check);
-    const found = await p.check?.(answer);
-    checking.current = false;
-    setChecked(false);
+    const answer = latestText.current;
+    if (isRefusedByField.current || isCheckRunning.current || (p.required && !answer.trim())) return;
+    isCheckRunning.current = true;
+    setChecking(!!p.findProblem);
+    const found = await p.findProblem?.(answer);
+    isCheckRunning.current = false;
+    setChecking(false);
     if (found === undefined) p.close(answer);
-    else setWrong(found);
+    else setProblem(found);
   }
-  const write = (text: string) => {
-    typed.current = text;
+  const setText = (text: string) => {
+    latestText.current = text;
     setValue(text);
-    setWrong(undefined);
+    setProblem(undefined);
   };
   return (
-    <EntryBox
+    <InputDialog
       {...p}
-      answer={value}
-      isChecked={isChecked}
+      text={value}
+      isChecking={isChecking}
       onOk={() => void confirm()}
       onCancel={() => p.close()}
     >
-      {p.seconds ? <Countdown seconds={p.seconds} onEnd={() => p.close()} /> : null}
-      {p.above?.(write)}
+      {p.timeLimitSeconds ? <Countdown seconds={p.timeLimitSeconds} onEnd={() => p.close()} /> : null}
+      {p.renderAboveField?.(setText)}
       <NuvTextInput
         label={p.label ?? p.title}
         hideLabel={!p.label}
         kind={p.kind}
         maxLength={p.maxLength}
         value={value}
-        onChange={write}
+        onChange={setText}
         onRefused={reason => {
-          refused.current = !!reason;
+          isRefusedByField.current = !!reason;
         }}
         onSubmit={() => void confirm()}
-        error={wrong}
+        error={problem}
         testID={p.testID}
         autoFocus
       />
-    </EntryBox>
+    </InputDialog>
   );
 }
 
-function NumberEntry(p: NumberQuestion & Close) {
+function NumberInputDialog(p: NumberQuestion & CloseProps) {
   const [value, setValue] = useState(p.value === null || p.value === undefined ? '' : String(p.value));
   function confirm() {
     if (!p.required || value.trim()) p.close(value);
   }
   return (
-    <EntryBox {...p} answer={value} onOk={confirm} onCancel={() => p.close()}>
+    <InputDialog {...p} text={value} onOk={confirm} onCancel={() => p.close()}>
       <NuvNumberInput
         label={p.label ?? p.title}
         hideLabel={!p.label}
@@ -257,43 +274,43 @@ function NumberEntry(p: NumberQuestion & Close) {
         testID={p.testID}
         autoFocus
       />
-    </EntryBox>
+    </InputDialog>
   );
 }
 
-interface Choosing<K extends OptionKey> {
+interface OptionsQuestion<K extends OptionKey> {
   title: string;
   options: readonly Option<K>[];
 }
 
 /** One of many, by key. */
-export const choose = <K extends OptionKey>({
+export const pickOption = <K extends OptionKey>({
   value,
-  until,
-  ...sheet
-}: Choosing<K> & Until & { value?: unknown }): Promise<K | undefined> =>
-  show<K>(
-    sheet.title,
-    close => <OptionSheet {...sheet} chosen={[value]} onChoose={close} onLeave={close} />,
+  signal,
+  ...question
+}: OptionsQuestion<K> & Abortable & { value?: unknown }): Promise<K | undefined> =>
+  openDialog<K>(
+    question.title,
+    close => <OptionSheet {...question} chosen={[value]} onChoose={close} onLeave={close} />,
     {
-      until,
-      question: true,
-      low: true,
-      tapBeside: true,
+      signal,
+      isQuestion: true,
+      isSheet: true,
+      closesOnOutsideTap: true,
     },
   );
 
 /** Any number of many, by key, in the order in which they were ticked. */
-export const chooseMany = <K extends OptionKey>({
+export const pickOptions = <K extends OptionKey>({
   values = [],
-  ...sheet
-}: Choosing<K> & { values?: readonly unknown[] }): Promise<K[] | undefined> =>
-  show<K[]>(
-    sheet.title,
-    close => <OptionSheet {...sheet} chosen={values} onChooseMany={close} onLeave={close} />,
+  ...question
+}: OptionsQuestion<K> & { values?: readonly unknown[] }): Promise<K[] | undefined> =>
+  openDialog<K[]>(
+    question.title,
+    close => <OptionSheet {...question} chosen={values} onChooseMany={close} onLeave={close} />,
     {
-      question: true,
-      low: true,
+      isQuestion: true,
+      isSheet: true,
     },
   );
 
@@ -309,11 +326,11 @@ export function Overlay({
 }) {
   const id = useRef(0);
   useEffect(() => {
-    id.current = layers.add({ title, question: false, draw: () => null, leave: () => {} });
+    id.current = layers.add({ title, isQuestion: false, render: () => null, leave: () => {} });
     return () => layers.remove(id.current);
   }, []);
   useEffect(() => {
-    layers.change(id.current, { title, draw: () => children, leave: () => onLeave?.() });
+    layers.update(id.current, { title, render: () => children, leave: () => onLeave?.() });
   });
   return null;
 }

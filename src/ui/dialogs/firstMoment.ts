@@ -1,18 +1,18 @@
 import { useEffect, useState } from 'react';
 
-const FIRST_MOMENT_MS = 300;
+const JUST_OPENED_MS = 300;
 
 /**
  * Whatever has just come to the front, or under the finger, takes no tap in its first moments: the second half of a
  * double tap was meant for what stood there before.
  */
-export function useFirstMoment(front: unknown): boolean {
-  const [known, setKnown] = useState(front);
-  const isFirstMoment = known !== front;
+export function useIsJustOpened(front: unknown): boolean {
+  const [shownBefore, setShownBefore] = useState(front);
+  const isJustOpened = shownBefore !== front;
   useEffect(() => {
-    if (!isFirstMoment) return;
-    const timer = setTimeout(() => setKnown(front), FIRST_MOMENT_MS);
+    if (!isJustOpened) return;
+    const timer = setTimeout(() => setShownBefore(front), JUST_OPENED_MS);
     return () => clearTimeout(timer);
-  }, [front, isFirstMoment]);
-  return isFirstMoment;
+  }, [front, isJustOpened]);
+  return isJustOpened;
 }

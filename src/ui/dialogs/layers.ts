@@ -7,64 +7,72 @@ import { isTyping } from '../fields/editing';
 export interface Layer {
   id: number;
   title: string;
-  draw: () => ReactNode;
+  render: () => ReactNode;
   /** The back key, Escape, or a tap beside a sheet: "leave it", never a confirmation. */
   leave: () => void;
   /** A question waits until the question before it is answered; content that holds fields may open more on top. */
-  question: boolean;
+  isQuestion: boolean;
   /** It is about what was typed into the question that stands there, which can't be answered before. */
-  above?: boolean;
+  opensOverQuestion?: boolean;
   /** A sheet at the lower edge, near the thumb. */
-  low?: boolean;
+  isSheet?: boolean;
   /** A tap beside it leaves it; for sheets whose choice is made again in a moment. */
-  tapBeside?: boolean;
+  closesOnOutsideTap?: boolean;
 }
 
-const open = new Observable<readonly Layer[]>([]);
-let waiting: readonly Layer[] = [];
+const openLayers = new Observable<readonly Layer[]>([]);
+let waitingLayers: readonly Layer[] = [];
 let lastId = 0;
 
-let later: ReturnType<typeof setTimeout> | undefined;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-function set(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
+function showLayers(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
   const shown = [...nextOpen];
-  waiting = nextWaiting;
-  clearTimeout(later);
+  waitingLayers = nextWaiting;
+  clearTimeout(retryTimer);
   // In a browser it takes the focus, and the rest of a number that is being typed with it.
   const mustWait = Platform.OS === 'web' && isTyping();
-  if (mustWait && waiting.length) later = setTimeout(() => set(open.get(), waiting), 100);
-  while (!mustWait && waiting.length && (waiting[0]!.above || !shown.at(-1)?.question)) {
-    shown.push(waiting[0]!);
-    waiting = waiting.slice(1);
+  if (mustWait && waitingLayers.length)
+    retryTimer = setTimeout(() => showLayers(openLayers.get(), waitingLayers), 100);
+  while (
+    !mustWait &&
+    waitingLayers.length &&
+    (waitingLayers[0]!.opensOverQuestion || !shown.at(-1)?.isQuestion)
+  ) {
+    shown.push(waitingLayers[0]!);
+    waitingLayers = waitingLayers.slice(1);
   }
-  open.set(shown);
+  openLayers.set(shown);
 }
 
 export const layers = {
   add(layer: Omit<Layer, 'id'>): number {
     const id = ++lastId;
     const added = { ...layer, id };
-    set(open.get(), layer.above ? [added, ...waiting] : [...waiting, added]);
+    showLayers(
+      openLayers.get(),
+      layer.opensOverQuestion ? [added, ...waitingLayers] : [...waitingLayers, added],
+    );
     return id;
   },
-  change(id: number, part: Partial<Layer>): void {
-    const changed = (layer: Layer) => (layer.id === id ? { ...layer, ...part } : layer);
-    set(open.get().map(changed), waiting.map(changed));
+  update(id: number, changes: Partial<Layer>): void {
+    const withChanges = (layer: Layer) => (layer.id === id ? { ...layer, ...changes } : layer);
+    showLayers(openLayers.get().map(withChanges), waitingLayers.map(withChanges));
   },
   remove(id: number): void {
-    const others = (layer: Layer) => layer.id !== id;
-    if (!open.get().every(others) || !waiting.every(others))
-      set(open.get().filter(others), waiting.filter(others));
+    const isOther = (layer: Layer) => layer.id !== id;
+    if (!openLayers.get().every(isOther) || !waitingLayers.every(isOther))
+      showLayers(openLayers.get().filter(isOther), waitingLayers.filter(isOther));
   },
-  isOpen: (): boolean => open.get().length > 0,
+  isOpen: (): boolean => openLayers.get().length > 0,
   leaveAll(): void {
-    for (const layer of [...waiting, ...open.get()]) layer.leave();
+    for (const layer of [...waitingLayers, ...openLayers.get()]) layer.leave();
   },
   leaveTop(): boolean {
-    const top = open.get().at(-1);
+    const top = openLayers.get().at(-1);
     top?.leave();
     return !!top;
   },
 };
 
-export const useLayers = (): readonly Layer[] => useObservable(open);
+export const useOpenLayers = (): readonly Layer[] => useObservable(openLayers);

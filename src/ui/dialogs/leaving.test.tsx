@@ -5,12 +5,12 @@ import { Text } from 'react-native';
 import { initialRouterState, navigation, navigationRef, onRouterStateChange } from '@/core/navigation';
 import { registerScreens } from '@/core/screenRegistry';
 import { DialogHost } from './dialogs';
-import { useLeaving } from './leaving';
+import { useLeaveWithConfirmation } from './leaving';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 
 function Page({ route }: { route: { params: { id: string } } }) {
-  const leave = useLeaving(route.params.id, () => true);
+  const leave = useLeaveWithConfirmation(route.params.id, () => true);
   return <Text onPress={leave}>Geri</Text>;
 }
 

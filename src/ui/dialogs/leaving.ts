@@ -1,38 +1,43 @@
 import { navigation, signalOfFrontScreen, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { finishEditing } from '../fields/editing';
 import { enterTyped } from '../scanner/hearing';
-import { ask } from './dialogs';
+import { askUser } from './dialogs';
 
 /** One way out of a page: the back key and a swipe do what its own back button does. Returns the step for the button. */
-export function useWayOut(leave: () => unknown): () => void {
-  const out = () =>
+export function useLeaveScreen(onLeave: () => unknown): () => void {
+  const leaveScreen = () =>
     finishEditing(() => {
       enterTyped();
-      void leave();
+      void onLeave();
     });
   useBackHandler(() => {
-    out();
+    leaveScreen();
     return true;
   });
-  return out;
+  return leaveScreen;
 }
 
 /** Whether typed text may be lost. A save that is done meanwhile closes the screen, and the question goes with it. */
-export const mayDrop = async (
+export const confirmDiscard = async (
   text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',
   title = 'Uyarı!',
 ): Promise<boolean> =>
-  (await ask({ type: 'Warning', title, text, choices: ['Çık', 'Vazgeç'], until: signalOfFrontScreen() })) ===
-  'Çık';
+  (await askUser({
+    type: 'Warning',
+    title,
+    text,
+    choices: ['Çık', 'Vazgeç'],
+    signal: signalOfFrontScreen(),
+  })) === 'Çık';
 
 /** The way out of a page that people type into: it asks first when something would be lost. */
-export function useLeaving(
+export function useLeaveWithConfirmation(
   componentId: string,
   isUnsaved: () => boolean,
-  agrees: () => Promise<boolean> = mayDrop,
+  confirm: () => Promise<boolean> = confirmDiscard,
 ): () => void {
   useUnsavedCheck(isUnsaved);
-  return useWayOut(async () => {
-    if (!isUnsaved() || (await agrees())) navigation.pop(componentId);
+  return useLeaveScreen(async () => {
+    if (!isUnsaved() || (await confirm())) navigation.pop(componentId);
   });
 }

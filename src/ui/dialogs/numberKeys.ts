@@ -3,19 +3,19 @@ import type { RefObject } from 'react';
 import type { Typed } from '../fields/numberTyping';
 
 /** A number on large keys. What was proposed gives way to the first digit. */
-export interface Shown extends Typed {
+export interface KeypadNumber extends Typed {
   isProposed?: boolean;
 }
 
-export interface NumberKeys {
+export interface KeyboardTarget {
   /** Around the large keys. */
-  box: RefObject<unknown>;
-  shown: Shown;
-  show: (shown: Shown) => void;
+  keypad: RefObject<unknown>;
+  number: KeypadNumber;
+  setNumber: (shown: KeypadNumber) => void;
   /** The text with the effect of a key. */
-  type: (next: string) => void;
-  done: () => void;
+  typeText: (next: string) => void;
+  confirm: () => void;
 }
 
 /** A device gives its keys to the field that has the focus. */
-export const useNumberKeys = (_keys: NumberKeys): void => {};
+export const useKeyboardForKeypad = (_keys: KeyboardTarget): void => {};

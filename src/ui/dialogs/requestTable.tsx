@@ -14,46 +14,53 @@ import {
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, openSheet } from './dialogs';
 
-interface RequestTable {
+interface RowsSheetOptions {
   title: string;
   method: string;
   params: CallArguments;
   /** Row field, its title and, for numbers, their decimals. */
   columns: readonly [field: string, title: string, decimals?: number][];
   /** Said when there are no rows. */
-  empty: string;
+  emptyText: string;
 }
 
 type Row = Record<string, unknown>;
 
 /** A few columns of a request's rows in a sheet, for a quick look from a list. */
-export const showTable = (table: RequestTable): Promise<unknown> =>
-  openSheet(table.title, close => <Table {...table} onClose={() => close()} />);
+export const openRowsSheet = (options: RowsSheetOptions): Promise<unknown> =>
+  openSheet(options.title, close => <RowsSheet {...options} onClose={() => close()} />);
 
-function Table({ title, method, params, columns, empty, onClose }: RequestTable & { onClose: () => void }) {
-  const [answer, setAnswer] = useState<CallOutcome<Row[]>>();
+function RowsSheet({
+  title,
+  method,
+  params,
+  columns,
+  emptyText,
+  onClose,
+}: RowsSheetOptions & { onClose: () => void }) {
+  const [outcome, setOutcome] = useState<CallOutcome<Row[]>>();
   const [tries, setTries] = useState(0);
-  const read = useEffectEvent(() =>
+  const fetchRows = useEffectEvent(() =>
     webservice.call<Row[]>(method, listArguments({ params }), { callerShowsRefusal: true }),
   );
   useEffect(() => {
     let left = false;
-    void read().then(outcome => {
-      if (!left) setAnswer(outcome);
+    void fetchRows().then(outcome => {
+      if (!left) setOutcome(outcome);
     });
     return () => {
       left = true;
     };
   }, [tries]);
 
-  const rows = answer?.state === 'done' ? (answer.reply.result ?? []) : [];
+  const rows = outcome?.state === 'done' ? (outcome.reply.result ?? []) : [];
   return (
     <DialogBox
       title={title}
       scroll={false}
       buttons={[{ text: 'Kapat', onPress: onClose, color: colors.LISTGRAYDARK }]}
     >
-      {answer?.state === 'done' ? (
+      {outcome?.state === 'done' ? (
         <ScrollView stickyHeaderIndices={[0]} style={styles.table}>
           <View style={[styles.row, styles.head]}>
             {columns.map(([field, text, decimals]) => (
@@ -73,19 +80,19 @@ function Table({ title, method, params, columns, empty, onClose }: RequestTable 
           ))}
           {rows.length ? null : (
             <Text role="status" style={styles.empty}>
-              {translate._(empty)}
+              {translate._(emptyText)}
             </Text>
           )}
         </ScrollView>
-      ) : answer ? (
+      ) : outcome ? (
         <View style={styles.middle}>
           <Text role="alert" style={styles.empty}>
-            {failureReason(answer)}
+            {failureReason(outcome)}
           </Text>
           <NuvButton
             text={translate._('Tekrar Dene')}
             onPress={() => {
-              setAnswer(undefined);
+              setOutcome(undefined);
               setTries(tries + 1);
             }}
           />

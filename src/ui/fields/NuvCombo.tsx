@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { translate } from '@/core/translate';
-import { choose, chooseMany } from '../dialogs/dialogs';
+import { pickOption, pickOptions } from '../dialogs/dialogs';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
 import { type Option, type OptionKey, optionOf } from './options';
 
@@ -34,7 +34,7 @@ export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
     do {
       shown.current = new AbortController();
       const { label, options, value } = latest.current;
-      key = await choose({ title: label, options, value, until: shown.current.signal });
+      key = await pickOption({ title: label, options, value, signal: shown.current.signal });
     } while (key === undefined && shown.current.signal.aborted);
     shown.current = undefined;
     const { options, value, confirms, onChange, onDone } = latest.current;
@@ -64,7 +64,7 @@ export function NuvMultiCombo<K extends OptionKey>(p: NuvMultiComboProps<K>) {
     return option ? [translate._(option[1])] : [];
   });
   async function open() {
-    const keys = await chooseMany({ title: p.label, options: p.options, values: p.value ?? [] });
+    const keys = await pickOptions({ title: p.label, options: p.options, values: p.value ?? [] });
     if (!keys) return;
     p.onChange(keys);
     p.onDone?.(keys);

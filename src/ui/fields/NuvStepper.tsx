@@ -4,8 +4,8 @@ import { fonts } from '@/core/fonts';
 import { type Big, decimalMark, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
-import { askAmount } from '../dialogs/askAmount';
-import { askNumber } from '../dialogs/dialogs';
+import { askForNumberOnKeypad } from '../dialogs/askAmount';
+import { askForNumber } from '../dialogs/dialogs';
 import { finishEditing } from './editing';
 import { type FieldProps, FieldShell, fieldTestID } from './Field';
 import { viewText } from './numberTyping';
@@ -41,8 +41,8 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, keys, ...p }:
     const rules = { decimals, min, limit: max };
     const typed = toBig(
       await (keys
-        ? askAmount({ title: p.label, value: number?.toFixed(), ...rules })
-        : askNumber({ title: p.label, value: p.value, ...rules })),
+        ? askForNumberOnKeypad({ title: p.label, value: number?.toFixed(), ...rules })
+        : askForNumber({ title: p.label, value: p.value, ...rules })),
     );
     if (typed) set(typed);
     p.onTyping?.(false);

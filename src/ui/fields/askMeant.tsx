@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { DialogBox, show } from '../dialogs/dialogs';
+import { DialogBox, openDialog } from '../dialogs/dialogs';
 import { awaitMeant } from './editing';
 
 const SAID = ['Tam sayı', 'Küsuratlı'] as const;
@@ -13,7 +13,7 @@ export type AskMeant = (meanings: readonly [string, string], use: (meant?: strin
 
 /** Which of several readings was meant. Large for a thumb, and no answer for Return: it may be a scanner's. */
 export const askWhich = (readings: readonly (readonly [text: string, said: string])[]) =>
-  show<number>(
+  openDialog<number>(
     'Miktar',
     close => (
       <DialogBox title="Miktar">
@@ -35,7 +35,7 @@ export const askWhich = (readings: readonly (readonly [text: string, said: strin
         </View>
       </DialogBox>
     ),
-    { question: true, above: true },
+    { isQuestion: true, opensOverQuestion: true },
   );
 
 /** Which of two quantities was meant by "12.500". */

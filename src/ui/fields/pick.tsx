@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { Platform } from 'react-native';
 import { colors } from '@/core/colors';
 import { currentTime, type Day, dateOf, dayOf, formatTime, today } from '@/core/days';
-import { DialogBox, show } from '../dialogs/dialogs';
-import { useBeside } from '../dialogs/Sheet';
+import { DialogBox, openDialog } from '../dialogs/dialogs';
+import { useOutsideTap } from '../dialogs/Sheet';
 import { useLowWindow } from '../page/columns';
 import { dateOfTime } from './times';
 
@@ -28,10 +28,10 @@ function pick(
         onError: () => resolve(undefined),
       }),
     );
-  return show<Date>(title, close => <Wheel {...{ mode, title, value, maximumDate, close }} />, {
-    question: true,
-    low: true,
-    tapBeside: true,
+  return openDialog<Date>(title, close => <Wheel {...{ mode, title, value, maximumDate, close }} />, {
+    isQuestion: true,
+    isSheet: true,
+    closesOnOutsideTap: true,
   });
 }
 
@@ -44,7 +44,7 @@ function Wheel(p: {
 }) {
   const [value, setValue] = useState(p.value);
   const low = useLowWindow();
-  useBeside(() => p.close(value === p.value ? undefined : value));
+  useOutsideTap(() => p.close(value === p.value ? undefined : value));
   return (
     <DialogBox
       title={p.title}

@@ -17,8 +17,8 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
-import { DialogBox, type DialogButton, show } from '../dialogs/dialogs';
-import { useBeside } from '../dialogs/Sheet';
+import { DialogBox, type DialogButton, openDialog } from '../dialogs/dialogs';
+import { useOutsideTap } from '../dialogs/Sheet';
 import { useLowWindow } from '../page/columns';
 import { NuvTextInput } from './NuvTextInput';
 import { hasMouse } from './shown';
@@ -28,18 +28,22 @@ import { readTime, typedDay } from './times';
  * The browser's own date field follows the browser's language, not the user's, so this one draws a month. Far
  * days are typed.
  */
-const sheet = { question: true, low: true, tapBeside: true };
+const sheet = { isQuestion: true, isSheet: true, closesOnOutsideTap: true };
 
 /** @param past the day can't lie ahead */
 export const pickDay = (title: string, day?: Day | null, past = false): Promise<Day | undefined> =>
-  show<Day>(
+  openDialog<Day>(
     title,
     close => <MonthSheet title={title} day={day?.slice(0, 10)} past={past} close={close} />,
     sheet,
   );
 
 export const pickTime = (title: string, time?: string | null): Promise<string | undefined> =>
-  show<string>(title, close => <ClockSheet title={title} time={time?.slice(0, 5)} close={close} />, sheet);
+  openDialog<string>(
+    title,
+    close => <ClockSheet title={title} time={time?.slice(0, 5)} close={close} />,
+    sheet,
+  );
 
 const WEEKDAYS = 'Pzt Sal Çar Per Cum Cmt Paz'.split(' ');
 
@@ -67,7 +71,7 @@ function useTyped(
   const [isAsked, setAsked] = useState(false);
   const value = read(text);
   const accept = () => (value ? close(value) : setAsked(true));
-  useBeside(() => (text === first || !text ? close() : accept()));
+  useOutsideTap(() => (text === first || !text ? close() : accept()));
   const digits = text.replace(/\D/g, '').length;
   // Between two digits of a day, a month or an hour nobody has typed it yet.
   const isWhole = isAsked || (digits > 3 && digits % 2 === 0);

@@ -7,7 +7,7 @@ import { escapeMarkup, replaceTurkishCharacters } from '@/core/text';
 import { decodeBytes, fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
 import { printHtml, printPdf } from '@/platform/printers';
-import { ask, choose } from '../dialogs/dialogs';
+import { askUser, pickOption } from '../dialogs/dialogs';
 
 interface MailProposal {
   /** Addresses with commas between them. */
@@ -97,7 +97,7 @@ export const output = {
     try {
       await files.share(await inCache(of.content, outputName(of)), mimeOf[of.kind]);
     } catch {
-      await ask({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' });
+      await askUser({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' });
     }
   },
 
@@ -107,7 +107,7 @@ export const output = {
       if (of.kind === 'pdf') await printPdf(await inCache(of.content, outputName(of)));
       else await printHtml(pagesAsHtml(decodeBytes(fromBase64(of.content), 857)));
     } catch {
-      await ask({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' });
+      await askUser({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' });
     }
   },
 
@@ -135,7 +135,7 @@ export const output = {
     hasText: boolean,
   ): Promise<boolean> {
     const options = hasText && Platform.OS !== 'ios' ? PRINTERS : PRINTERS.slice(0, 1);
-    const printer = await choose({ title: 'Yazıcı Türü', options });
+    const printer = await pickOption({ title: 'Yazıcı Türü', options });
     const made = printer && (await make(printer === 'prinwireless' ? 'pdf' : 'text'));
     if (!made) return false;
     if (printer === 'prinbluetooth')

@@ -8,7 +8,7 @@ import { navigation } from '@/core/navigation';
 import { Observable, useObservable } from '@/core/observable';
 import { NuvActionButton } from '../buttons/NuvActionButton';
 import { NuvButton } from '../buttons/NuvButton';
-import { ask, askNumber, askText, choose, chooseMany } from '../dialogs/dialogs';
+import { askForNumber, askForText, askUser, pickOption, pickOptions } from '../dialogs/dialogs';
 import { FieldChain } from '../fields/FieldChain';
 import { NuvCombo, NuvMultiCombo } from '../fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '../fields/NuvDatePicker';
@@ -66,7 +66,9 @@ export function KitPage({ componentId, fields }: { componentId: string; fields?:
       <NuvNavbar
         title="Kontroller"
         onBack={() => navigation.pop(componentId)}
-        actions={[{ icon: 'checkmark', label: 'Kaydet', onPress: () => void ask({ text: 'Kaydedildi' }) }]}
+        actions={[
+          { icon: 'checkmark', label: 'Kaydet', onPress: () => void askUser({ text: 'Kaydedildi' }) },
+        ]}
       />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
         <FieldChain>{fields ? <ManyFields count={fields} /> : <Everything />}</FieldChain>
@@ -206,7 +208,7 @@ function Everything() {
               color={enums.infoType[type][0]}
               textColor={enums.infoType[type][1]}
               onPress={() =>
-                void ask({
+                void askUser({
                   type,
                   title: 'Değişiklik Kaydedilmedi',
                   text: 'Değişiklikleri kaydetmek istiyor musunuz?',
@@ -215,7 +217,7 @@ function Everything() {
               }
             />
           ))}
-          <NuvButton text="Uzun metin" onPress={() => void ask({ type: 'Error', text: LONG })} />
+          <NuvButton text="Uzun metin" onPress={() => void askUser({ type: 'Error', text: LONG })} />
           <NuvButton text="İki soru" onPress={() => void askTwice().then(setHeard)} />
           <NuvButton
             text="PDF"
@@ -230,14 +232,17 @@ function Everything() {
           />
           <NuvButton
             text="Metin sor"
-            onPress={() => void askText({ title: 'İptal Nedeni', required: true })}
+            onPress={() => void askForText({ title: 'İptal Nedeni', required: true })}
           />
-          <NuvButton text="Sayı sor" onPress={() => void askNumber({ title: 'Miktar', decimals: 2 })} />
+          <NuvButton text="Sayı sor" onPress={() => void askForNumber({ title: 'Miktar', decimals: 2 })} />
           <NuvButton
             text="Birini seç"
-            onPress={() => void choose({ title: 'İl', options: cities, value: 11 })}
+            onPress={() => void pickOption({ title: 'İl', options: cities, value: 11 })}
           />
-          <NuvButton text="Çoğunu seç" onPress={() => void chooseMany({ title: 'İller', options: cities })} />
+          <NuvButton
+            text="Çoğunu seç"
+            onPress={() => void pickOptions({ title: 'İller', options: cities })}
+          />
         </View>
       </Section>
     </>
@@ -245,8 +250,8 @@ function Everything() {
 }
 
 async function askTwice(): Promise<string> {
-  await ask({ text: 'Belge silinsin mi?', choices: ['Sil', 'Vazgeç'] });
-  const answer = await ask({ text: 'Bağlı irsaliyeler de silinsin mi?', choices: ['Sil', 'Vazgeç'] });
+  await askUser({ text: 'Belge silinsin mi?', choices: ['Sil', 'Vazgeç'] });
+  const answer = await askUser({ text: 'Bağlı irsaliyeler de silinsin mi?', choices: ['Sil', 'Vazgeç'] });
   return answer ?? 'Cevapsız';
 }
 
@@ -259,14 +264,14 @@ function Actions() {
         customIcon="star"
         label="İkinci düğme"
         color={colors.BUTTONDARK}
-        onPress={() => void ask({ text: 'İkinci düğme' })}
+        onPress={() => void askUser({ text: 'İkinci düğme' })}
       />
       <NuvActionButton
         items={names.map(value => ({
           key: value,
           value,
           icon: 'star',
-          onPress: key => void ask({ text: key }),
+          onPress: key => void askUser({ text: key }),
         }))}
       />
     </>

@@ -5,7 +5,7 @@ import { files } from '@/platform/files';
 import { NuvAccordion } from '../accordion/NuvAccordion';
 import { NuvButton } from '../buttons/NuvButton';
 import { BarChart } from '../charts/BarChart';
-import { askText } from '../dialogs/dialogs';
+import { askForText } from '../dialogs/dialogs';
 import { NuvImageField } from '../lookup/NuvImageField';
 import { NuvKeyEdit } from '../lookup/NuvKeyEdit';
 import { NuvLookup } from '../lookup/NuvLookup';
@@ -77,9 +77,9 @@ export function KitRecords() {
       <NuvButton
         text={code || 'Sipariş no sor'}
         onPress={() =>
-          void askText({
+          void askForText({
             title: 'Sipariş Belge Numarası',
-            above: write => <CodeCamera onCode={write} />,
+            renderAboveField: write => <CodeCamera onCode={write} />,
           }).then(answer => setCode(String(answer)))
         }
       />

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { currentPosition, type Point } from '@/platform/location';
 import type { Place } from '@/platform/places';
 import { NuvButton } from '../buttons/NuvButton';
-import { ask } from '../dialogs/dialogs';
+import { askUser } from '../dialogs/dialogs';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { NuvNavbar } from '../page/NuvNavbar';
 import { ownGestures } from '../photos/fingers';
@@ -39,7 +39,7 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
   const findMyLocation = () =>
     newest(currentPosition(), point => {
       if (point) setState(now => located(now, point));
-      else void ask({ type: 'Warning', title: 'Konum Alınamadı', text: 'GPS kapalı olabilir.' });
+      else void askUser({ type: 'Warning', title: 'Konum Alınamadı', text: 'GPS kapalı olabilir.' });
     });
 
   const goTo = (place: Place) =>

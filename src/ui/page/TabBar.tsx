@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { useFirstMoment } from '../dialogs/firstMoment';
+import { useIsJustOpened } from '../dialogs/firstMoment';
 
 interface TabBarTab<K> {
   key: K;
@@ -33,7 +33,7 @@ export function TabBar<K extends string | number>({ tabs, chosen, onChoose, test
   }
   useEffect(() => reveal(true), [chosen]);
   // The bar moves another tab under the finger, where the second half of a double tap would meet it.
-  const isFirstMoment = useFirstMoment(chosen);
+  const isFirstMoment = useIsJustOpened(chosen);
 
   return (
     <ScrollView

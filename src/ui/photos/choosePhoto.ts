@@ -3,8 +3,8 @@ import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import type { PickedFile } from '@/platform/files';
 import { hasCameraApp, imageFile, type PickedImage, pickImages, takeImage } from '@/platform/images';
-import { choose } from '../dialogs/dialogs';
-import { during } from '../dialogs/during';
+import { pickOption } from '../dialogs/dialogs';
+import { waitWithProgress } from '../dialogs/during';
 
 export const photoSources = [
   ['gallery', 'Kütüphaneden Seç', 'image-outline'],
@@ -32,7 +32,7 @@ export async function takePhotos(source: PhotoSource, several = true): Promise<P
 }
 
 export const askPhotoSource = (): Promise<PhotoSource | undefined> =>
-  choose<PhotoSource>({
+  pickOption<PhotoSource>({
     title: 'Seçim Yapınız',
     options: photoSources.map(([key, text]) => [key, text] as const),
   });
@@ -53,7 +53,7 @@ function photoName(name: string, place: number, at = currentTime()): string {
 export async function photoFiles(source: PhotoSource, several = true): Promise<PickedFile[]> {
   const images = await takePhotos(source, several);
   if (!images.length) return [];
-  const made = await during('Fotoğraf hazırlanıyor', inTurn(images));
+  const made = await waitWithProgress('Fotoğraf hazırlanıyor', inTurn(images));
   return made ?? [];
 }
 

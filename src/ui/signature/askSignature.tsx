@@ -5,7 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
-import { DialogBox, show } from '../dialogs/dialogs';
+import { DialogBox, openDialog } from '../dialogs/dialogs';
 import { useLowWindow } from '../page/columns';
 import { ownGestures } from '../photos/fingers';
 
@@ -16,7 +16,7 @@ const TITLE = 'Mobil İmza';
  * when it was left.
  */
 export const askSignature = (about = ''): Promise<string | undefined> =>
-  show<string>(TITLE, close => <Signature about={about} close={close} />, { question: true });
+  openDialog<string>(TITLE, close => <Signature about={about} close={close} />, { isQuestion: true });
 
 function Signature({ about, close }: { about: string; close: (png?: string) => void }) {
   /** One path for each time that the finger touched the paper. */

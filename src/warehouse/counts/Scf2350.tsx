@@ -21,7 +21,7 @@ import { branchOption } from '@/framework/list/options';
 import { describeRowCount, fetchRows } from '@/framework/list/service';
 import type { Choice, ListAction, ListDefinition, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/design';
-import { ask, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
+import { askUser, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { hasLeft } from './openCount';
 
@@ -81,7 +81,8 @@ const closeCount: ListAction<Row, Loaded> = {
     if (await hasLeft(row._key)) {
       const text = 'Bu cihazda sayıma henüz eklenmemiş kodlar var. Kapatırsanız eklenemezler.';
       const choices = ['Vazgeç', 'Yine de Kapat'] as const;
-      if ((await ask({ type: 'Warning', title: 'Sayım Bitmedi', text, choices })) !== 'Yine de Kapat') return;
+      if ((await askUser({ type: 'Warning', title: 'Sayım Bitmedi', text, choices })) !== 'Yine de Kapat')
+        return;
     }
     const { operations, last } = list.loadedData;
     // The count's own, else its user's: the slips for what is missing go where his other slips go.

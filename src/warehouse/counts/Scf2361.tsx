@@ -20,9 +20,9 @@ import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
-import { ask } from '@/ui/dialogs/dialogs';
-import { useFirstMoment } from '@/ui/dialogs/firstMoment';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -70,7 +70,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     [componentId, count],
   );
 
-  const leave = useLeaving(
+  const leave = useLeaveWithConfirmation(
     componentId,
     () => count.isBusy,
     async () => {
@@ -82,7 +82,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       const then = count.isKept
         ? 'kod henüz sayıma eklenmedi. Çıkarsanız cihazda saklanır, bu sayımı yeniden açınca sürer.'
         : 'kod henüz sayıma eklenmedi. Çıkarsanız eklenmeyebilir.';
-      const answer = await ask({
+      const answer = await askUser({
         type: 'Warning',
         title: 'Sayım Bitmedi',
         text: `${count.left} ${translate._(then)}`,
@@ -242,7 +242,7 @@ function Entry({
   const list = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => list.current?.scrollTo({ y: 0, animated: false }), [newest, shown[0]?.id]);
   // One that is counted, or comes in, puts another one under the finger.
-  const isFirstMoment = useFirstMoment(shown.map(one => one.id).join());
+  const isFirstMoment = useIsJustOpened(shown.map(one => one.id).join());
   const { height } = useWindowDimensions();
   const isRoomy = height >= ROOMY;
   // Where goods are looked at first, their quantity is entered with them.
@@ -356,7 +356,7 @@ async function pickStocks(componentId: string, count: OpenCount): Promise<void> 
   });
   const hasPassive = !!rows && count.addPicked(rows);
   if (navigation.isOpen(componentId)) count.picked.set([]);
-  if (hasPassive) await ask({ type: 'Error', title: 'Uyarı!', text: PASSIVE });
+  if (hasPassive) await askUser({ type: 'Error', title: 'Uyarı!', text: PASSIVE });
 }
 
 /** Nothing is counted twice because an answer was lost: the user sees what is there, and decides. */
@@ -365,7 +365,7 @@ async function look(count: OpenCount, scan: QueuedCode): Promise<void> {
   const found = await count.look(scan);
   if (!found) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   const text = `${scan.text}\n${found}\n${translate._('Bu kod sayıma eklenmiş mi?')}`;
-  const answer = await ask({
+  const answer = await askUser({
     type: 'Warning',
     title: 'Yanıt Gelmeyen Kod',
     text,

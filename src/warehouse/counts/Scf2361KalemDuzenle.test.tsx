@@ -2,10 +2,13 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react-nativ
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { Scf2361KalemDuzenle } from './Scf2361KalemDuzenle';
 
-jest.mock('@/ui/dialogs/dialogs', () => ({ ...jest.requireActual('@/ui/dialogs/dialogs'), ask: jest.fn() }));
+jest.mock('@/ui/dialogs/dialogs', () => ({
+  ...jest.requireActual('@/ui/dialogs/dialogs'),
+  askUser: jest.fn(),
+}));
 
 test('a size that a colleague has deleted meanwhile doesn’t keep the others from being stored', async () => {
   let there: Row[] = [
@@ -31,8 +34,8 @@ test('a size that a colleague has deleted meanwhile doesn’t keep the others fr
   for (const size of ['L', 'S']) await fireEvent.press(await screen.findByLabelText(`${size}: Artır`));
   there = there.slice(1);
   await fireEvent.press(screen.getByTestId('Tamam'));
-  await waitFor(() => expect(ask).toHaveBeenCalled());
-  expect(jest.mocked(ask).mock.lastCall![0].text).toContain('L (31,00)');
+  await waitFor(() => expect(askUser).toHaveBeenCalled());
+  expect(jest.mocked(askUser).mock.lastCall![0].text).toContain('L (31,00)');
   await fireEvent.press(screen.getByTestId('Tamam'));
   await waitFor(() => expect(pop).toHaveBeenCalled());
   expect(stored).toEqual([{ _key: '5', sayimmiktari: 29 }]);
@@ -63,6 +66,6 @@ test('who goes back while a counted quantity is on its way is asked: without an 
   await fireEvent.press(screen.getByTestId('Tamam'));
   await screen.findByText('Kaydediliyor ...');
   await fireEvent.press(screen.getByLabelText('Geri'));
-  await waitFor(() => expect(jest.mocked(ask).mock.lastCall![0].text).toContain('Kayıt sürüyor'));
+  await waitFor(() => expect(jest.mocked(askUser).mock.lastCall![0].text).toContain('Kayıt sürüyor'));
   expect(pop).not.toHaveBeenCalled();
 });

@@ -17,8 +17,8 @@ import { appServices } from '@/framework/io';
 import { fetchRows } from '@/framework/list/service';
 import { confirmWithLines, REMOVE } from '@/framework/question/consent';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
-import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { Awaited } from '@/ui/page/Awaited';
@@ -113,14 +113,14 @@ export function Scf2361KalemDuzenle(props: Props) {
   }
 
   const isChanged = !sameKey(unit, p.kalem.birimKey) || Object.keys(typed).length > 0;
-  const leave = useLeaving(
+  const leave = useLeaveWithConfirmation(
     componentId,
     () => isChanged,
     async () => {
-      if (saving) return mayDrop(MAY_BE_SAVED);
+      if (saving) return confirmDiscard(MAY_BE_SAVED);
       const text = 'Değişiklik sayıma işlenmedi. Çıkarsanız kaybolur.';
       const choices = ['Düzenlemeye Dön', 'Yine de Çık'] as const;
-      return (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yine de Çık';
+      return (await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yine de Çık';
     },
   );
 
@@ -143,14 +143,14 @@ export function Scf2361KalemDuzenle(props: Props) {
         row => `${row.ozellikaciklamalari ?? p.stokaciklama} (${showQuantity(amountOf(row))})`,
       );
       const text = [translate._('Siz bakarken silinmiş, sayıma işlenmedi:'), ...names].join('\n');
-      await ask({ type: 'Warning', title: 'Uyarı!', text, choices: ['Tamam'] });
+      await askUser({ type: 'Warning', title: 'Uyarı!', text, choices: ['Tamam'] });
       return false;
     }
     if (!others.length) return true;
     const many = others.map(row => showQuantity(row.miktar)).join(', ');
     const text = `${translate._('Siz bakarken sayım sürmüş, şu anki miktar:')} ${many}`;
     const choices = ['Düzenlemeye Dön', 'Yine de Kaydet'] as const;
-    return (await ask({ type: 'Warning', title: 'Miktar Değişmiş', text, choices })) === 'Yine de Kaydet';
+    return (await askUser({ type: 'Warning', title: 'Miktar Değişmiş', text, choices })) === 'Yine de Kaydet';
   }
 
   async function confirm() {

@@ -14,7 +14,7 @@ import type { ListAction } from '@/framework/list/types';
 import { linkedTasks } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/design';
-import { ask } from '@/ui/dialogs/dialogs';
+import { askUser } from '@/ui/dialogs/dialogs';
 
 const TRANSFER = '1';
 const INCOMING = ['2', '5', '6', '8'];
@@ -27,7 +27,7 @@ const shelve: ListAction = {
   screen: 'Scf7101',
   run(row, list) {
     const turu = String(row.turu);
-    if (turu === TRANSFER) return ask({ type: 'Warning', title: 'Hata', text: 'scf03227' });
+    if (turu === TRANSFER) return askUser({ type: 'Warning', title: 'Hata', text: 'scf03227' });
     return pushScreen(
       'Scf7101',
       {
