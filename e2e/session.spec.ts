@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test';
-import { supplied } from '../src/platform/supplied.ts';
+import { polyfills } from '../src/platform/supplied.ts';
 import { type App, expect, test } from './app.ts';
 import { untilKept } from './roads.ts';
 
@@ -42,7 +42,7 @@ test('the oldest browsers log in: they have nothing of what the app brings along
         for (const owner of [everything, everything[name], everything[name].prototype])
           for (const member of members) delete owner[member];
     },
-    supplied.map(({ name, members }) => [name, Object.keys(members)] as const),
+    polyfills.map(({ name, members }) => [name, Object.keys(members)] as const),
   );
   await app.login();
 });

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import compat from '@mdn/browser-compat-data' with { type: 'json' };
 import { type Node, parse } from 'acorn';
-import { supplied } from '../src/platform/supplied.ts';
+import { polyfills } from '../src/platform/supplied.ts';
 
 /** The last ones for Windows 7 and 8, and for phones that stay with iOS 15. */
 const OLDEST: Record<string, number> = { chrome: 109, edge: 109, firefox: 115, safari: 15 };
@@ -31,7 +31,7 @@ const GUARDED = [
 ];
 
 const known = new Set(GUARDED);
-for (const { name, members } of supplied)
+for (const { name, members } of polyfills)
   for (const member of Object.keys(members)) known.add(`${name}.${member}`);
 
 const builtins = compat.javascript.builtins!;

@@ -18,7 +18,7 @@ jest.mock('react-native-pdf-renderer', () => require('react-native-pdf-renderer/
 jest.mock('react-native-webview', () => ({ WebView: () => null }));
 jest.mock('react-native-maps', () => ({}));
 
-jest.mock('@/platform/sound', () => ({ beep: async () => {}, missSound: async () => {} }));
+jest.mock('@/platform/sound', () => ({ playBeep: async () => {}, playErrorSound: async () => {} }));
 
 /** It outlives the app, as a test ends it by loading all modules anew. */
 jest.mock('expo-secure-store', () => {

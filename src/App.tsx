@@ -9,7 +9,7 @@ import { NuvScreenWrapper } from '@/shell/NuvScreenWrapper';
 import { ScreenFailed, ScreenLoading } from '@/shell/ScreenState';
 import { screens as shell } from '@/shell/screens';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
-import { offerKit } from '@/ui/kitpage/development';
+import { installDeveloperTools } from '@/ui/kitpage/development';
 import { appinfo } from './core/appinfo';
 import { infoPanel } from './core/infoPanel';
 import {
@@ -95,7 +95,7 @@ const measures = initialWindowMetrics ?? {
   insets: { top: 0, left: 0, right: 0, bottom: 0 },
 };
 
-offerKit();
+installDeveloperTools();
 
 export function App() {
   useEffect(listenToBack, []);

@@ -13,9 +13,12 @@ import { declaredScreens } from '../demo-server/declared.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 type Kind = FormDefinition & { api: string };
 const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, Kind][] => {

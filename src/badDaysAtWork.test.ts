@@ -22,9 +22,12 @@ import { OpenCount } from '@/warehouse/counts/openCount';
 import { ODD } from '../demo-server/odd.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
-jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 // Its colours last a while.
 jest.spyOn(infoPanel, 'updatePanel').mockReturnValue();

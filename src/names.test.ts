@@ -40,7 +40,7 @@ import { company } from '../demo-server/testing.ts';
 jest.mock('@/ui/photos/choosePhoto', () => ({
   ...jest.requireActual('@/ui/photos/choosePhoto'),
   askPhotoSource: async () => 'gallery',
-  photoFiles: async () => [{ name: 'a.jpg', type: 'image/jpeg', size: 1, base64: 'AA==' }],
+  pickPhotoFiles: async () => [{ name: 'a.jpg', type: 'image/jpeg', size: 1, base64: 'AA==' }],
 }));
 // Jest can't load what makes PDFs.
 jest.mock('../demo-server/reports/paper.ts', () => ({

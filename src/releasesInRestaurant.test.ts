@@ -32,9 +32,12 @@ import { withOrders } from '@/restaurant/tables/tables';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 /** From then on nobody is heard. */
 const goesOfflineAfter = (method: string) =>

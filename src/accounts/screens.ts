@@ -1,6 +1,6 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { waitingFor } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {
   Scf1100: () => import('./list/Scf1100').then(m => m.Scf1100),
@@ -24,7 +24,7 @@ export const screens: ScreenTable = {
   Scf1101Adresler: () => import('./card/Scf1101').then(m => m.Scf1101Adresler),
   Scf1101Yetkililer: () => import('./card/Scf1101').then(m => m.Scf1101Yetkililer),
   Scf1101Bankalar: () => import('./card/Scf1101').then(m => m.Scf1101Bankalar),
-  ...waitingFor(userRecord, {
+  ...withRequiredData(userRecord, {
     Dag1100: () => import('./routes/Dag1100').then(m => m.Dag1100),
     Dag1100RotaDisiZiyaret: () =>
       import('./routes/Dag1100RotaDisiZiyaret').then(m => m.Dag1100RotaDisiZiyaret),

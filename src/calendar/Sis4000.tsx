@@ -15,14 +15,14 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Failed } from '@/shell/ScreenState';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet, pickOptions, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { NuvSlider } from '@/ui/fields/NuvSlider';
-import { Awaited } from '@/ui/page/Awaited';
-import { useLow } from '@/ui/page/columns';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { useHasLittleHeight } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { DayPicker } from './DayPicker';
 import {
@@ -115,7 +115,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
   /** The entry that the server is taking away. */
   const [going, setGoing] = useState('');
   const newest = useTakeLatest();
-  const low = useLow();
+  const low = useHasLittleHeight();
   const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
 
   const load = () =>
@@ -211,7 +211,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
         </ScrollView>
         <View style={styles.fill}>
           {!showsEntries ? null : loading ? (
-            <Awaited text="Takvim" onRetry={retry} />
+            <LoadingWithRetry text="Takvim" onRetry={retry} />
           ) : !entries ? (
             <Failed text="Takvim okunamadı." onRetry={retry} />
           ) : (
@@ -226,9 +226,9 @@ export function Sis4000({ componentId, ...opening }: Props) {
         </View>
       </View>
       {zxcommon.getAuth('gen.sis.sis4100.02') ? (
-        <InBar>
-          <NuvActionButton inBar label="Yeni" onPress={() => open({ __mod: 'New', date: day })} />
-        </InBar>
+        <BottomBarButton>
+          <NuvActionButton isInBottomBar label="Yeni" onPress={() => open({ __mod: 'New', date: day })} />
+        </BottomBarButton>
       ) : null}
     </View>
   );

@@ -1,8 +1,8 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { waitingFor } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/waitingFor';
 
-export const screens: ScreenTable = waitingFor(userRecord, {
+export const screens: ScreenTable = withRequiredData(userRecord, {
   Sis4000: () => import('./Sis4000').then(m => m.Sis4000),
   Sis4001: () => import('./Sis4001').then(m => m.Sis4001),
   Sis4001Takvim: () => import('./Sis4001').then(m => m.Sis4001Takvim),

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { ChatText } from '@/shell/ChatText';
 import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
-import { type Attachment, attachment } from '@/ui/files/attachment';
+import { type Attachment, attachments } from '@/ui/files/attachment';
 import { type ChatMessageItem, isLost, NOT_LOADED } from './messages';
 import { Portrait } from './Portrait';
 import type { Talk } from './talk';
@@ -96,9 +96,9 @@ function open(message: ChatMessageItem, loaded: { image: string; dataType: strin
       title: file.name,
       filename: file.name,
       data: loaded.image,
-      downloadFunc: () => void attachment.keep(file),
+      downloadFunc: () => void attachments.saveToDownloads(file),
     });
-  else void attachment.keep(file);
+  else void attachments.saveToDownloads(file);
 }
 
 /** Pictures come by themselves, other files when they are wanted. */

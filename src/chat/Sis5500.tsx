@@ -219,7 +219,7 @@ function ChatConversationRow({ row }: { row: Conversation }) {
           ) : null}
         </View>
       </Pressable>
-      <MoreButton name={name} onPress={() => void openOptions(row)} />
+      <MoreButton rowName={name} onPress={() => void openOptions(row)} />
     </View>
   );
 }

@@ -29,7 +29,7 @@ import { askUser, DialogBox, openDialog, pickOption, showWarningDialog } from '@
 import { hasMouse } from '@/ui/fields/shown';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { photoFiles } from '@/ui/photos/choosePhoto';
+import { pickPhotoFiles } from '@/ui/photos/choosePhoto';
 import { Bubble } from './Bubble';
 import { type ChatMessageItem, isLost, mayDelete, mayWrite } from './messages';
 import { PresenceDot } from './presence';
@@ -67,7 +67,7 @@ async function chooseFiles(): Promise<PickedFile[]> {
 }
 
 async function choosePictures(): Promise<PickedFile[]> {
-  const pictures = await photoFiles('gallery').catch(() => []);
+  const pictures = await pickPhotoFiles('gallery').catch(() => []);
   if (!pictures.length) return [];
   const sends = await openDialog<true>('Fotoğraf', close => (
     <DialogBox

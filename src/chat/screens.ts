@@ -1,9 +1,9 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
 import { zxcommon } from '@/core/zxcommon';
-import { waitingFor } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/waitingFor';
 
-export const screens: ScreenTable = waitingFor(userRecord, {
+export const screens: ScreenTable = withRequiredData(userRecord, {
   Sis5500: () => import('./Sis5500').then(m => m.Sis5500),
   Sis5500Detay: () => import('./details').then(m => m.Sis5500Detay),
   Sis5500GrupDetay: () => import('./details').then(m => m.Sis5500GrupDetay),

@@ -1,5 +1,5 @@
 import { Folder } from '@/framework/kept/folder';
-import { claim } from '@/platform/claim';
+import { nameLocks } from '@/platform/claim';
 import type { ChatMessageItem } from './messages';
 
 /** Colleagues write to each other whichever company they work in. */
@@ -27,7 +27,7 @@ export const unsent = {
   /** The first tab of a login sends what earlier ones have left. */
   async isMine(): Promise<boolean> {
     const { place } = messages();
-    if (!mine.has(place) && (await claim.take(place))) mine.add(place);
+    if (!mine.has(place) && (await nameLocks.tryLock(place))) mine.add(place);
     return mine.has(place);
   },
   read: async (id: string) => (await messages().read<ChatMessageItem[]>(id)) ?? [],

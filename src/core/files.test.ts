@@ -8,7 +8,13 @@ jest.mock('@/platform/files', () => {
     mockWritten.set(path, content);
     return path;
   };
-  return { files: { folders: { externalStorage: '/ext', cacheStorage: '/cache' }, keep: write, write } };
+  return {
+    files: {
+      folders: { externalStorage: '/ext', cacheStorage: '/cache' },
+      saveForUser: write,
+      writeBase64: write,
+    },
+  };
 });
 
 const base64 = (bytes: number[]) => Buffer.from(bytes).toString('base64');

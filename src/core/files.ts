@@ -32,7 +32,7 @@ export class FileHelper {
   }
 
   static createDirectory(path: string): Promise<void> {
-    return files.makeFolder(path.replace(/\/$/, ''));
+    return files.createFolder(path.replace(/\/$/, ''));
   }
 
   static async readFile(
@@ -45,7 +45,7 @@ export class FileHelper {
     try {
       content = await FileHelper.readFileFromTargetPath(`${folderOf(kind)}/${safeFileName(name)}`, encoding);
     } catch (error) {
-      files.complain(String(error));
+      files.showAlert(String(error));
       return;
     }
     onRead(content);
@@ -53,23 +53,23 @@ export class FileHelper {
 
   /** "base64" gives the content as Base64, the others the text. */
   static async readFileFromTargetPath(path: string, encoding: TextEncoding): Promise<string> {
-    const content = await files.read(path);
+    const content = await files.readBase64(path);
     return encoding === 'base64' ? content : FileHelper.decodeText(content, encoding);
   }
 
   static async writeFile(kind: FolderKind, base64: string, name: string): Promise<void> {
-    await files.write(`${folderOf(kind)}/${safeFileName(name)}`, base64);
+    await files.writeBase64(`${folderOf(kind)}/${safeFileName(name)}`, base64);
   }
 
   static async writeFileToAppFiles(kind: FolderKind, base64: string, name: string): Promise<void> {
-    const folder = files.appFiles(folderOf(kind));
-    await files.makeFolder(folder);
-    await files.write(`${folder}/${safeFileName(name)}`, base64);
+    const folder = files.appFolderIn(folderOf(kind));
+    await files.createFolder(folder);
+    await files.writeBase64(`${folder}/${safeFileName(name)}`, base64);
   }
 
   static async deleteFile(path: string): Promise<void> {
     try {
-      await files.remove(path);
+      await files.deleteFile(path);
     } catch (error) {
       console.debug('deleteFile', error);
     }
@@ -78,7 +78,7 @@ export class FileHelper {
   /** Into the Download folder, where the user finds it. Gives the path, or false when nothing was written. */
   static async saveFile(kind: FolderKind, base64: string, name: string): Promise<string | false> {
     try {
-      return await files.keep(`${folderOf(kind)}/Download/${safeFileName(name)}`, base64);
+      return await files.saveForUser(`${folderOf(kind)}/Download/${safeFileName(name)}`, base64);
     } catch (error) {
       console.debug('saveFile', error);
       return false;
@@ -96,7 +96,7 @@ export class FileHelper {
   ): Promise<string | undefined> {
     try {
       const path = `${folderOf('cacheStorage')}/${safeFileName(name)}`;
-      await files.write(path, base64);
+      await files.writeBase64(path, base64);
       return path;
     } catch (error) {
       console.debug('saveFilePdfViewer', error);

@@ -1,9 +1,9 @@
 import { Platform } from 'react-native';
 import { isYes } from '@/core/flags';
 import { credentials } from '@/platform/credentials';
-import { pushToken } from '@/platform/push';
+import { requestPushToken } from '@/platform/push';
 import { storage } from '@/platform/storage';
-import { synchronise } from '@/platform/updates';
+import { installUpdate } from '@/platform/updates';
 import { appinfo } from './appinfo';
 import { dailyRates, serverKind, userRecord } from './backgroundData';
 import { chat } from './chat';
@@ -120,7 +120,7 @@ async function othersClosed(): Promise<void> {
 
 /** Closes the session that this app still had when it was killed. One that a colleague has under the same name stays. */
 async function closeKilled(): Promise<void> {
-  const kept = await credentials.session.get().catch(() => null);
+  const kept = await credentials.lastLogin.get().catch(() => null);
   const [server, id] = kept?.split(' ') ?? [];
   if (id && server === serverUrl(data.uye_kodu)) endSession(id);
 }
@@ -297,7 +297,7 @@ function buildIsAccepted(reply: WsReply): boolean {
 }
 
 const updateApp = (reply: WsReply): Promise<void> =>
-  synchronise(
+  installUpdate(
     reply.mobile_version_keys?.[Platform.OS],
     () => infoPanel.updatePanel('Uygulama güncelleniyor lütfen bekleyiniz !', 'Info'),
     // A session left open would keep the user out of the new version.
@@ -313,7 +313,7 @@ function greet(reply: WsReply): void {
 
 async function registerForPush(): Promise<void> {
   try {
-    const token = await pushToken();
+    const token = await requestPushToken();
     if (token) await webservice.call(methods.token, { token }, { silent: true });
   } catch {
     // Without a token messages wait until the app asks for them.
@@ -324,7 +324,7 @@ async function registerForPush(): Promise<void> {
 
 export async function rememberedLogin(): Promise<LoginForm & { lang: string }> {
   const [password = '', uye_kodu, user_name, lang, remember, disconnect] = await Promise.all([
-    credentials.get(),
+    credentials.getPassword(),
     ...['uyekodu', 'user_name', 'lang', 'remember', 'disconnect'].map(storage.get),
   ]);
   return {
@@ -343,12 +343,15 @@ async function rememberLogin(form: LoginForm): Promise<void> {
   await storage.set('user_name', form.user_name);
   await storage.set('remember', 'true');
   await storage.set('disconnect', String(form.disconnect));
-  await credentials.set(form.password);
+  await credentials.savePassword(form.password);
 }
 
 /** The member code stays: it names the server, not the person. */
 export async function forgetLogin(): Promise<void> {
-  await Promise.all([...['user_name', 'remember', 'disconnect'].map(storage.remove), credentials.remove()]);
+  await Promise.all([
+    ...['user_name', 'remember', 'disconnect'].map(storage.remove),
+    credentials.deletePassword(),
+  ]);
 }
 
 const CHOICE = [
@@ -610,7 +613,8 @@ async function keepDictionary(dictionary: Dictionary): Promise<void> {
 
 /** A remembered password is replaced by the one now in use. */
 export async function rememberPassword(): Promise<void> {
-  if (await credentials.get()) await credentials.set(data.datalogin.password).catch(() => {});
+  if (await credentials.getPassword())
+    await credentials.savePassword(data.datalogin.password).catch(() => {});
 }
 
 /**
@@ -662,7 +666,7 @@ export async function changePassword(of: {
 /** Leaves the session: nothing of this user stays for the next one. */
 function leave(isGivenUp = false): void {
   data.userGaveUpChanges = isGivenUp;
-  credentials.session.hide();
+  credentials.lastLogin.hideFromTab();
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
   translate.setLangDictionary({});

@@ -1,5 +1,5 @@
 import { credentials } from '@/platform/credentials';
-import { causeOf, isHasNetwork } from '@/platform/network';
+import { explainConnectionError, isHasNetwork } from '@/platform/network';
 import { appinfo } from './appinfo';
 import { connection } from './connection';
 import { data } from './data';
@@ -226,7 +226,9 @@ export function interpretReply(
 
 /** The log says why nothing came; the user's own sentence is the same for all causes. */
 export async function logFailure(server: string, error: unknown): Promise<void> {
-  infoPanel.addToLog(`${server}: ${typeof error === 'string' ? error : await causeOf(server, error)}`);
+  infoPanel.addToLog(
+    `${server}: ${typeof error === 'string' ? error : await explainConnectionError(server, error)}`,
+  );
 }
 
 const postToServer = (server: string, method: string, args: CallArguments, ms: number) =>
@@ -572,7 +574,7 @@ export const sendLogin = (
 /** Uses the session that a login has opened. The device keeps its number: an app that is killed closes it at the next login. */
 export function applyLogin({ msg }: WsReply): void {
   data.session_id = String(msg);
-  void credentials.session.set(`${serverUrl(data.uye_kodu)} ${msg}`).catch(() => {});
+  void credentials.lastLogin.save(`${serverUrl(data.uye_kodu)} ${msg}`).catch(() => {});
 }
 
 async function relogin(): Promise<void> {

@@ -1,6 +1,6 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { waitingFor } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {
   Crm1120: () => import('./definitions').then(m => m.Crm1120),
@@ -13,7 +13,7 @@ export const screens: ScreenTable = {
   Miy1100: () => import('./prospects/opportunities').then(m => m.Miy1100),
   Miy1101: () => import('./prospects/opportunities').then(m => m.Miy1101),
   Miy1200: () => import('./definitions').then(m => m.Miy1200),
-  ...waitingFor(userRecord, {
+  ...withRequiredData(userRecord, {
     Gts1000: () => import('./tasks/Gts1000').then(m => m.Gts1000),
     Gts1001: () => import('./tasks/Gts1001').then(m => m.Gts1001),
     Gts1030: () => import('./tasks/movements').then(m => m.Gts1030),

@@ -1,7 +1,7 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
 import { zxcommon } from '@/core/zxcommon';
-import { waitingFor } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {
   Nuv0100: () => import('./Nuv0100').then(m => m.Nuv0100),
@@ -11,7 +11,7 @@ export const screens: ScreenTable = {
   Nuv1000Functional: () => import('./lists').then(m => m.Nuv1000.functional),
   Nuv1500: () => import('./lists').then(m => m.Nuv1500),
   Nuv2250: () => import('./lists').then(m => m.Nuv2250),
-  ...waitingFor(userRecord, {
+  ...withRequiredData(userRecord, {
     Nuv1001: () => import('./Nuv1001').then(m => m.Nuv1001),
   }),
 };

@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Member, serverOf } from './member';
 
@@ -69,7 +69,7 @@ export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
           ))}
         </ScrollView>
       ) : (
-        <Awaited text={title} onRetry={again} />
+        <LoadingWithRetry text={title} onRetry={again} />
       )}
     </View>
   );
@@ -105,7 +105,7 @@ export function Nuv0100Log({
           ))}
         </ScrollView>
       ) : (
-        <Awaited text={title} onRetry={again} />
+        <LoadingWithRetry text={title} onRetry={again} />
       )}
     </View>
   );

@@ -14,7 +14,10 @@ import { isSent, type Operation, operate } from './operations';
 import { addresses, newEnvelope, type Route } from './resend';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } as never });
 const refused: CallOutcome = { state: 'refused', reply: { code: 202 } as never, reasons: ['Kontör yok'] };

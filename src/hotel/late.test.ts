@@ -18,7 +18,10 @@ import { Ote1000CoutOdeme } from './reservations/Ote1000CoutOdeme';
 import { Ote1001 } from './reservations/Ote1001';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 const [TL, USD] = ['9223365439785136625', '1835'];
 /** The phone's clock is three days behind the night auditor's. */

@@ -1,6 +1,6 @@
 import { dailyRates } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { waitingFor } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {
   Ote1000: () => import('./reservations/Ote1000').then(m => m.Ote1000),
@@ -73,7 +73,7 @@ export const screens: ScreenTable = {
   Ote9160Functional: () => import('./definitions/codes').then(m => m.Ote9160.functional),
   FilterMenu: () => import('./charts/FilterMenu').then(m => m.FilterMenu),
   Ote1900: () => import('./charts/Ote1900').then(m => m.Ote1900),
-  ...waitingFor(dailyRates, {
+  ...withRequiredData(dailyRates, {
     Ote1000Cout: () => import('./reservations/Ote1000Cout').then(m => m.Ote1000Cout),
   }),
 };

@@ -19,7 +19,7 @@ import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { output } from '@/ui/files/output';
+import { printouts } from '@/ui/files/output';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -125,7 +125,7 @@ export function Etk1202({
         return waitWithProgress('Hazırlanıyor', webservice.call<string>('etk_etiket_hazirla', { params }));
       })
       .finally(() => setBusy(false));
-    if (content) output.show({ content, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
+    if (content) printouts.openViewer({ content, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
   }
 
   const labels = Number(now?.labels) || 0;

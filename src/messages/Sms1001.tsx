@@ -13,7 +13,7 @@ import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { numberFor, type Recipient, smsNumber, typedNumber } from './number';
@@ -183,7 +183,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
           </View>
         </ScrollView>
       ) : (
-        <Awaited text="SMS Gönderme" onRetry={() => void load()} />
+        <LoadingWithRetry text="SMS Gönderme" onRetry={() => void load()} />
       )}
       <NuvSpinner visible={sending} />
     </View>

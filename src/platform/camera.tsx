@@ -16,7 +16,7 @@ export interface CameraProps {
   style?: StyleProp<ViewStyle>;
 }
 
-const ALL_CODES: BarcodeType[] = [
+const CODE_TYPES: BarcodeType[] = [
   'aztec',
   'ean13',
   'ean8',
@@ -34,15 +34,15 @@ const ALL_CODES: BarcodeType[] = [
 
 /** The back camera's live picture. Asks for the permission when it first shows. */
 export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
-  const [permission, request] = useCameraPermissions();
+  const [permission, requestPermission] = useCameraPermissions();
   const view = useRef<CameraView>(null);
-  const asked = useRef(false);
+  const hasAskedForPermission = useRef(false);
 
   useEffect(() => {
     if (!permission || permission.granted) return;
-    if (permission.canAskAgain && !asked.current) {
-      asked.current = true;
-      void request();
+    if (permission.canAskAgain && !hasAskedForPermission.current) {
+      hasAskedForPermission.current = true;
+      void requestPermission();
     } else {
       onUnavailable?.('Kameranızı kullanmak için izninize ihtiyacımız var');
     }
@@ -60,7 +60,7 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
       flash="off"
       style={style}
       onMountError={() => onUnavailable?.('Kamera açılamadı.')}
-      barcodeScannerSettings={onCode && { barcodeTypes: ALL_CODES }}
+      barcodeScannerSettings={onCode && { barcodeTypes: CODE_TYPES }}
       onBarcodeScanned={onCode && (({ data }) => onCode(data))}
     />
   );

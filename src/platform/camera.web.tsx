@@ -2,63 +2,64 @@ import { useEffect, useImperativeHandle, useRef } from 'react';
 import { StyleSheet } from 'react-native';
 import type { CameraProps } from './camera';
 
-type Reader = (video: HTMLVideoElement) => Promise<string | undefined>;
+type CodeReader = (video: HTMLVideoElement) => Promise<string | undefined>;
 interface Detector {
   new (): { detect(source: HTMLVideoElement): Promise<{ rawValue: string }[]> };
   getSupportedFormats(): Promise<string[]>;
 }
 
 /** Some browsers read codes by themselves; for the others the app brings a reader. */
-async function loadReader(): Promise<Reader> {
+async function loadCodeReader(): Promise<CodeReader> {
   const { BarcodeDetector } = globalThis as { BarcodeDetector?: Detector };
   const formats = (await BarcodeDetector?.getSupportedFormats().catch(() => [])) ?? [];
-  if (!BarcodeDetector || !formats.includes('ean_13')) return (await import('./codeReader')).startReader();
+  if (!BarcodeDetector || !formats.includes('ean_13'))
+    return (await import('./codeReader')).loadOwnCodeReader();
   const detector = new BarcodeDetector();
   return async video => (await detector.detect(video))[0]?.rawValue;
 }
 
-const LOOK_EVERY_MS = 150;
+const READ_INTERVAL_MS = 150;
 /** The usual 640 × 480 are too coarse for the bars of a small label, and for the small print of a photographed paper. */
-const FOR_CODES = { width: { ideal: 1280 }, height: { ideal: 720 } };
-const FOR_PAPERS = { width: { ideal: 2560 }, height: { ideal: 1920 } };
+const CODE_RESOLUTION = { width: { ideal: 1280 }, height: { ideal: 720 } };
+const PHOTO_RESOLUTION = { width: { ideal: 2560 }, height: { ideal: 1920 } };
 
 export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
-  const found = useRef(onCode);
+  const latestOnCode = useRef(onCode);
   useEffect(() => {
-    found.current = onCode;
+    latestOnCode.current = onCode;
   });
 
   useEffect(() => {
     let stream: MediaStream | undefined;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    let closed = false;
+    let isClosed = false;
 
     const start = async () => {
-      const reader = found.current && loadReader();
+      const reader = latestOnCode.current && loadCodeReader();
       reader?.catch(() => {});
-      const size = found.current ? FOR_CODES : FOR_PAPERS;
+      const size = latestOnCode.current ? CODE_RESOLUTION : PHOTO_RESOLUTION;
       stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment', ...size } });
-      if (closed) return close();
+      if (isClosed) return close();
       video.current!.srcObject = stream;
       await video.current!.play();
-      if (reader) void look(await reader);
+      if (reader) void readRepeatedly(await reader);
     };
-    const look = async (read: Reader) => {
-      if (closed) return;
-      const code = await read(video.current!).catch(() => undefined);
-      if (closed) return;
-      if (code) found.current?.(code);
-      timer = setTimeout(look, LOOK_EVERY_MS, read);
+    const readRepeatedly = async (readCode: CodeReader) => {
+      if (isClosed) return;
+      const code = await readCode(video.current!).catch(() => undefined);
+      if (isClosed) return;
+      if (code) latestOnCode.current?.(code);
+      timer = setTimeout(readRepeatedly, READ_INTERVAL_MS, readCode);
     };
     const close = () => {
-      closed = true;
+      isClosed = true;
       clearTimeout(timer);
       for (const track of stream?.getTracks() ?? []) track.stop();
     };
 
     start().catch(() => {
-      if (closed) return;
+      if (isClosed) return;
       onUnavailable?.(
         isSecureContext ? 'Kamera açılamadı.' : 'Kamera yalnızca https:// ile açılan sayfada çalışır.',
       );

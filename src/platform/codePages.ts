@@ -1,5 +1,5 @@
 /** Bytes 128 to 255. What a page doesn't use stands as \ufffd. */
-const UPPER = {
+const UPPER_HALF = {
   /** In which the server writes reports for character printers. */
   857:
     'ÇüéâäàåçêëèïîıÄÅÉæÆôöòûùİÖÜø£ØŞşáíóúñÑĞğ¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤' +
@@ -9,7 +9,7 @@ const UPPER = {
     '€\ufffd‚ƒ„…†‡ˆ‰Š‹Œ\ufffd\ufffd\ufffd\ufffd‘’“”•–—˜™š›œ\ufffd\ufffdŸ' +
     '\u00a0¡¢£¤¥¦§¨©ª«¬\u00ad®¯°±²³´µ¶·¸¹º»¼½¾¿ÀÁÂÃÄÅÆÇÈÉÊËÌÍÎÏĞÑÒÓÔÕÖ×ØÙÚÛÜİŞßàáâãäåæçèéêëìíîïğñòóôõö÷øùúûüışÿ',
 };
-export type CodePage = keyof typeof UPPER;
+export type CodePage = keyof typeof UPPER_HALF;
 
 export function fromBase64(base64: string): Uint8Array<ArrayBuffer> {
   const text = atob(base64);
@@ -19,7 +19,7 @@ export function fromBase64(base64: string): Uint8Array<ArrayBuffer> {
 }
 
 /** Each byte as the character of its number. */
-function asLetters(bytes: Uint8Array): string {
+function bytesToCharacters(bytes: Uint8Array): string {
   const parts: string[] = [];
   // In pieces: a call takes only so many arguments.
   for (let at = 0; at < bytes.length; at += 8192)
@@ -27,17 +27,17 @@ function asLetters(bytes: Uint8Array): string {
   return parts.join('');
 }
 
-export const toBase64 = (bytes: Uint8Array): string => btoa(asLetters(bytes));
+export const toBase64 = (bytes: Uint8Array): string => btoa(bytesToCharacters(bytes));
 
 export const decodeBytes = (bytes: Uint8Array, page: CodePage): string =>
-  asLetters(bytes).replace(/[\x80-\xff]/g, letter => UPPER[page][letter.charCodeAt(0) - 128]!);
+  bytesToCharacters(bytes).replace(/[\x80-\xff]/g, letter => UPPER_HALF[page][letter.charCodeAt(0) - 128]!);
 
 /** What the page lacks is written as "?". */
 export function encodeBytes(text: string, page: CodePage): Uint8Array {
-  const places = new Map([...UPPER[page]].map((character, at) => [character, at + 128]));
-  places.delete('\ufffd');
+  const codes = new Map([...UPPER_HALF[page]].map((character, at) => [character, at + 128]));
+  codes.delete('\ufffd');
   return Uint8Array.from([...text], character => {
     const code = character.codePointAt(0)!;
-    return code < 128 ? code : (places.get(character) ?? 63);
+    return code < 128 ? code : (codes.get(character) ?? 63);
   });
 }

@@ -4,13 +4,13 @@ import engine from 'zxing-wasm/reader/zxing_reader.wasm';
 const canvas = document.createElement('canvas');
 
 /** The app's own reader, for browsers that have none. Fails where its engine can't be loaded. */
-export async function startReader() {
+export async function loadOwnCodeReader() {
   // By itself the library would fetch the engine from a public host.
   await prepareZXingModule({ overrides: { locateFile: () => engine }, fireImmediately: true });
-  return readFrame;
+  return readCodeInFrame;
 }
 
-async function readFrame(video: HTMLVideoElement): Promise<string | undefined> {
+async function readCodeInFrame(video: HTMLVideoElement): Promise<string | undefined> {
   const { videoWidth: width, videoHeight: height } = video;
   if (!width) return undefined;
   Object.assign(canvas, { width, height });

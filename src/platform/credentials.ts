@@ -1,26 +1,26 @@
 import * as SecureStore from 'expo-secure-store';
 
-const PASSWORD = 'nuv.password';
-const SESSION = 'nuv.session';
+const PASSWORD_KEY = 'nuv.password';
+const LOGIN_KEY = 'nuv.session';
 
 /** The device's protected store. */
 export const credentials = {
   /** The remembered password. */
-  async get(): Promise<string | undefined> {
+  async getPassword(): Promise<string | undefined> {
     try {
-      return (await SecureStore.getItemAsync(PASSWORD)) ?? undefined;
+      return (await SecureStore.getItemAsync(PASSWORD_KEY)) ?? undefined;
     } catch {
       return undefined;
     }
   },
-  set: (password: string): Promise<void> => SecureStore.setItemAsync(PASSWORD, password),
-  remove: (): Promise<void> => SecureStore.deleteItemAsync(PASSWORD),
+  savePassword: (password: string): Promise<void> => SecureStore.setItemAsync(PASSWORD_KEY, password),
+  deletePassword: (): Promise<void> => SecureStore.deleteItemAsync(PASSWORD_KEY),
 
   /** The latest session, for the app that is started after this one was killed. */
-  session: {
-    get: (): Promise<string | null> => SecureStore.getItemAsync(SESSION),
-    set: (text: string): Promise<void> => SecureStore.setItemAsync(SESSION, text),
+  lastLogin: {
+    get: (): Promise<string | null> => SecureStore.getItemAsync(LOGIN_KEY),
+    save: (text: string): Promise<void> => SecureStore.setItemAsync(LOGIN_KEY, text),
     /** Its user has left. Here nobody else can read it. */
-    hide(): void {},
+    hideFromTab(): void {},
   },
 };

@@ -1,10 +1,10 @@
 import { Platform } from 'react-native';
-import { files, showsPdf } from './files.web';
+import { canShowPdf, files } from './files.web';
 
 const share = jest.fn();
 beforeAll(async () => {
   Object.assign(navigator, { canShare: () => true, share });
-  await files.write('/cache/a.pdf', btoa('a'));
+  await files.writeBase64('/cache/a.pdf', btoa('a'));
 });
 
 test('in a browser, closing the share sheet is no failure; one that does not open is', async () => {
@@ -22,7 +22,7 @@ test.each([
 ])('how a PDF is shown on %s', (_, userAgent, maxTouchPoints, shows) => {
   Object.defineProperty(navigator, 'userAgent', { value: userAgent, configurable: true });
   Object.assign(navigator, { maxTouchPoints });
-  expect(showsPdf()).toBe(shows);
+  expect(canShowPdf()).toBe(shows);
 });
 
 test('from Android 10 on, what the user keeps goes to the media store, which may name it otherwise', async () => {

@@ -6,10 +6,10 @@ import type { PickedFile } from './files';
  * A page has no folders. What is written stays in memory for as long as it is open, so that a file can be
  * read again or shown; what the user keeps is handed to the browser as a download.
  */
-const kept = new Map<string, string>();
+const contents = new Map<string, string>();
 
-const blobOf = async (path: string, type = 'application/octet-stream') =>
-  (await fetch(`data:${type};base64,${await files.read(path)}`)).blob();
+const readAsBlob = async (path: string, type = 'application/octet-stream') =>
+  (await fetch(`data:${type};base64,${await files.readBase64(path)}`)).blob();
 
 const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
@@ -17,11 +17,11 @@ const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
  * Phones show a PDF outside the page only. An iPhone denies that, but shows a picture of its first sheet; so does an iPad,
  * which calls itself a Mac.
  */
-export const showsPdf = (): boolean =>
+export const canShowPdf = (): boolean =>
   navigator.pdfViewerEnabled !== false &&
   !(navigator.userAgent.includes('Mac OS X') && navigator.maxTouchPoints);
 
-function save(blob: Blob, name: string) {
+function startDownload(blob: Blob, name: string) {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(blob);
   link.download = name;
@@ -38,8 +38,8 @@ export const files = {
     cacheStorage: '/cache',
     externalDirectory: '/storage/app',
   } as Record<string, string>,
-  appFiles: (folder: string) => `${folder}/app`,
-  addressOf: (path: string) => path,
+  appFolderIn: (folder: string) => `${folder}/app`,
+  uriOf: (path: string) => path,
 
   async pick(type = '*/*'): Promise<PickedFile | undefined> {
     const [asset] = (await getDocumentAsync({ type, base64: true })).assets ?? [];
@@ -51,48 +51,48 @@ export const files = {
   },
 
   async exists(path: string): Promise<boolean> {
-    return kept.has(path);
+    return contents.has(path);
   },
-  async makeFolder(_path: string): Promise<void> {},
-  async read(path: string): Promise<string> {
-    const content = kept.get(path);
+  async createFolder(_path: string): Promise<void> {},
+  async readBase64(path: string): Promise<string> {
+    const content = contents.get(path);
     if (content === undefined) throw new Error(`${path}: dosya bulunamadı`);
     return content;
   },
-  async readAddress(address: string): Promise<string> {
-    const reply = await fetch(address);
-    if (!reply.ok) throw new Error(`${address}: ${reply.status}`);
+  async readUri(uri: string): Promise<string> {
+    const reply = await fetch(uri);
+    if (!reply.ok) throw new Error(`${uri}: ${reply.status}`);
     return toBase64(new Uint8Array(await reply.arrayBuffer()));
   },
-  async write(path: string, base64: string): Promise<void> {
-    kept.set(path, base64);
+  async writeBase64(path: string, base64: string): Promise<void> {
+    contents.set(path, base64);
   },
-  async keep(path: string, base64: string): Promise<string> {
-    await files.write(path, base64);
-    save(await blobOf(path), fileName(path));
+  async saveForUser(path: string, base64: string): Promise<string> {
+    await files.writeBase64(path, base64);
+    startDownload(await readAsBlob(path), fileName(path));
     return path;
   },
-  async remove(path: string): Promise<void> {
-    kept.delete(path);
+  async deleteFile(path: string): Promise<void> {
+    contents.delete(path);
   },
-  async download(address: string, path: string): Promise<string> {
-    kept.set(path, await files.readAddress(address));
+  async download(url: string, path: string): Promise<string> {
+    contents.set(path, await files.readUri(url));
     return path;
   },
   /** The user opens it from there, in a program that knows its kind. */
   async preview(path: string, mimeType?: string): Promise<void> {
-    save(await blobOf(path, mimeType), fileName(path));
+    startDownload(await readAsBlob(path, mimeType), fileName(path));
   },
   async share(path: string, mimeType?: string): Promise<void> {
-    const file = new File([await blobOf(path, mimeType)], fileName(path), { type: mimeType });
+    const file = new File([await readAsBlob(path, mimeType)], fileName(path), { type: mimeType });
     if (navigator.canShare?.({ files: [file] }))
       return navigator.share({ files: [file] }).catch(error => {
         // Closing the sheet is no failure.
         if (error.name !== 'AbortError') throw error;
       });
-    save(file, file.name);
+    startDownload(file, file.name);
   },
-  complain(text: string): void {
+  showAlert(text: string): void {
     window.alert(text);
   },
 };

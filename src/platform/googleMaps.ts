@@ -5,7 +5,7 @@ let loading: Promise<any> | undefined;
  * The map service's own script: the only code that the app takes from outside, and only where the build has a key
  * for it. Rejects when it can't be had; the next call tries again.
  */
-export function googleMaps(key: string): Promise<any> {
+export function loadGoogleMaps(key: string): Promise<any> {
   loading ??= new Promise<any>((resolve, reject) => {
     const query = new URLSearchParams({
       key,

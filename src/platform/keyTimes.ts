@@ -6,4 +6,4 @@ const module = requireOptionalNativeModule<{ pressedAt(text: string): number }>(
  * When the key was pressed that has written this; "\n" is the return key. None where a device tells no other time than when the
  * changed text is heard.
  */
-export const pressedAt = (written: string): number | undefined => module?.pressedAt(written);
+export const keyPressTime = (typedText: string): number | undefined => module?.pressedAt(typedText);

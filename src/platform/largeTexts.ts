@@ -1,7 +1,7 @@
 import { Directory, File, Paths } from 'expo-file-system';
 
-const folder = () => new Directory(Paths.document, 'kept');
-const fileOf = (name: string) => new File(folder(), name);
+const textsFolder = () => new Directory(Paths.document, 'kept');
+const fileOf = (name: string) => new File(textsFolder(), name);
 
 /** Texts too large for the key-value storage: on Android it gives back 2 MB at most, and holds 6 in all. Their names are file names. */
 export const largeTexts = {
@@ -10,15 +10,15 @@ export const largeTexts = {
     return file.exists ? file.text() : undefined;
   },
   async set(name: string, text: string): Promise<void> {
-    folder().create({ idempotent: true });
+    textsFolder().create({ idempotent: true });
     await fileOf(name).write(text);
   },
   async remove(name: string): Promise<void> {
     fileOf(name).delete();
   },
-  async names(): Promise<string[]> {
-    return folder().exists
-      ? folder()
+  async listNames(): Promise<string[]> {
+    return textsFolder().exists
+      ? textsFolder()
           .list()
           .map(file => file.name)
       : [];

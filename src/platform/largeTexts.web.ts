@@ -1,14 +1,17 @@
-import { inDatabase } from './database';
+import { runInDatabase } from './database';
 
-const PLACE = 'text.';
+const KEY_PREFIX = 'text.';
 
 /** Texts too large for the key-value storage: a browser's holds 5 MB in all. */
 export const largeTexts = {
-  get: (name: string) => inDatabase<string | undefined>(store => store.get(PLACE + name)),
-  set: async (name: string, text: string) => void (await inDatabase(store => store.put(text, PLACE + name))),
-  remove: (name: string) => inDatabase(store => store.delete(PLACE + name)),
-  async names(): Promise<string[]> {
-    const all = await inDatabase(store => store.getAllKeys(IDBKeyRange.bound(PLACE, `${PLACE}\uffff`)));
-    return all.map(name => String(name).slice(PLACE.length));
+  get: (name: string) => runInDatabase<string | undefined>(store => store.get(KEY_PREFIX + name)),
+  set: async (name: string, text: string) =>
+    void (await runInDatabase(store => store.put(text, KEY_PREFIX + name))),
+  remove: (name: string) => runInDatabase(store => store.delete(KEY_PREFIX + name)),
+  async listNames(): Promise<string[]> {
+    const all = await runInDatabase(store =>
+      store.getAllKeys(IDBKeyRange.bound(KEY_PREFIX, `${KEY_PREFIX}\uffff`)),
+    );
+    return all.map(name => String(name).slice(KEY_PREFIX.length));
   },
 };

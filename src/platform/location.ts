@@ -5,15 +5,15 @@ export interface Point {
   longitude: number;
 }
 
-const LIMIT_MS = 15_000;
+const TIMEOUT_MS = 15_000;
 
 /** Where the device is; undefined when it can't or may not tell in reasonable time. */
-export async function currentPosition(): Promise<Point | undefined> {
+export async function locateDevice(): Promise<Point | undefined> {
   try {
     if (!(await Location.requestForegroundPermissionsAsync()).granted) return undefined;
     const position = await Promise.race([
       Location.getCurrentPositionAsync({ accuracy: Location.Accuracy.High }),
-      new Promise<null>(resolve => setTimeout(resolve, LIMIT_MS, null)),
+      new Promise<null>(resolve => setTimeout(resolve, TIMEOUT_MS, null)),
     ]);
     const coords = (position ?? (await Location.getLastKnownPositionAsync({ maxAge: 60_000 })))?.coords;
     return coords && { latitude: coords.latitude, longitude: coords.longitude };

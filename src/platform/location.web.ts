@@ -1,6 +1,6 @@
 import type { Point } from './location';
 
-export const currentPosition = (): Promise<Point | undefined> =>
+export const locateDevice = (): Promise<Point | undefined> =>
   new Promise(resolve => {
     if (!navigator.geolocation) return resolve(undefined);
     navigator.geolocation.getCurrentPosition(

@@ -13,7 +13,8 @@ export async function isHasNetwork(): Promise<boolean> {
  * Whether what was posted can go out a second time by itself: where a kept connection ends before the answer's first byte.
  * iOS tries only harmless requests again, and Android is told to (`modules/http-once`).
  */
-export const sendsAgain: boolean = false;
+export const systemMayResend: boolean = false;
 
 /** What the system says of a connection that failed, such as that it doesn't trust the server's certificate. */
-export const causeOf = async (_server: string, error: unknown): Promise<string> => String(error);
+export const explainConnectionError = async (_server: string, error: unknown): Promise<string> =>
+  String(error);

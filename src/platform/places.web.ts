@@ -1,17 +1,17 @@
-import { googleMaps } from './googleMaps';
-import type { Place } from './places';
+import { loadGoogleMaps } from './googleMaps';
+import type { PlaceSuggestion } from './places';
 
 /** Suggestions of the place-search service, which answers a browser only through its own script. */
-export async function searchPlaces(text: string, key: string): Promise<Place[]> {
-  if (!key) return [];
+export async function searchPlaces(text: string, apiKey: string): Promise<PlaceSuggestion[]> {
+  if (!apiKey) return [];
   try {
-    const { AutocompleteSuggestion } = await (await googleMaps(key)).importLibrary('places');
+    const { AutocompleteSuggestion } = await (await loadGoogleMaps(apiKey)).importLibrary('places');
     const { suggestions } = await AutocompleteSuggestion.fetchAutocompleteSuggestions({ input: text });
     return suggestions.flatMap(({ placePrediction: found }: any) =>
       found
         ? {
             description: String(found.text),
-            async locate() {
+            async fetchPoint() {
               const place = found.toPlace();
               await place.fetchFields({ fields: ['location'] }).catch(() => {});
               return place.location && { latitude: place.location.lat(), longitude: place.location.lng() };

@@ -18,7 +18,7 @@ interface SerialModule {
   write(base64: string): Promise<void>;
 }
 const module = requireOptionalNativeModule<SerialModule>('BluetoothSerial');
-const serialModule = (): SerialModule => {
+const requireModule = (): SerialModule => {
   if (!module) throw new Error('Bluetooth yok. ');
   return module;
 };
@@ -26,11 +26,15 @@ const serialModule = (): SerialModule => {
 const FROM_ANDROID_12 = 31;
 
 /** A printer at the belt: one that is paired with the phone, over Bluetooth. */
-export const serial = {
-  available: Platform.OS === 'android',
+export const bluetoothPrinter = {
+  isSupported: Platform.OS === 'android',
 
   /** Searching, connecting and printing all need both permissions. */
-  async allowed(title: string, message: string, buttons: [string, string, string]): Promise<boolean> {
+  async requestPermissions(
+    title: string,
+    message: string,
+    buttons: [string, string, string],
+  ): Promise<boolean> {
     if (Number(Platform.Version) < FROM_ANDROID_12) return true;
     const [buttonPositive, buttonNegative, buttonNeutral] = buttons;
     const wanted: Permission[] = [
@@ -47,9 +51,9 @@ export const serial = {
       return false;
     }
   },
-  devices: async () => serialModule().paired(),
+  fetchPairedDevices: async () => requireModule().paired(),
   async connect(id: string): Promise<void> {
-    await serialModule()
+    await requireModule()
       .connect(id)
       .catch(error => {
         // The device says it in English, and for developers.
@@ -59,38 +63,39 @@ export const serial = {
   },
   disconnect: async () => void (await module?.disconnect().catch(() => {})),
   isConnected: async () => !!(await module?.isConnected().catch(() => false)),
-  write: async (bytes: Uint8Array) => serialModule().write(toBase64(bytes)),
+  print: async (bytes: Uint8Array) => requireModule().write(toBase64(bytes)),
 };
 
 const CONNECT_MS = 5000;
 const WRITE_MS = 30_000;
 
 /** A printer in the network. Resolves when it has taken all of it, and closes the connection either way. */
-export async function sendToPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
+export async function sendToNetworkPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
   // Asks for its native part as soon as it is loaded.
   const { default: TcpSocket } = await import('react-native-tcp-socket');
   await new Promise<void>((resolve, reject) => {
-    const end = (error?: Error) => {
+    const finish = (error?: Error) => {
       clearTimeout(timer);
       socket.destroy();
       if (error) reject(error);
       else resolve();
     };
-    const late = () => end(new Error('timeout'));
-    let timer = setTimeout(late, CONNECT_MS);
+    const onTimeout = () => finish(new Error('timeout'));
+    let timer = setTimeout(onTimeout, CONNECT_MS);
     const socket = TcpSocket.createConnection({ host, port, connectTimeout: CONNECT_MS }, () => {
       clearTimeout(timer);
-      timer = setTimeout(late, WRITE_MS);
-      socket.write(bytes, undefined, error => end(error));
+      timer = setTimeout(onTimeout, WRITE_MS);
+      socket.write(bytes, undefined, error => finish(error));
     });
-    socket.on('error', error => end(new Error(String(error))));
+    socket.on('error', error => finish(new Error(String(error))));
   });
 }
 
 /** The device's own print dialog, which finds the printers around. Closing it without a print is no failure. */
-const printed = (job: Promise<void>): Promise<void> =>
+const ignoreCancelledPrint = (job: Promise<void>): Promise<void> =>
   job.catch(error => {
     if (error?.code !== 'ERR_PRINT_INCOMPLETE') throw error;
   });
-export const printPdf = (path: string): Promise<void> => printed(printAsync({ uri: files.addressOf(path) }));
-export const printHtml = (html: string): Promise<void> => printed(printAsync({ html }));
+export const printPdf = (path: string): Promise<void> =>
+  ignoreCancelledPrint(printAsync({ uri: files.uriOf(path) }));
+export const printHtml = (html: string): Promise<void> => ignoreCancelledPrint(printAsync({ html }));

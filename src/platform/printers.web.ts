@@ -1,25 +1,31 @@
 import { decodeBytes } from './codePages';
-import { files, showsPdf } from './files.web';
+import { canShowPdf, files } from './files.web';
 import type { PrinterDevice } from './printers';
 
 /**
  * A page reaches neither a Bluetooth printer nor one in the network. What would be sent there appears on a sheet of
  * paper above the page, byte by byte as it comes, with the control characters in sight.
  */
-let sheet: HTMLElement | undefined;
-const CONTROLS: Record<string, string> = { '\x1b': 'ESC', '\x0f': 'SI', '\f': 'FF', '\r': 'CR', '\t': 'TAB' };
-let printed = new Uint8Array();
+let printoutElement: HTMLElement | undefined;
+const CONTROL_NAMES: Record<string, string> = {
+  '\x1b': 'ESC',
+  '\x0f': 'SI',
+  '\f': 'FF',
+  '\r': 'CR',
+  '\t': 'TAB',
+};
+let printedBytes = new Uint8Array();
 
-function print(printer: string, bytes: Uint8Array): void {
-  if (!sheet?.isConnected) {
-    printed = new Uint8Array();
+function showPrintout(printerName: string, bytes: Uint8Array): void {
+  if (!printoutElement?.isConnected) {
+    printedBytes = new Uint8Array();
     const dialog = document.createElement('dialog');
-    dialog.setAttribute('aria-label', printer);
+    dialog.setAttribute('aria-label', printerName);
     dialog.style.cssText =
       'position:fixed;inset:5% 5% auto;width:90%;max-height:80%;overflow:auto;box-sizing:border-box;z-index:9999;' +
       'border:1px solid #7c8ca0;padding:12px;background:#fffef5;color:#1c2733';
     const close = document.createElement('button');
-    close.textContent = `${printer}: Kapat`;
+    close.textContent = `${printerName}: Kapat`;
     close.style.cssText = 'min-height:48px;width:100%;font-size:16px';
     close.onclick = () => dialog.remove();
     // Escape closes the sheet and not the screen below it.
@@ -28,47 +34,50 @@ function print(printer: string, bytes: Uint8Array): void {
       event.stopPropagation();
       dialog.remove();
     };
-    sheet = document.createElement('pre');
-    sheet.style.cssText = 'font:bold 10px monospace;margin:12px 0 0';
-    dialog.append(close, sheet);
+    printoutElement = document.createElement('pre');
+    printoutElement.style.cssText = 'font:bold 10px monospace;margin:12px 0 0';
+    dialog.append(close, printoutElement);
     document.body.append(dialog);
     dialog.show();
   }
-  const all = new Uint8Array(printed.length + bytes.length);
-  all.set(printed);
-  all.set(bytes, printed.length);
-  printed = all;
+  const all = new Uint8Array(printedBytes.length + bytes.length);
+  all.set(printedBytes);
+  all.set(bytes, printedBytes.length);
+  printedBytes = all;
   const plain = decodeBytes(all, 857);
   const text = plain.includes('WINDOWS-1254') ? decodeBytes(all, 1254) : plain;
   // Control characters are shown by their names: few fonts have signs for them.
-  sheet!.textContent = text.replace(/(?!\n)\p{Cc}/gu, sign => `‹${CONTROLS[sign] ?? sign.charCodeAt(0)}›`);
+  printoutElement!.textContent = text.replace(
+    /(?!\n)\p{Cc}/gu,
+    sign => `‹${CONTROL_NAMES[sign] ?? sign.charCodeAt(0)}›`,
+  );
 }
 
-const PRINTER: PrinterDevice = { id: 'browser', name: 'Tarayıcı Yazıcısı' };
-let connected = false;
+const BROWSER_PRINTER: PrinterDevice = { id: 'browser', name: 'Tarayıcı Yazıcısı' };
+let isConnected = false;
 
-export const serial = {
-  available: true,
-  allowed: async (_title: string, _message: string, _buttons: [string, string, string]) => true,
-  devices: async () => [PRINTER],
+export const bluetoothPrinter = {
+  isSupported: true,
+  requestPermissions: async (_title: string, _message: string, _buttons: [string, string, string]) => true,
+  fetchPairedDevices: async () => [BROWSER_PRINTER],
   async connect(_id: string) {
-    connected = true;
+    isConnected = true;
   },
   async disconnect() {
-    connected = false;
+    isConnected = false;
   },
-  isConnected: async () => connected,
-  async write(bytes: Uint8Array) {
-    print(PRINTER.name, bytes);
+  isConnected: async () => isConnected,
+  async print(bytes: Uint8Array) {
+    showPrintout(BROWSER_PRINTER.name, bytes);
   },
 };
 
-export async function sendToPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
-  print(`${host}:${port}`, bytes);
+export async function sendToNetworkPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
+  showPrintout(`${host}:${port}`, bytes);
 }
 
 /** In a frame of its own, so that only the document is printed. */
-function printFrame(fill: (frame: HTMLIFrameElement) => void): Promise<void> {
+function printInFrame(setContent: (frame: HTMLIFrameElement) => void): Promise<void> {
   return new Promise((resolve, reject) => {
     const frame = document.createElement('iframe');
     frame.style.cssText = 'position:fixed;width:0;height:0;border:0';
@@ -83,22 +92,22 @@ function printFrame(fill: (frame: HTMLIFrameElement) => void): Promise<void> {
       // The print window still reads from the frame after the call has returned.
       setTimeout(() => frame.remove(), 600_000);
     };
-    fill(frame);
+    setContent(frame);
     document.body.append(frame);
   });
 }
 
 export async function printPdf(path: string): Promise<void> {
   // It would print an empty sheet, or but the first one. What opens the file prints it, too.
-  if (!showsPdf()) return files.preview(path, 'application/pdf');
-  const reply = await fetch(`data:application/pdf;base64,${await files.read(path)}`);
+  if (!canShowPdf()) return files.preview(path, 'application/pdf');
+  const reply = await fetch(`data:application/pdf;base64,${await files.readBase64(path)}`);
   const address = URL.createObjectURL(await reply.blob());
-  await printFrame(frame => {
+  await printInFrame(frame => {
     frame.src = address;
   });
 }
 
 export const printHtml = (html: string): Promise<void> =>
-  printFrame(frame => {
+  printInFrame(frame => {
     frame.srcdoc = html;
   });

@@ -9,7 +9,7 @@ export interface PushMessageData {
 }
 
 /** The device's push token, once the user allows messages. */
-export async function pushToken(): Promise<string | undefined> {
+export async function requestPushToken(): Promise<string | undefined> {
   const permission = await Notifications.requestPermissionsAsync();
   if (!permission.granted) return undefined;
   return String((await Notifications.getDevicePushTokenAsync()).data);

@@ -1,9 +1,9 @@
 /** The browser draws a camera's picture smaller in a moment; a script would take seconds for its pixels. */
-export async function shrinkImage(address: string, side: number, compress = 0.8): Promise<string> {
+export async function shrinkImage(uri: string, maxSide: number, quality = 0.8): Promise<string> {
   const image = new Image();
-  image.src = address;
+  image.src = uri;
   await image.decode();
-  const factor = Math.min(1, side / Math.max(image.naturalWidth, image.naturalHeight));
+  const factor = Math.min(1, maxSide / Math.max(image.naturalWidth, image.naturalHeight));
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(image.naturalWidth * factor);
   canvas.height = Math.round(image.naturalHeight * factor);
@@ -14,5 +14,5 @@ export async function shrinkImage(address: string, side: number, compress = 0.8)
   paint.fillRect(0, 0, canvas.width, canvas.height);
   paint.imageSmoothingQuality = 'high';
   paint.drawImage(image, 0, 0, canvas.width, canvas.height);
-  return canvas.toDataURL('image/jpeg', compress).replace(/^data:[^,]*,/, '');
+  return canvas.toDataURL('image/jpeg', quality).replace(/^data:[^,]*,/, '');
 }

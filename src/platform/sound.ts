@@ -1,11 +1,11 @@
 import { type AudioPlayer, createAudioPlayer } from 'expo-audio';
 
 /** Each loaded when it is first heard. A device without sound works on in silence. */
-const sound = (load: () => number) => {
+const createSound = (loadAsset: () => number) => {
   let player: AudioPlayer | undefined;
   return async (): Promise<void> => {
     try {
-      player ??= createAudioPlayer(load());
+      player ??= createAudioPlayer(loadAsset());
       await player.seekTo(0);
       player.play();
     } catch (error) {
@@ -15,6 +15,6 @@ const sound = (load: () => number) => {
 };
 
 /** A code was read. */
-export const beep = sound(() => require('../../assets/beep.wav'));
+export const playBeep = createSound(() => require('../../assets/beep.wav'));
 /** A code came to nothing: for somebody who doesn't look at the screen. */
-export const missSound = sound(() => require('../../assets/miss.wav'));
+export const playErrorSound = createSound(() => require('../../assets/miss.wav'));

@@ -1,5 +1,5 @@
 /** The page's own player: a library for it would be loaded before the login. */
-const sound = (address: string) => {
+const createSound = (address: string) => {
   let player: HTMLAudioElement | undefined;
   return async (): Promise<void> => {
     try {
@@ -12,5 +12,5 @@ const sound = (address: string) => {
   };
 };
 
-export const beep = sound(require('../../assets/beep.wav'));
-export const missSound = sound(require('../../assets/miss.wav'));
+export const playBeep = createSound(require('../../assets/beep.wav'));
+export const playErrorSound = createSound(require('../../assets/miss.wav'));

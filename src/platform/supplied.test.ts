@@ -1,4 +1,4 @@
-import { supplied } from './supplied';
+import { polyfills } from './supplied';
 
 const even = (value: unknown) => Number(value) % 2 === 0;
 const list = [3, 1, 4, 1, 5];
@@ -31,7 +31,7 @@ const answer = (run: () => unknown) => {
 };
 
 test.each(cases)('%p: %s with %p gives what the engine itself gives', (owner, method, ...given) => {
-  const { members } = supplied.find(({ to }) => to === owner || to === Object.getPrototypeOf(owner))!;
+  const { members } = polyfills.find(({ to }) => to === owner || to === Object.getPrototypeOf(owner))!;
   const before = Array.isArray(owner) && [...owner];
   expect(answer(() => (members as any)[method].apply(owner, given))).toEqual(
     answer(() => owner[method](...given)),
@@ -40,7 +40,7 @@ test.each(cases)('%p: %s with %p gives what the engine itself gives', (owner, me
 });
 
 test('a clone has its own lists and exact keys', () => {
-  const { structuredClone } = supplied.find(({ name }) => name === 'Window')!.members as any;
+  const { structuredClone } = polyfills.find(({ name }) => name === 'Window')!.members as any;
   const pages = [{ key: 9223365439785000001n, texts: ['a'] }];
   const clone = structuredClone(pages);
   expect(clone).toEqual(pages);

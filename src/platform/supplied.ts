@@ -1,18 +1,18 @@
-type Test = (value: unknown, at: number, list: unknown[]) => unknown;
+type Predicate = (value: unknown, at: number, list: unknown[]) => unknown;
 
-const placeIn = (list: ArrayLike<unknown>, index: number) =>
+const resolveIndex = (list: ArrayLike<unknown>, index: number) =>
   Math.trunc(index) + (index < 0 ? list.length : 0);
 
 function at(this: ArrayLike<unknown>, index = 0) {
-  return this[placeIn(this, index)];
+  return this[resolveIndex(this, index)];
 }
 
-const lists = {
+const arrayMethods = {
   at,
-  findLast(this: unknown[], test: Test) {
+  findLast(this: unknown[], test: Predicate) {
     return this[this.findLastIndex(test)];
   },
-  findLastIndex(this: unknown[], test: Test) {
+  findLastIndex(this: unknown[], test: Predicate) {
     for (let index = this.length - 1; index >= 0; index--) if (test(this[index], index, this)) return index;
     return -1;
   },
@@ -28,7 +28,7 @@ const lists = {
     return copy;
   },
   with(this: unknown[], index: number, value: unknown) {
-    const place = placeIn(this, index);
+    const place = resolveIndex(this, index);
     if (place < 0 || place >= this.length) throw new RangeError(`No place ${index} in ${this.length}`);
     const copy = [...this];
     copy[place] = value;
@@ -40,8 +40,8 @@ const lists = {
  * What this code and its libraries use and the oldest browsers don't have (the README names them); the phones' engine
  * lacks groupBy. scripts/browsers.ts finds what else would be missing in the built code.
  */
-export const supplied = [
-  { to: Array.prototype, name: 'Array', members: lists },
+export const polyfills = [
+  { to: Array.prototype, name: 'Array', members: arrayMethods },
   { to: String.prototype, name: 'String', members: { at } },
   {
     to: Object,
@@ -74,6 +74,6 @@ export const supplied = [
   },
 ];
 
-for (const { to, members } of supplied)
+for (const { to, members } of polyfills)
   for (const [name, value] of Object.entries(members))
     if (!(name in to)) Object.defineProperty(to, name, { value, writable: true, configurable: true });

@@ -9,15 +9,16 @@ interface SaleModule {
 const module = requireOptionalNativeModule<SaleModule>('PaymentTerminal');
 
 /** An outside app on a payment device, which takes the money of a sale and prints its receipt. */
-export const terminal = {
+export const paymentTerminal = {
   /** What the app answered; nothing when it was left without an answer. Rejects when it could not be started. */
-  async sell(packageId: string, id: string, message: string): Promise<string | undefined> {
+  async requestPayment(packageId: string, saleId: string, message: string): Promise<string | undefined> {
     if (!module) throw new Error('no payment terminal');
-    return (await module.sell(packageId, id, message)) ?? undefined;
+    return (await module.sell(packageId, saleId, message)) ?? undefined;
   },
   /** What it answered while this app wasn't there to hear it. */
-  answer: async (id: string): Promise<string | undefined> =>
-    (await module?.answer(id).catch(() => null)) ?? undefined,
+  readAnswer: async (saleId: string): Promise<string | undefined> =>
+    (await module?.answer(saleId).catch(() => null)) ?? undefined,
   /** Its answer names who paid what, and is needed no longer. */
-  forget: async (id: string): Promise<void> => void (await module?.forget(id).catch(() => false)),
+  deleteAnswer: async (saleId: string): Promise<void> =>
+    void (await module?.forget(saleId).catch(() => false)),
 };

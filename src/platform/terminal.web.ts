@@ -2,11 +2,11 @@
  * Browsers reach no payment device. On the developer's own computer a make-believe one stands in for it: it takes the
  * money, refuses, or takes it and never comes back. Anywhere else there is none.
  */
-const isOwnComputer = () => ['localhost', '127.0.0.1'].includes(location.hostname);
-const place = (id: string) => `terminal.${id}`;
+const isDeveloperComputer = () => ['localhost', '127.0.0.1'].includes(location.hostname);
+const storageKey = (saleId: string) => `terminal.${saleId}`;
 
 /** The receipt of a sale, after discounts and expenses. */
-function receipt(message: string): string {
+function createReceipt(message: string): string {
   const { TotalPrice, PriceEffect } = JSON.parse(message);
   const share = PriceEffect ? (PriceEffect.Type === 2 ? -1 : 1) * PriceEffect.Rate : 0;
   const number = String(Date.now()).slice(-9);
@@ -19,12 +19,12 @@ function receipt(message: string): string {
   });
 }
 
-function device(message: string, buttons: Record<string, () => void>): void {
+function showTestTerminal(message: string, buttons: Record<string, () => void>): void {
   const box = document.createElement('dialog');
   box.setAttribute('aria-label', 'Deneme Ödeme Cihazı');
   box.style.cssText =
     'border:0;border-radius:16px;padding:24px;font:18px sans-serif;text-align:center;width:280px';
-  const { TotalPrice } = JSON.parse(receipt(message));
+  const { TotalPrice } = JSON.parse(createReceipt(message));
   box.innerHTML = '<p>Deneme Ödeme Cihazı</p><p style="font-size:32px;margin:16px"></p>';
   box.lastElementChild!.textContent = TotalPrice.toLocaleString('tr-TR', { minimumFractionDigits: 2 });
   for (const [text, press] of Object.entries(buttons)) {
@@ -42,16 +42,16 @@ function device(message: string, buttons: Record<string, () => void>): void {
   box.showModal();
 }
 
-export const terminal = {
-  sell: (_packageId: string, id: string, message: string): Promise<string | undefined> =>
+export const paymentTerminal = {
+  requestPayment: (_packageId: string, saleId: string, message: string): Promise<string | undefined> =>
     new Promise((resolve, reject) => {
-      if (!isOwnComputer()) return reject(new Error('no payment terminal'));
+      if (!isDeveloperComputer()) return reject(new Error('no payment terminal'));
       const take = () => {
-        const text = receipt(message);
-        localStorage.setItem(place(id), text);
+        const text = createReceipt(message);
+        localStorage.setItem(storageKey(saleId), text);
         return text;
       };
-      device(message, {
+      showTestTerminal(message, {
         'Ödemeyi Al': () => resolve(take()),
         Reddet: () => resolve(undefined),
         'Al, Uygulamayı Kapat': () => {
@@ -60,6 +60,7 @@ export const terminal = {
         },
       });
     }),
-  answer: async (id: string): Promise<string | undefined> => localStorage.getItem(place(id)) ?? undefined,
-  forget: async (id: string): Promise<void> => localStorage.removeItem(place(id)),
+  readAnswer: async (saleId: string): Promise<string | undefined> =>
+    localStorage.getItem(storageKey(saleId)) ?? undefined,
+  deleteAnswer: async (saleId: string): Promise<void> => localStorage.removeItem(storageKey(saleId)),
 };

@@ -1,9 +1,9 @@
 import * as Updates from 'expo-updates';
 
 /** Longer than this nobody waits for an update: what has come by then, or comes later, is used from the next start. */
-const LIMIT_MS = { check: 5000, fetch: 30_000 };
+const TIMEOUT_MS = { check: 5000, fetch: 30_000 };
 
-const within = <T>(ms: number, step: Promise<T>): Promise<T> =>
+const withTimeout = <T>(ms: number, step: Promise<T>): Promise<T> =>
   Promise.race([
     step,
     new Promise<never>((_, reject) => {
@@ -15,7 +15,7 @@ const within = <T>(ms: number, step: Promise<T>): Promise<T> =>
  * Fetches a newer bundle of the app and restarts with it. The build names the server and the certificate
  * that every package must be signed with; without them there are no updates.
  */
-export async function synchronise(
+export async function installUpdate(
   channel: string | undefined,
   onDownload: () => void,
   beforeRestart: () => Promise<unknown>,
@@ -23,9 +23,9 @@ export async function synchronise(
   if (!channel || !Updates.isEnabled) return;
   try {
     Updates.setUpdateRequestHeadersOverride({ 'expo-channel-name': channel });
-    if (!(await within(LIMIT_MS.check, Updates.checkForUpdateAsync())).isAvailable) return;
+    if (!(await withTimeout(TIMEOUT_MS.check, Updates.checkForUpdateAsync())).isAvailable) return;
     onDownload();
-    await within(LIMIT_MS.fetch, Updates.fetchUpdateAsync());
+    await withTimeout(TIMEOUT_MS.fetch, Updates.fetchUpdateAsync());
     await beforeRestart();
     await Updates.reloadAsync();
   } catch {
@@ -34,7 +34,7 @@ export async function synchronise(
 }
 
 /** Newer bundles come with the login. */
-export const watchForNewer =
-  (_tell: () => void): (() => void) =>
+export const watchForNewBuild =
+  (_onNewBuild: () => void): (() => void) =>
   () => {};
-export const restart = (): void => {};
+export const reloadPage = (): void => {};

@@ -17,7 +17,10 @@ import { readTable } from './table/read';
 import { openHalls, withOrders } from './tables/tables';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 const there = company();
 there.enter();

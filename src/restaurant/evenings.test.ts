@@ -16,7 +16,10 @@ import type { Collection, CollectionOpening } from './payment/collection';
 import type { Board } from './tables/board';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 /** Each of them once ended badly. */
 const BAD = [4, 6, 12, 17, 22, 28, 30, 36, 40, 69, 230, 252, 388, 451, 471, 515, 693, 714, 793, 917];

@@ -10,7 +10,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { testIo } from '@/framework/form/testing';
-import { terminal } from '@/platform/terminal';
+import { paymentTerminal } from '@/platform/terminal';
 import { company } from '../../demo-server/testing.ts';
 import { Deliveries } from './delivery/deliveries';
 import { Products } from './delivery/Products';
@@ -31,7 +31,11 @@ import { openBill, pay, restIn, waysOf } from './payment/ways';
 import { openHalls } from './tables/tables';
 
 jest.mock('@/platform/terminal', () => ({
-  terminal: { sell: jest.fn(), answer: async () => undefined, forget: async () => {} },
+  paymentTerminal: {
+    requestPayment: jest.fn(),
+    readAnswer: async () => undefined,
+    deleteAnswer: async () => {},
+  },
 }));
 jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
 
@@ -83,7 +87,7 @@ const ADVANCE = tableLine('Ön Ödeme', -50, { kalemturu: 'O' });
 
 /** What a payment device prints for these lines, or why it doesn't. */
 async function receipt(billing: string, services: Row, ...sold: Row[]) {
-  const sell = jest.mocked(terminal.sell).mockReset().mockResolvedValue(undefined);
+  const sell = jest.mocked(paymentTerminal.requestPayment).mockReset().mockResolvedValue(undefined);
   const start = openBill('500', waysOf(testHouse(), { mayRoom: false }));
   const bill = pay(start, start.ways.find(way => way.turu === 'X')!.id, '500');
   const app = testIo({

@@ -29,7 +29,10 @@ jest.mock('@/platform/storage', () => {
   };
 });
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 jest.mock('@/framework/kept/sealed');
 
 const LATE_MS = 20_000;

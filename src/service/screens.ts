@@ -1,8 +1,8 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { waitingFor } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/waitingFor';
 
-export const screens: ScreenTable = waitingFor(userRecord, {
+export const screens: ScreenTable = withRequiredData(userRecord, {
   Shy1000: () => import('./list/Shy1000').then(m => m.Shy1000),
   Shy1001: () => import('./form/Shy1001').then(m => m.Shy1001),
   Shy1001Sorunlar: () => import('./form/lines').then(m => m.Shy1001Sorunlar),

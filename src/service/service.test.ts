@@ -31,7 +31,10 @@ import { type ServiceRow, signedFor } from './row';
 import { finishSigning, signStored, verdictOn } from './signature';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 /** 'cut': done, but the answer is lost. 'silent': nothing has arrived. 'twice': the network has sent it again. */
 type Fault = 'cut' | 'silent' | 'offline' | 'refused' | 'twice' | null;

@@ -5,7 +5,7 @@ import { hasAnyUnsavedChanges } from '@/core/navigation';
 import { Observable, useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
-import { restart, watchForNewer } from '@/platform/updates';
+import { reloadPage, watchForNewBuild } from '@/platform/updates';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
@@ -26,7 +26,7 @@ const renew = leaving(async () => {
     const isOut = logout(true).then(() => true);
     if (!(await waitWithProgress('Yeni Sürüm', isOut))) return;
   }
-  restart();
+  reloadPage();
 }, 'Kaydedilmemiş belge ve formlar cihazda saklanır, yeniden açınca sürer. Uygulama yenilensin mi?');
 
 export const RenewButton = () => <NuvButton text={translate._('Yenile')} icon="refresh" onPress={renew} />;
@@ -37,7 +37,7 @@ const LOOK_MS = 1000;
 export function NewRelease() {
   const isNewer = useNewer();
   const [isFree, setFree] = useState(false);
-  useEffect(() => watchForNewer(() => newer.set(true)), []);
+  useEffect(() => watchForNewBuild(() => newer.set(true)), []);
   usePolling(() => setFree(!hasAnyUnsavedChanges()), LOOK_MS, isNewer);
   return isFree ? <RenewButton /> : null;
 }

@@ -23,8 +23,8 @@ import { navigation, useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { Awaited } from '@/ui/page/Awaited';
-import { Columns, useLow } from '@/ui/page/columns';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { Columns, useHasLittleHeight } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Mark } from './Checkbox';
 import { ChoiceField } from './ChoiceField';
@@ -125,7 +125,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     void load();
   }, []);
 
-  const low = useLow();
+  const low = useHasLittleHeight();
   // Opened from the menu, back returns to it; after the login there is only the way out.
   const [fromMenu] = useState(data.loginInfo);
   const back = () => (fromMenu ? navigation.pop(componentId) : void askToLeave());
@@ -171,7 +171,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     newest.current++;
     setBusy('');
   };
-  if (busy) return framed(<Awaited text={busy} onRetry={() => again.current()} onGiveUp={giveUp} />);
+  if (busy) return framed(<LoadingWithRetry text={busy} onRetry={() => again.current()} onGiveUp={giveUp} />);
   if (!choice)
     return framed(
       <Failed
@@ -192,7 +192,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
             {translate._('Firma - Dönem')}
           </Text>
         )}
-        <Columns wide={low}>
+        <Columns isWide={low}>
           <ChoiceField
             label={translate._('Firma')}
             icon="cloud-sync"

@@ -1,11 +1,11 @@
 import { useWindowDimensions, View } from 'react-native';
 import { Icon } from '@/ui/buttons/Icon';
-import { useLow } from '@/ui/page/columns';
+import { useHasLittleHeight } from '@/ui/page/columns';
 
 /** Smaller where the screen is low, so that the form below it stays in view. */
 export function Logo() {
   const { height } = useWindowDimensions();
-  if (useLow()) return null;
+  if (useHasLittleHeight()) return null;
   return (
     <View style={{ alignItems: 'center', paddingBottom: 12 }}>
       <Icon name="ico_nuv_logo" size={height < 700 ? 56 : 96} />

@@ -11,7 +11,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
-import { useBarContent } from '@/ui/buttons/InBar';
+import { useBottomBarContent } from '@/ui/buttons/InBar';
 import { NewRelease } from './AppUpdate';
 import { openSettings } from './settingsActions';
 
@@ -32,7 +32,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
     data.loginInfo &&
     (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
     navigation.isRegistered('Sis5500');
-  const content = useBarContent();
+  const content = useBottomBarContent();
   // The number of what was saved, and the verb at a sentence's end, would be cut.
   const { width, fontScale } = useWindowDimensions();
   const isSmall = width / fontScale < 360 || msg.length * fontScale > MUCH;

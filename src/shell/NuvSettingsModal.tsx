@@ -73,7 +73,7 @@ function Settings({ close }: { close: (run?: () => unknown) => void }) {
       maxHeight={height * 0.8}
       buttons={[{ text: 'KAPAT', color: colors.INFOPANELBUTTONDANGER, onPress: () => close() }]}
     >
-      <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
+      <TabBar tabs={TABS} selected={tab} onSelect={setTab} />
       {tab === 'Ayarlar' ? (
         <FlatList
           key="settings"

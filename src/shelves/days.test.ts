@@ -17,7 +17,7 @@ import { orderAmounts } from './slips/slip';
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 // A browser: its network can send a call twice.
-jest.mock('@/platform/network', () => ({ sendsAgain: true, isHasNetwork: async () => true }));
+jest.mock('@/platform/network', () => ({ systemMayResend: true, isHasNetwork: async () => true }));
 jest.mock('@/framework/kept/sealed');
 
 let mockAsk: (question: { title: string; text: string; choices: readonly string[] }) => Promise<string>;

@@ -4,8 +4,8 @@ export const screens: ScreenTable = {
   NuvCamera: () => import('./photos/NuvCamera').then(m => m.NuvCamera),
   NuvDynamicPage: () => import('./kitpage/NuvDynamicPage').then(m => m.NuvDynamicPage),
   NuvImagePreview: () => import('./photos/NuvImagePreview').then(m => m.NuvImagePreview),
-  NuvKit: () => import('./kitpage/KitPage').then(m => m.KitPage),
+  NuvKit: () => import('./kitpage/KitPage').then(m => m.ControlShowcase),
   NuvMap: () => import('./map/NuvMap').then(m => m.NuvMap),
   NuvSpinnerWithoutModal: () => import('./page/NuvSpinner').then(m => m.NuvSpinnerWithoutModal),
-  Sis5501Dosya: () => import('./files/Sis5501Dosya').then(m => m.Sis5501Dosya),
+  Sis5501Dosya: () => import('./files/Sis5501Dosya').then(m => m.PdfAttachment),
 };

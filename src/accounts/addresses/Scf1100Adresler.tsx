@@ -11,13 +11,13 @@ import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { pickMenuEntry } from '@/framework/list/menu';
-import { currentPosition, type Point } from '@/platform/location';
+import { locateDevice, type Point } from '@/platform/location';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { MapArea } from '@/ui/map/MapArea';
-import { around, type Region } from '@/ui/map/place';
-import { Awaited } from '@/ui/page/Awaited';
+import { type Region, regionAround } from '@/ui/map/place';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Address, appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
 
@@ -104,7 +104,7 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
     if (busy) return;
     if (!pointOf(address)) return locate(address);
     setBusy(address);
-    const from = await currentPosition();
+    const from = await locateDevice();
     setBusy(undefined);
     if (from) await handOver(from, address);
     else infoPanel.updatePanel(NO_POSITION, 'Error');
@@ -114,7 +114,10 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
     <View style={styles.page}>
       <NuvNavbar title={translate._('Cari Adresler')} onBack={() => navigation.pop(componentId)} />
       {stage.at === 'loading' ? (
-        <Awaited specialText={`${translate._('Cari adresleri yükleniyor')}...`} onRetry={() => void load()} />
+        <LoadingWithRetry
+          specialText={`${translate._('Cari adresleri yükleniyor')}...`}
+          onRetry={() => void load()}
+        />
       ) : stage.at === 'failed' ? (
         <Failed text={stage.reason} onRetry={() => void load()} />
       ) : (
@@ -142,7 +145,7 @@ function AddressMap({ addresses, onPress }: { addresses: Address[]; onPress: (ad
     const point = pointOf(address);
     return point ? [{ address, ...point, title: address.adresadi ?? '' }] : [];
   });
-  const [region, setRegion] = useState<Region>(() => around(located));
+  const [region, setRegion] = useState<Region>(() => regionAround(located));
   if (!located.length) return null;
   return (
     <View style={styles.map}>

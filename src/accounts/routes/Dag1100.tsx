@@ -14,13 +14,13 @@ import { isScreenAvailable } from '@/core/screenRegistry';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { currentPosition } from '@/platform/location';
+import { locateDevice } from '@/platform/location';
 import { Icon } from '@/ui/buttons/Icon';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { type ActionItem, NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
@@ -114,7 +114,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
           arackm: km.trim() || '0',
           islemturu: kind,
           note,
-          ...placeOf(await currentPosition()),
+          ...placeOf(await locateDevice()),
         };
         const answer = await addVisit(record, day!.date);
         if ('reason' in answer) return answer.reason;
@@ -179,8 +179,8 @@ export function Dag1100({ componentId }: { componentId: string }) {
           { key: 0, label: 'ROTA' },
           { key: 1, label: 'ZİYARETLER' },
         ]}
-        chosen={tab}
-        onChoose={setTab}
+        selected={tab}
+        onSelect={setTab}
       />
       {problem ? (
         <View style={styles.problem}>
@@ -218,11 +218,11 @@ export function Dag1100({ componentId }: { componentId: string }) {
           </View>
         </View>
       ) : problem || !busy ? null : (
-        <Awaited text="Rota Bilgileri" onRetry={() => void load()} />
+        <LoadingWithRetry text="Rota Bilgileri" onRetry={() => void load()} />
       )}
-      <InBar>
-        <NuvActionButton inBar items={actions.filter(isScreenAvailable)} />
-      </InBar>
+      <BottomBarButton>
+        <NuvActionButton isInBottomBar items={actions.filter(isScreenAvailable)} />
+      </BottomBarButton>
     </View>
   );
 }

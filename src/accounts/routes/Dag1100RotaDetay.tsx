@@ -14,14 +14,14 @@ import { pickMenuEntry } from '@/framework/list/menu';
 import { pushScreen } from '@/framework/list/open';
 import type { Params, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
-import { currentPosition } from '@/platform/location';
+import { locateDevice } from '@/platform/location';
 import { storage } from '@/platform/storage';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { accountOf, MOVEMENTS } from '../account';
@@ -74,7 +74,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
       return customer.problem ? (
         <Failed text={customer.problem} onRetry={customer.reload} />
       ) : (
-        <Awaited text="Rota Detay" onRetry={customer.reload} />
+        <LoadingWithRetry text="Rota Detay" onRetry={customer.reload} />
       );
     return (
       <>
@@ -129,7 +129,7 @@ async function drawWay(address: Row | undefined): Promise<void> {
   if (!address || !pointOf(address)) return void showWarningDialog('dag00013');
   const app = await pickMenuEntry('Rota Çiz', appsFor(Platform.OS));
   if (!app) return;
-  const from = await currentPosition();
+  const from = await locateDevice();
   if (!from) return void showWarningDialog(NO_POSITION);
   try {
     await Linking.openURL(routeLink(app, from, address));

@@ -6,7 +6,7 @@ import { type Observable, useObservable } from '@/core/observable';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/list/types';
-import { currentPosition, type Point } from '@/platform/location';
+import { locateDevice, type Point } from '@/platform/location';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { pointOf } from '../addresses/route';
 import { addVisit, type NewVisit } from './calls';
@@ -55,7 +55,7 @@ export function useVisit(
     ...device,
   });
 
-  const whereNow = async () => placeOf(await currentPosition());
+  const whereNow = async () => placeOf(await locateDevice());
 
   /** Where the device is; undefined when a visit can't begin from there, and the user knows. */
   async function nearPlace(): Promise<Point | undefined> {

@@ -13,11 +13,11 @@ import { zxcommon } from '@/core/zxcommon';
 import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import {
   accountBalance,
@@ -110,7 +110,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
         actions={[{ icon: 'options-outline', label: 'Diğer', onPress: () => void chooseBranch() }]}
       />
       {busy ? (
-        <Awaited text="Hesaplar" onRetry={() => void load()} />
+        <LoadingWithRetry text="Hesaplar" onRetry={() => void load()} />
       ) : problem ? (
         <Failed text={problem} onRetry={() => void load()} />
       ) : (
@@ -158,16 +158,16 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
           </View>
         </>
       )}
-      <InBar>
+      <BottomBarButton>
         <NuvActionButton
-          inBar
+          isInBottomBar
           customIcon="cloud-download-outline"
           label="Güncel verileri al"
           onPress={() => {
             if (!busy) void load(true);
           }}
         />
-      </InBar>
+      </BottomBarButton>
     </View>
   );
 }

@@ -9,7 +9,7 @@ import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumber } from '@/ui/dialogs/dialogs';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { KURUS, Payment, type PaymentProps } from './payment';
 import type { Box } from './split';
@@ -41,7 +41,9 @@ export function Scf4200({
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
       {stage === 'ready' ? <Split payment={payment} saving={saving} /> : null}
-      {stage === 'loading' ? <Awaited text="Ödeme Türleri" onRetry={() => void payment.load()} /> : null}
+      {stage === 'loading' ? (
+        <LoadingWithRetry text="Ödeme Türleri" onRetry={() => void payment.load()} />
+      ) : null}
       {stage === 'failed' ? (
         <Failed
           text="Fatura ve ödeme türleri okunamadı. Ödeme alınmadı, fatura duruyor."

@@ -8,16 +8,16 @@ import { sales } from '@/framework/payment/sales';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 import { storage } from '@/platform/storage';
-import { terminal } from '@/platform/terminal';
+import { paymentTerminal } from '@/platform/terminal';
 import { Payment, type PaymentProps } from './payment';
 import type { Box } from './split';
 
 jest.mock('@/platform/terminal', () => ({
-  terminal: { sell: jest.fn(), answer: jest.fn(), forget: async () => {} },
+  paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
 }));
-const sell = jest.mocked(terminal.sell);
+const sell = jest.mocked(paymentTerminal.requestPayment);
 jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
-const heard = jest.mocked(terminal.answer);
+const heard = jest.mocked(paymentTerminal.readAnswer);
 
 const names: SessionProtocol = {
   sessionKeyField: 'tsifm_key',

@@ -76,7 +76,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
                 isFormLine
               />
             </Pressable>
-            <MoreButton name={textOf(item)} onPress={() => void menu(item)} />
+            <MoreButton rowName={textOf(item)} onPress={() => void menu(item)} />
           </View>
         )}
       />

@@ -28,7 +28,10 @@ import { pickStocks } from './EntryBar';
 import { type DocumentProps, OpenDocument } from './openDocument';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 test('all that a document of last year asks the server is about last year', async () => {
   const call = jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'unknown' });
@@ -51,7 +54,7 @@ async function kept(any: boolean): Promise<void> {
 const device = ({ draft }: any): Promise<void> => draft.waitUntilWritten();
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const there = company();
 /** @param results what the company has set up otherwise, by method */

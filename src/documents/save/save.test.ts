@@ -7,7 +7,10 @@ import { type Answers, testRoad } from '../testing';
 import { prepareSave } from './save';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 const approve = expect.stringMatching(
   /^Kaydet: Kaydetme işlemini onaylıyor musunuz\?\n(Fatura|İrsaliye|Malzeme Fişi) - /,

@@ -16,7 +16,7 @@ import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { Holding, useHolding } from '@/ui/fields/editing';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import {
@@ -122,12 +122,12 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
       <NextCodes onCode={onCode} />
       {stage === 'ready' ? (
         <Holding value={hold}>
-          <InputTable rows={rows} columns={columns} cell={cell} />
+          <InputTable rows={rows} columns={columns} renderCell={cell} />
         </Holding>
       ) : stage === 'failed' ? (
         <Failed text="Varyantlar okunamadı." onRetry={() => void load()} />
       ) : (
-        <Awaited text="Varyant Miktarları" onRetry={() => void load()} />
+        <LoadingWithRetry text="Varyant Miktarları" onRetry={() => void load()} />
       )}
       <View style={styles.bottom}>
         <NuvButton

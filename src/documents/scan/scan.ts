@@ -19,7 +19,7 @@ import {
 import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
 import { lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
 import { describeAddition, numbersAddedSince } from '@/framework/session/scanLog';
-import { missSound } from '@/platform/sound';
+import { playErrorSound } from '@/platform/sound';
 import type { Counted, DocumentContext } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
 import { keepAgreedRates } from '../page/rates';
@@ -290,7 +290,7 @@ const audible = (context: DocumentContext, onCode: ScanOptions['onCode']): Docum
   app: {
     ...context.app,
     askUser: (...question) => {
-      void missSound();
+      void playErrorSound();
       return context.app.askUser(...question);
     },
     openScreen: (screen, props) => context.app.openScreen(screen, { ...props, onCode }),
@@ -382,7 +382,7 @@ export async function scanCodes(
   const isPart = rows.length > 1 && touched.length > 0 && options.line === undefined;
   const left = isPart ? [...refused.map(reason => leftOf(rows, reason)).filter(one => !!one), ...lost] : [];
   const unnamed = errors.filter(reason => left.every(one => one.reason !== reason));
-  if (left.length) void missSound();
+  if (left.length) void playErrorSound();
   if (unnamed.length && rows.length > 1) await app.askUser('Hata!', unnamed.join('\n'), ['Tamam'], 'Error');
   else if (errors.length) app.showMessage(errors, 'Error');
   const questions = await askedOf(context, reply, before);

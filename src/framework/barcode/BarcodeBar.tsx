@@ -10,7 +10,7 @@ import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { textWidth } from '@/ui/page/textWidth';
+import { estimateTextWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { pickMenuEntry } from '../list/menu';
 import { CodeEntry, type EntryHandle } from './CodeEntry';
@@ -97,7 +97,7 @@ async function definitions(): Promise<Definition[] | undefined> {
 const EDGES = 16;
 const ICON = 54;
 const widthOf = (text: string, hasIcon = false) =>
-  26 + (hasIcon ? 30 : 0) + textWidth(text, fonts.FONTSIZEBUTTON, true);
+  26 + (hasIcon ? 30 : 0) + estimateTextWidth(text, fonts.FONTSIZEBUTTON, true);
 
 /** Those that the row has room for; behind the last one stands the way to the others. */
 function fitting(buttons: readonly BarButton[], room: number): BarButton[] {

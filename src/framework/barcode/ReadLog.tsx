@@ -168,7 +168,7 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
       </View>
       {keys ? (
         <View style={styles.keys}>
-          <KeyPad text={text} onType={type} />
+          <KeyPad text={text} onChange={type} />
         </View>
       ) : null}
     </View>

@@ -6,7 +6,7 @@ import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
-import { beep, missSound } from '@/platform/sound';
+import { playBeep, playErrorSound } from '@/platform/sound';
 import { BARCODE, readCode } from './modes';
 import { wire } from './scanCalls';
 import { confirmQuantity, isUnusual } from './usual';
@@ -309,7 +309,7 @@ export class ScanQueue<Kind extends string = string> {
     if (miktar === undefined || (miktar === read?.amount && !isChanging)) return;
     if (read?.of === undefined) {
       infoPanel.updatePanel(`${name}: ${translate._('Miktarı değiştirilemez.')}`, 'Warning');
-      void missSound();
+      void playErrorSound();
       return;
     }
     const entry = { no: read.name, miktar, corrects: read };
@@ -323,7 +323,7 @@ export class ScanQueue<Kind extends string = string> {
   /** The code is sent when those before it are done, unless its quantity is far beyond the usual. */
   private ready(scan: QueuedCode<Kind>): QueuedCode<Kind> {
     if (!isUnusual(scan.entry.miktar)) return { ...scan, state: 'waiting' };
-    void missSound();
+    void playErrorSound();
     return { ...scan, state: 'failed', asks: true };
   }
 
@@ -411,10 +411,10 @@ export class ScanQueue<Kind extends string = string> {
       this.current = next.id;
       const taken = await this.send(next.kind, [next.entry], next.id).catch(() => false);
       if (taken === true) {
-        if (this.sounds) void beep();
+        if (this.sounds) void playBeep();
         this.cameIn(this.scanOf(next.id)!);
       } else {
-        void missSound();
+        void playErrorSound();
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };
         const { corrects } = next.entry;
         // An older correction that is sent later would replace the newer one.

@@ -20,15 +20,15 @@ import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import { useFirstField } from '@/shell/autoFocus';
 import { Failed } from '@/shell/ScreenState';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { finishEditing } from '@/ui/fields/editing';
 import { searches } from '@/ui/lookup/lookup';
-import { Awaited, useLongWait } from '@/ui/page/Awaited';
-import { useLow } from '@/ui/page/columns';
+import { LoadingWithRetry, useLongWait } from '@/ui/page/Awaited';
+import { useHasLittleHeight } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { useLoading } from '@/ui/page/NuvSpinner';
+import { useMarkPageLoading } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { LeadingCodes } from '../barcode/NextCodes';
 import { pickMenuEntry } from '../list/menu';
@@ -74,7 +74,7 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
       <NuvNavbar title={open.title} onBack={leave}>
         {stage.at === 'ready' ? <ActionsButton form={stage.form} /> : null}
       </NuvNavbar>
-      {stage.at === 'loading' ? <Awaited text={open.title} onRetry={open.again} /> : null}
+      {stage.at === 'loading' ? <LoadingWithRetry text={open.title} onRetry={open.again} /> : null}
       {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={open.again} /> : null}
       {stage.at === 'ready' ? (
         <Ready
@@ -136,7 +136,7 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   const codesOn = p.codesOn ?? (!viewOnly && form.def.barcodeBar?.page);
   const codes = pages.find(({ page }) => codesOn && [page.pagename, page.tagname].includes(codesOn));
   const Bar = form.def.components?.bar;
-  const low = useLow();
+  const low = useHasLittleHeight();
   // The settings can close all open forms at once, and ask first if one of them has something to lose.
   useUnsavedCheck(() => !open.isClosed && p.isUnsaved());
   const { isNew = form.isNew || form.isCopy } = p;
@@ -179,8 +179,8 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
         {pages.length > 1 ? (
           <TabBar
             tabs={pages.map(({ page: { pagename }, title }) => ({ key: pagename, label: title }))}
-            chosen={shown?.page.pagename}
-            onChoose={enter}
+            selected={shown?.page.pagename}
+            onSelect={enter}
           />
         ) : null}
         <View style={[styles.body, !shown?.tab && typed]}>
@@ -196,11 +196,11 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
         </ScrollView>
       ) : null}
       {!button ? null : low ? (
-        <InBar>
+        <BottomBarButton>
           {beside}
           {others}
           {button}
-        </InBar>
+        </BottomBarButton>
       ) : (
         <View style={styles.bottom}>
           {beside}
@@ -347,7 +347,7 @@ function Waiting({ form }: { form: FormModel }) {
 /** It can take long because the server is silent, or because what was typed is built up again, line by line. */
 export function Loading({ title }: { title: string }) {
   const isLong = useLongWait();
-  useLoading();
+  useMarkPageLoading();
   return (
     <View style={styles.centre}>
       <ActivityIndicator size="large" color={colors.BUTTONDARK} />

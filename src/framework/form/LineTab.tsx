@@ -107,7 +107,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
                 isFormLine
               />
             </Pressable>
-            <MoreButton name={`${title} ${index + 1}`} onPress={() => void menu(line, index)} />
+            <MoreButton rowName={`${title} ${index + 1}`} onPress={() => void menu(line, index)} />
           </View>
         )}
       />

@@ -346,7 +346,7 @@ test.each<[string, { typed?: true; takes?: number; isDoubled?: true }, string[],
   ],
 ])('a colleague has used the number that the user %s', async (_, day, sent, said) => {
   const { typed, takes = 1, isDoubled = false } = day;
-  const replaced = jest.replaceProperty(network, 'sendsAgain', isDoubled);
+  const replaced = jest.replaceProperty(network, 'systemMayResend', isDoubled);
   const tried: string[] = [];
   const app = testIo({
     replies: {

@@ -1,5 +1,5 @@
 import type { ServerCall } from '@/core/webservice';
-import { output } from '@/ui/files/output';
+import { printouts } from '@/ui/files/output';
 import { printQuickly } from './quickPrint';
 import { testIo } from './testing';
 
@@ -12,7 +12,7 @@ test.each([
   ['no usual design, and any will do', '0', ['7', '8'], true, '7', undefined],
   ['no design at all', 0, [], true, undefined, NONE],
 ])('a report with %s', async (_, usual, designs, anyDesign, printed, said) => {
-  const print = jest.spyOn(output, 'print').mockResolvedValue(undefined as never);
+  const print = jest.spyOn(printouts, 'print').mockResolvedValue(undefined as never);
   const calls: any[] = [];
   const words: unknown[] = [];
   const widgetinit = designs.map(key => [key, `Tasarım ${key}`]);

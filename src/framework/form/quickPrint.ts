@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { output } from '@/ui/files/output';
+import { printouts } from '@/ui/files/output';
 import { mayRead, UNREADABLE } from '../records/amounts';
 import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
@@ -72,6 +72,6 @@ export async function printQuickly(
     );
   const content = await wait(make());
   if (typeof content !== 'string' || !content) return false;
-  await output.print({ content, kind: 'pdf', title: translate._(title) });
+  await printouts.print({ content, kind: 'pdf', title: translate._(title) });
   return true;
 }

@@ -1,5 +1,5 @@
 import { Observable } from '@/core/observable';
-import { claim } from '@/platform/claim';
+import { nameLocks } from '@/platform/claim';
 import { Folder } from './folder';
 
 /** So many entries are written together: a change rewrites its own part only, however long the list is. */
@@ -64,7 +64,7 @@ export class Draft<H> {
   private constructor(
     private readonly folder: Folder,
     private readonly id: string,
-    private readonly claimed: Promise<boolean> = claim.take(folder.place + id),
+    private readonly claimed: Promise<boolean> = nameLocks.tryLock(folder.place + id),
   ) {}
 
   static start<H>(kind: string): Draft<H> {
@@ -235,7 +235,7 @@ export class Draft<H> {
 
   private async free(): Promise<void> {
     await this.claimed;
-    claim.release(this.folder.place + this.id);
+    nameLocks.unlock(this.folder.place + this.id);
   }
 
   /** The record is closed without a decision: the copy can be offered again, once `last` has been done. */

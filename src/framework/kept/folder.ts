@@ -5,7 +5,7 @@ import { formatCurrentTime } from '@/core/days';
 import { parseStored, toJson } from '@/core/json';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { keyFor } from '@/platform/deviceKey';
+import { deriveDeviceKey } from '@/platform/deviceKey';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { Seal } from './sealed';
@@ -63,7 +63,7 @@ let serial = 0;
 
 const largeName = (path: string, no: string) => `${path}-${no}`;
 const largeNames = async (path: string): Promise<string[]> =>
-  (await largeTexts.names()).filter(name => name.startsWith(largeName(path, '')));
+  (await largeTexts.listNames()).filter(name => name.startsWith(largeName(path, '')));
 
 async function removeAll(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
@@ -85,7 +85,7 @@ let device: Promise<string | undefined> | undefined;
 const deviceName = (): Promise<string | undefined> => {
   device ??= (async () => {
     for (let tries = 0; tries < TRIES; tries++) {
-      const key = await keyFor('name').catch(() => undefined);
+      const key = await deriveDeviceKey('name').catch(() => undefined);
       if (key) return bytesToHex(key).slice(0, 8);
       await new Promise(resolve => setTimeout(resolve, 300));
     }

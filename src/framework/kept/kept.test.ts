@@ -225,5 +225,5 @@ test('a photo is written once, beside what changes around it, and goes with it',
   const [left] = await Draft.find<object>('file');
   expect(left!.head).toEqual({ note: 'abc', typed: { photo }, sent: { photo } });
   await left!.draft.delete();
-  expect([await storage.keys(), await largeTexts.names()]).toEqual([[], []]);
+  expect([await storage.keys(), await largeTexts.listNames()]).toEqual([[], []]);
 });

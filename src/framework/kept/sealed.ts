@@ -3,7 +3,7 @@ import { hmac } from '@noble/hashes/hmac.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { concatBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { fromBase64, toBase64 } from '@/platform/codePages';
-import { keyFor } from '@/platform/deviceKey';
+import { deriveDeviceKey } from '@/platform/deviceKey';
 
 const NONCE = 24;
 let serial = 0;
@@ -25,7 +25,7 @@ export class Seal {
   constructor(private readonly owner: string) {}
 
   async close(text: string): Promise<string> {
-    const key = await keyFor(this.owner);
+    const key = await deriveDeviceKey(this.owner);
     // Phones bring no random numbers of their own; it need only be another one each time.
     const nonce = hmac(sha256, key, utf8ToBytes(`${Date.now()} ${++serial} ${Math.random()}`)).slice(
       0,
@@ -36,7 +36,7 @@ export class Seal {
 
   /** Undefined for what is damaged. */
   async open(sealed: string): Promise<string | undefined> {
-    const key = await keyFor(this.owner);
+    const key = await deriveDeviceKey(this.owner);
     try {
       return decrypt(key, fromBase64(sealed));
     } catch {

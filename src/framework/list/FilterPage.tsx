@@ -10,7 +10,7 @@ import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { Columns, useRoomBeside } from '@/ui/page/columns';
+import { Columns, useLabelsFitBeside } from '@/ui/page/columns';
 import { choicesOfField, columnOf, type ListField, savedFilterChoices } from '../rows/fields';
 import { filtersFromValues } from './designs';
 import { QueryPage, type QueryPageProps, useFieldSearch, useListState } from './Page';
@@ -132,7 +132,7 @@ interface FilterFieldProps {
 
 function FilterField({ field, words, value, onChange }: FilterFieldProps) {
   // In large letters a date needs the whole row.
-  const end = useRoomBeside() ? styles.end : undefined;
+  const end = useLabelsFitBeside() ? styles.end : undefined;
   const label = translate._(field.title);
   const choices = choicesOfField(field, words);
   if (choices.length)

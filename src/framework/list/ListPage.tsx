@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { confirmDiscard } from '@/ui/dialogs/leaving';
 import { Holding, useHolding } from '@/ui/fields/editing';
@@ -65,7 +65,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
       />
       <NextCodes onCode={props.onCode} />
       {tabs.length > 1 ? (
-        <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} chosen={tab} onChoose={setTab} />
+        <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} selected={tab} onSelect={setTab} />
       ) : null}
       {model && state ? <Content key={tab} model={model} state={state} /> : <NuvSpinnerWithoutModal />}
     </View>
@@ -98,9 +98,9 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
       <Holding value={hold}>
         <NuvListPageView model={model} state={state} />
       </Holding>
-      <InBar>
+      <BottomBarButton>
         <ActionButton model={model} state={state} isHeld={isHeld} />
-      </InBar>
+      </BottomBarButton>
     </>
   );
 }
@@ -119,7 +119,7 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
     };
     return (
       <NuvActionButton
-        inBar
+        isInBottomBar
         label={`${translate._('Tamam')} (${picked.length})`}
         customIcon="ico_ok_light"
         color={colors.ACTIONPOSITIVE}
@@ -134,7 +134,7 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
   if (entries.length === 1)
     return (
       <NuvActionButton
-        inBar
+        isInBottomBar
         label={entries[0]!.text}
         customIcon={button?.icon}
         onPress={() => run(entries[0]!)}
@@ -146,7 +146,9 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
     icon: entry.icon,
     onPress: () => run(entry),
   }));
-  return <NuvActionButton inBar label={button?.label ?? 'Ekle'} customIcon={button?.icon} items={items} />;
+  return (
+    <NuvActionButton isInBottomBar label={button?.label ?? 'Ekle'} customIcon={button?.icon} items={items} />
+  );
 }
 
 const styles = StyleSheet.create({

@@ -19,8 +19,8 @@ import { Icon } from '@/ui/buttons/Icon';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Tick } from '@/ui/fields/Tick';
-import { Awaited, useRetry } from '@/ui/page/Awaited';
-import { columnsOf, isDesk } from '@/ui/page/columns';
+import { LoadingWithRetry, useRetry } from '@/ui/page/Awaited';
+import { columnCount, isDesktopWidth } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyIn } from '../records/currencies';
 import { columnTitles, columnWidths, DesignedRow, TableHeader } from '../rows/DesignedRow';
@@ -54,11 +54,16 @@ export function NuvListPageView({ model, state }: Props) {
   const titles = columnTitles(design, createTitleFinder(state));
   const columns = useColumnWidths(model, state, width, hasPicture, titles);
   if (phase === 'first')
-    return <Awaited text={resolveValue(model.body.title, state.list)} onRetry={() => void model.retry()} />;
+    return (
+      <LoadingWithRetry
+        text={resolveValue(model.body.title, state.list)}
+        onRetry={() => void model.retry()}
+      />
+    );
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <NoRows model={model} state={state} />;
   // Rows draw anew for these alone, not for every page that arrives.
-  const isWide = columnsOf(width) > 1;
+  const isWide = columnCount(width) > 1;
   const look = { design, types, valueTexts, selected, list, columns, isWide };
   return (
     <>
@@ -72,7 +77,7 @@ export function NuvListPageView({ model, state }: Props) {
       <VirtualList
         testID="list-page"
         recycle
-        columns={columns ? 1 : columnsOf(width)}
+        columns={columns ? 1 : columnCount(width)}
         data={rows}
         extraData={look}
         keyOf={(row, index) => model.idOf(row) || String(index)}
@@ -129,7 +134,7 @@ function useColumnWidths(
   heads: readonly string[],
 ) {
   const [kept, keep] = useState<readonly number[]>();
-  const columns = isDesk(width)
+  const columns = isDesktopWidth(width)
     ? columnWidths(
         design,
         rows.slice(0, ROWS_MEASURED),
@@ -266,7 +271,7 @@ function ListRow({ model, display: given, row }: RowProps) {
         hasButton ? (
           <View style={[styles.row, styles.edges, { backgroundColor: ground }]}>
             {content(press)}
-            <MoreButton name={nameOfRow(model, row)} onPress={() => press(menu)} />
+            <MoreButton rowName={nameOfRow(model, row)} onPress={() => press(menu)} />
           </View>
         ) : (
           content(press)

@@ -5,11 +5,11 @@ import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { useLongWait } from '@/ui/page/Awaited';
-import { useLow } from '@/ui/page/columns';
+import { useHasLittleHeight } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { type ListField, queryFields } from '../rows/fields';
@@ -33,7 +33,7 @@ export function QueryPage(p: {
   top?: ReactNode;
   children: ReactNode;
 }) {
-  const low = useLow();
+  const low = useHasLittleHeight();
   const confirm = (
     <NuvButton
       text={translate._(p.confirm ?? 'Uygula')}
@@ -56,7 +56,7 @@ export function QueryPage(p: {
       <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
         {p.children}
       </ScrollView>
-      {low ? <InBar>{confirm}</InBar> : <View style={styles.bottom}>{confirm}</View>}
+      {low ? <BottomBarButton>{confirm}</BottomBarButton> : <View style={styles.bottom}>{confirm}</View>}
     </View>
   );
 }

@@ -8,12 +8,12 @@ import { formatNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { textsByValue } from '@/framework/list/types';
-import { pressedAt } from '@/platform/keyTimes';
+import { keyPressTime } from '@/platform/keyTimes';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { afterPress, pressInto } from '@/ui/fields/pressing';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
-import { columnsOf } from '@/ui/page/columns';
+import { columnCount } from '@/ui/page/columns';
 import { KeyStream } from '@/ui/scanner/keyStream';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
@@ -86,7 +86,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   // What goes when the field is left takes no focus from the Tab key: it would be lost with it.
   const passing = editing ? -1 : undefined;
   // A phone's width is for what is being typed; with a mouse the field has the focus from the start.
-  const isNarrow = columnsOf(useWindowDimensions().width) === 1;
+  const isNarrow = columnCount(useWindowDimensions().width) === 1;
   const modes = model.body.scan?.codeTypes ?? [];
   const { fieldListCode, hasOptionsPage = fieldListCode !== false || model.options.all.length > 0 } =
     model.body;
@@ -128,7 +128,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
               setText(text);
               // What stood there was marked: the first key has taken its place.
               const before = text.length === 1 ? '' : (draft ?? state.searchText);
-              keys.write(before, text, pressedAt(text.slice(-1)) ?? performance.now());
+              keys.write(before, text, keyPressTime(text.slice(-1)) ?? performance.now());
             }}
             onFocus={event => {
               if (!quiet) setText(state.searchText);

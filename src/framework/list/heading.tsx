@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import { Whose } from '@/ui/page/Whose';
+import { RecordHeading } from '@/ui/page/Whose';
 import type { ListContext } from './types';
 
 /** For `top`: whose rows these are, where a list belongs to one record. */
@@ -8,5 +8,5 @@ export const createHeading = <L,>(
 ): ComponentType<{ list: ListContext<L> }> =>
   function Heading({ list }) {
     const [title, code] = describeRecord(list) ?? [];
-    return <Whose title={title} code={code} />;
+    return <RecordHeading title={title} code={code} />;
   };

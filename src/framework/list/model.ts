@@ -5,7 +5,7 @@ import { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { isDoneWithin } from '@/core/timeout';
 import { resultOf, rowsOf } from '@/core/webservice';
-import { missSound } from '@/platform/sound';
+import { playErrorSound } from '@/platform/sound';
 import type { RowDesign } from '../rows/design';
 import { savedFilterChoices } from '../rows/fields';
 import { OptionValues, type SharedOptions } from './chosen';
@@ -411,7 +411,7 @@ export class ListModel {
     if (search !== this.searchNumber || this.state.nextPage === 'failed') return;
     if (!isMissing) return infoPanel.removeMessage(reason);
     infoPanel.updatePanel(reason, 'Warning');
-    void missSound();
+    void playErrorSound();
   }
 
   /** Also searches the other fields that are shown, until another text is typed. */

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import type { AppServices } from '@/framework/io';
-import { terminal } from '@/platform/terminal';
+import { paymentTerminal } from '@/platform/terminal';
 import { Folder } from '../kept/folder';
 import type { Row } from '../session/editingSession';
 
@@ -41,14 +41,14 @@ export const sales = {
   async list(): Promise<Sale[]> {
     const names = (await folder().names()).sort();
     const all = (await Promise.all(names.map(name => folder().read<Sale>(name)))).filter(sale => !!sale);
-    for (const sale of all) sale.answer ??= await terminal.answer(sale.id);
+    for (const sale of all) sale.answer ??= await paymentTerminal.readAnswer(sale.id);
     return all;
   },
   /** Remembers a sale; false when the device has no room for it. */
   keep: (sale: Sale): Promise<boolean> => folder().write(sale.id, sale),
   async drop(id: string): Promise<void> {
     await folder().remove(id);
-    await terminal.forget(id);
+    await paymentTerminal.deleteAnswer(id);
   },
   /** The document is stored, and with it whatever was paid for it. */
   async dropFor(document: Row | undefined): Promise<void> {

@@ -6,7 +6,7 @@ import { keyText } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
-import { terminal } from '@/platform/terminal';
+import { paymentTerminal } from '@/platform/terminal';
 import type { EditingSession, Row } from '../session/editingSession';
 import { readAnswer, type SaleAnswer } from './saleMessage';
 import { paysFor, type Sale, sales } from './sales';
@@ -113,7 +113,7 @@ async function start(message: object, { session, showMessage }: Payment): Promis
   }
   const app = data.testUser ? appinfo.paymentTerminalPackage : appinfo.paymentTerminalDemoPackage;
   try {
-    return { ...sale, answer: await terminal.sell(app, sale.id, JSON.stringify(message)) };
+    return { ...sale, answer: await paymentTerminal.requestPayment(app, sale.id, JSON.stringify(message)) };
   } catch {
     await sales.drop(sale.id);
     showMessage(NOT_STARTED, 'Error');

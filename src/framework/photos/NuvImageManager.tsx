@@ -14,19 +14,19 @@ import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLongWait } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { Whose } from '@/ui/page/Whose';
-import { askPhotoSource, type PhotoSource, photoSources, takePhotos } from '@/ui/photos/choosePhoto';
+import { RecordHeading } from '@/ui/page/Whose';
+import { askPhotoSource, type PhotoSource, photoSources, pickPhotos } from '@/ui/photos/choosePhoto';
 import { PhotoViewer } from '@/ui/photos/PhotoViewer';
-import type { Owner, Photo } from '@/ui/photos/photos';
+import type { Photo, PhotoOwner } from '@/ui/photos/photos';
 import { usePhotos } from './usePhotos';
 import { LATER, photosToSend, type Waiting } from './waiting';
 
-interface Props extends Owner {
+interface Props extends PhotoOwner {
   componentId: string;
   /** Opens at the large photo, and closes with it. */
   isVisibleImageModal?: boolean;
@@ -46,7 +46,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
   const side = Math.floor(width / (width > height ? 4 : 3));
 
   async function add(source: PhotoSource) {
-    for (const { uri } of await takePhotos(source)) await change.add(uri);
+    for (const { uri } of await pickPhotos(source)) await change.add(uri);
   }
 
   function press(photo: Photo, at: number) {
@@ -58,7 +58,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
   return (
     <View style={styles.screen}>
       <NuvNavbar title="Fotoğraf Listeleme" onBack={() => navigation.pop(componentId)} />
-      <Whose title={owner.name} code={owner.extraInfo} />
+      <RecordHeading title={owner.name} code={owner.extraInfo} />
       {(failed || isLong) && !photos ? (
         <NuvButton
           text={translate._('Tekrar Dene')}
@@ -117,9 +117,9 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
           <Text style={styles.none}>{translate._('Henüz fotoğraf yok.')}</Text>
         ) : null}
       </ScrollView>
-      <InBar>
+      <BottomBarButton>
         <NuvActionButton
-          inBar
+          isInBottomBar
           label="Fotoğraf Ekle"
           items={photoSources.map(([key, value, icon]) => ({
             key,
@@ -128,12 +128,12 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
             onPress: () => void add(key),
           }))}
         />
-      </InBar>
+      </BottomBarButton>
       {open !== undefined && photos ? (
         <PhotoViewer
           photos={photos}
-          start={open}
-          strip={isVisibleImageModal}
+          startIndex={open}
+          showsStrip={isVisibleImageModal}
           onClose={() => (isVisibleImageModal ? navigation.pop(componentId) : setOpen(undefined))}
           onDelete={photo => {
             if (!isVisibleImageModal) setOpen(undefined);

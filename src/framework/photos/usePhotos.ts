@@ -3,13 +3,13 @@ import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { shrinkImage } from '@/platform/shrink';
-import { type Owner, type Photo, photoCalls, swapped } from '@/ui/photos/photos';
+import { type Photo, type PhotoOwner, photoCalls, positionsAfterSwap } from '@/ui/photos/photos';
 import { onArrival, photosToSend, waiting } from './waiting';
 
 const SIDE = 550;
 
 /** The photos of one record. After every change the list comes fresh from the server. */
-export function usePhotos(owner: Owner) {
+export function usePhotos(owner: PhotoOwner) {
   const [photos, setPhotos] = useState<Photo[]>();
   /** The list could not be had, and none was there before. */
   const [failed, setFailed] = useState(false);
@@ -21,7 +21,7 @@ export function usePhotos(owner: Owner) {
 
   /** Whether the list could be had. */
   async function refresh(): Promise<boolean> {
-    const list = await photoCalls.list(owner);
+    const list = await photoCalls.fetchPhotos(owner);
     setFailed(!list);
     if (!list) return false;
     latest.current = list;
@@ -75,7 +75,7 @@ export function usePhotos(owner: Owner) {
 
     remove: (photo: Photo) =>
       mark([photo._key], async () => {
-        const removed = await photoCalls.remove(photo, owner);
+        const removed = await photoCalls.deletePhoto(photo, owner);
         // An answer can get lost after the deletion: then the list tells. Who hears that it failed deletes the next photo.
         const isGone = (await refresh())
           ? !latest.current.some(({ _key }) => sameKey(_key, photo._key))
@@ -89,8 +89,8 @@ export function usePhotos(owner: Owner) {
         // The change before this one has had the list read anew.
         const [from, to] = [a, b].map(one => list.findIndex(({ _key }) => sameKey(_key, one._key)));
         if (from! >= 0 && to! >= 0)
-          for (const { photo, order_id } of swapped(list, from!, to!))
-            if (!(await photoCalls.move(photo, order_id))) break;
+          for (const { photo, order_id } of positionsAfterSwap(list, from!, to!))
+            if (!(await photoCalls.sendPosition(photo, order_id))) break;
         await refresh();
       }),
   };

@@ -3,7 +3,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { Observable } from '@/core/observable';
 import { type PendingRequest, sendOnce, whatBecame } from '@/framework/sending/sendOnce';
 import { connectionFor } from '@/framework/sending/waitForConnection';
-import { isThere, nextPosition, type Owner, photoCalls } from '@/ui/photos/photos';
+import { hasUsersPhotoAt, nextPosition, type PhotoOwner, photoCalls } from '@/ui/photos/photos';
 import { appServices } from '../io';
 import { Draft } from '../kept/draft';
 import { showStorageState } from '../kept/offer';
@@ -15,7 +15,7 @@ interface Try extends PendingRequest {
 
 /** A photo that the server doesn't have yet. */
 interface Photo {
-  owner: Owner;
+  owner: PhotoOwner;
   /** As JPEG, in base64. */
   content: string;
   /** It went out, and nobody has answered. */
@@ -64,10 +64,10 @@ async function drop(draft: Draft<Photo>): Promise<void> {
 /** Sends one photo, or finds out what has become of it. */
 async function sendOne({ draft, photo, state }: Waiting): Promise<void> {
   const { owner: record, content, sent } = photo;
-  const list = async () => (isHere() ? photoCalls.list(record, true) : undefined);
+  const list = async () => (isHere() ? photoCalls.fetchPhotos(record, true) : undefined);
   const look = async ({ place }: Try) => {
     const photos = await list();
-    return photos && { matches: photos.filter(one => isThere([one], place)) };
+    return photos && { matches: photos.filter(one => hasUsersPhotoAt([one], place)) };
   };
   let place = 0;
   note(draft, { state: 'sending' });
@@ -85,7 +85,7 @@ async function sendOne({ draft, photo, state }: Waiting): Promise<void> {
             return { place };
           },
           notePending: now => keep(draft, { ...photo, sent: now }),
-          send: () => photoCalls.add(record, place, content),
+          send: () => photoCalls.sendPhoto(record, place, content),
           // It waits for a new login as for a connection.
           prepareAfterNewLogin: async () => undefined,
           find: look,
@@ -151,7 +151,7 @@ export async function sendLeft(): Promise<void> {
 
 export const photosToSend = {
   /** It is on the device when this is done, and goes out as soon as it can. */
-  async add(record: Owner, content: string): Promise<void> {
+  async add(record: PhotoOwner, content: string): Promise<void> {
     void sendLeft();
     const draft = Draft.start<Photo>('photo');
     const photo = { owner: record, content };

@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { output } from '@/ui/files/output';
+import { printouts } from '@/ui/files/output';
 import type { Row } from '../list/types';
 
 /** The legal picture of an electronic document: what its receiver sees. */
@@ -40,7 +40,7 @@ async function read({ method, params }: Picture, row: Row, app: AppServices) {
 
 /** False: there is no picture to be had. */
 export async function showPicture(picture: Picture, row: Row, app: AppServices): Promise<boolean> {
-  const { number, name, subject, report } = picture;
+  const { number, name, subject, report: reportCode } = picture;
   const found = await waitWithProgress(
     `${translate._(name)} ${translate._('Yükleniyor')}`,
     read(picture, row, app),
@@ -50,11 +50,17 @@ export async function showPicture(picture: Picture, row: Row, app: AppServices):
   const { pdf, to } = found;
   if (!pdf) return false;
   app.showMessage(' Rapor getirildi.', 'Success');
-  output.show({
+  printouts.openViewer({
     content: String(pdf),
     kind: 'pdf',
     title: `${translate._(name)} ${number}`,
-    mail: { to, subject: translate._(subject, { r: [number] }), name: number, report, param: '' },
+    mail: {
+      to,
+      subject: translate._(subject, { r: [number] }),
+      attachmentName: number,
+      reportCode,
+      reportParameters: '',
+    },
   });
   return true;
 }

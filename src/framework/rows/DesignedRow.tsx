@@ -14,7 +14,7 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { columnWidth } from '@/ui/page/columns';
-import { textWidth } from '@/ui/page/textWidth';
+import { estimateTextWidth } from '@/ui/page/textWidth';
 import {
   type CellStyle,
   cellsByLine,
@@ -182,7 +182,7 @@ export function TableHeader(p: {
 /** What each cell needs: for its whole text, and for its longest word, which can't go on below. */
 const measureCells = (cells: readonly { text: string; style: TextStyle }[]) => {
   const widthOf = (text: string, { fontSize, fontWeight }: TextStyle) =>
-    text ? textWidth(text, fontSize!, fontWeight === 'bold') + CELL_GAP : 0;
+    text ? estimateTextWidth(text, fontSize!, fontWeight === 'bold') + CELL_GAP : 0;
   return {
     widths: cells.map(({ text, style }) => widthOf(text, style)),
     wordWidths: cells.map(({ text, style }) =>
@@ -193,7 +193,8 @@ const measureCells = (cells: readonly { text: string; style: TextStyle }[]) => {
 
 const widthShares = (cells: readonly RowDesignCell[]) => cells.map(({ style }) => Number(style.flex) || 0);
 
-const titleWidth = (text = '') => (text ? textWidth(text, fonts.FONTSIZESMALLTEXT, true) + CELL_GAP : 0);
+const titleWidth = (text = '') =>
+  text ? estimateTextWidth(text, fonts.FONTSIZESMALLTEXT, true) + CELL_GAP : 0;
 
 /**
  * The columns of a table, wide enough for all of these rows: dates and amounts stand below one another, whatever else

@@ -3,7 +3,7 @@ import { Tally } from './additionSender';
 
 let mockSendsAgain = true;
 jest.mock('@/platform/network', () => ({
-  get sendsAgain() {
+  get systemMayResend() {
     return mockSendsAgain;
   },
 }));

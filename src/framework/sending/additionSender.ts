@@ -1,6 +1,6 @@
 import { Big } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { sendsAgain } from '@/platform/network';
+import { systemMayResend } from '@/platform/network';
 
 /** Sums on the server, by what they are of; undefined when they can't be read now. */
 type Read = (names: readonly string[]) => Promise<ReadonlyMap<string, Big> | undefined>;
@@ -123,7 +123,7 @@ export class Tally {
     if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
     // A refused amount isn't in, unless an earlier call can have added it. What the sum has grown by is then a
     // colleague's.
-    const canBeIn = outcome.state === 'unknown' || sendsAgain || this.givenUp.has(name);
+    const canBeIn = outcome.state === 'unknown' || systemMayResend || this.givenUp.has(name);
     const isRefused = outcome.state === 'refused';
     const isIn = canBeIn ? await this.has(name, before, amount, isRefused) : undefined;
     if (isIn) this.added(name, amount);
@@ -150,7 +150,8 @@ export class Tally {
     this.due = new Map();
     // Where the network can't have sent an amount twice, there is nothing to look for: more than expected is a
     // colleague's.
-    for (const name of this.sent.keys()) if (!sendsAgain && !this.givenUp.has(name)) this.sent.delete(name);
+    for (const name of this.sent.keys())
+      if (!systemMayResend && !this.givenUp.has(name)) this.sent.delete(name);
     if (this.sent.size) this.checking = this.compare([...this.sent]).catch(() => {});
     return this.checking;
   }

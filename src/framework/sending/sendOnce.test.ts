@@ -4,7 +4,10 @@ import { aMinutePasses } from '../../../demo-server/testing.ts';
 import { type OnceRequest, type PendingRequest, type SearchResult, sendOnce, whatBecame } from './sendOnce';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 const done: CallOutcome = { state: 'done', reply: { code: 200, key: 1 } };
 const lost: CallOutcome = { state: 'unknown' };

@@ -2,7 +2,7 @@ import { loginAndPeriodId } from '@/core/backgroundData';
 import { keyOf, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type CallOutcome, checkConnection, type WsReply } from '@/core/webservice';
-import { sendsAgain } from '@/platform/network';
+import { systemMayResend } from '@/platform/network';
 import { claim } from './findSentRecord';
 
 /** What the device remembers of something that went out, until its fate is known. Both moments are on its own clock. */
@@ -187,7 +187,7 @@ async function carry<S extends PendingRequest>(delivery: OnceRequest<S>): Promis
   } = delivery;
   const isHere = fromHere();
   /** Whether the server can get it twice: browsers repeat calls by themselves, and an earlier try can arrive late. */
-  const canBeTwo = sendsAgain || !!earlierTry;
+  const canBeTwo = systemMayResend || !!earlierTry;
   /** The earlier try, if it can arrive even after we have looked for it. */
   const early = earlierTry && !isOver(earlierTry) ? earlierTry : undefined;
 

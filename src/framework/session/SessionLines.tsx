@@ -107,7 +107,7 @@ function LineRow({ name, row, tracking, design, types, isHighlighted, onPress, o
           {tracking.entered ? <Text style={styles.trackingText}>({tracking.entered})</Text> : null}
         </View>
       ) : null}
-      <MoreButton name={name} onPress={onMenu} />
+      <MoreButton rowName={name} onPress={onMenu} />
     </View>
   );
 }

@@ -11,7 +11,7 @@ import {
   withoutCompany,
 } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
-import { sendsAgain } from '@/platform/network';
+import { systemMayResend } from '@/platform/network';
 import { unitAndCurrencyOf } from './dependentFields';
 import {
   type AnswerContent,
@@ -219,7 +219,7 @@ export class EditingSession {
     for (const [id, line] of before ? this.linesById() : []) before!.set(id, line);
     const outcome = await this.sendInTurn(step);
     if (outcome.state !== 'unknown') this.stepUnderWay = undefined;
-    if (outcome.state !== 'refused' || !sendsAgain || this.logWriter.isBulkScan(step)) return outcome;
+    if (outcome.state !== 'refused' || !systemMayResend || this.logWriter.isBulkScan(step)) return outcome;
     // Browsers can send a call twice: then the second is refused because the first has done it. The same barcode only
     // counts twice.
     this.rereadReason ??= { step, document: this.document, outcome };

@@ -9,12 +9,12 @@ import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
-import { Awaited } from '@/ui/page/Awaited';
-import { columnsOf } from '@/ui/page/columns';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { columnCount } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { RoomFilterMenu } from './RoomFilterMenu';
@@ -85,7 +85,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
     <View style={styles.page}>
       <NuvNavbar title="Görsel Oda Listesi" onBack={() => navigation.pop(componentId)} />
       {rooms === undefined ? (
-        <Awaited text="Oda Listesi" onRetry={() => void load()} />
+        <LoadingWithRetry text="Oda Listesi" onRetry={() => void load()} />
       ) : rooms === 'failed' ? (
         <Failed text="Odalar alınamadı." onRetry={() => void load()} />
       ) : (
@@ -102,7 +102,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
               keyOf={room => keyText(room._key)}
               renderItem={room => <RoomTile room={room} onPress={open} />}
               rowHeight={TILE_HEIGHT}
-              columns={columnsOf(wide && panel ? width * 0.69 : width)}
+              columns={columnCount(wide && panel ? width * 0.69 : width)}
               refreshing={refreshing}
               onRefresh={() => void load()}
               recycle
@@ -121,9 +121,14 @@ export function Ote1050({ componentId }: { componentId: string }) {
         </View>
       )}
       {rooms === undefined ? null : (
-        <InBar>
-          <NuvActionButton inBar customIcon="filter" label="Filtreler" onPress={() => void filter()} />
-        </InBar>
+        <BottomBarButton>
+          <NuvActionButton
+            isInBottomBar
+            customIcon="filter"
+            label="Filtreler"
+            onPress={() => void filter()}
+          />
+        </BottomBarButton>
       )}
     </View>
   );

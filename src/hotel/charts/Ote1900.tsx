@@ -20,7 +20,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { BarChart } from '@/ui/charts/BarChart';
 import type { BarScales } from '@/ui/charts/bars';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { Narrowed } from './FilterMenu';
 import { type Filters, type Kind, kinds } from './kinds';
@@ -195,7 +195,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
         ) : null}
         {data === undefined ? (
           <View style={styles.chart}>
-            <Awaited text="Grafik" onRetry={() => void load()} />
+            <LoadingWithRetry text="Grafik" onRetry={() => void load()} />
           </View>
         ) : data === 'failed' ? (
           <View style={styles.chart}>
@@ -228,12 +228,12 @@ function Chart({ kind, data }: { kind: Kind; data: ChartData }) {
   return (
     <BarChart
       rows={data.gunler}
-      label={row => String(row.tarih ?? '')}
-      keys={kind.series}
+      labelOf={row => String(row.tarih ?? '')}
+      valueFields={kind.series}
       colors={kind.colors}
       grouped={kind.grouped}
       height={CHART}
-      top={housed ? capacity : 0}
+      minTop={housed ? capacity : 0}
       title={kind.label}
     >
       {scales => (
@@ -264,14 +264,14 @@ const Capacity = ({ capacity, scales }: { capacity: number; scales: BarScales })
     <Line
       x1={0}
       x2={scales.width}
-      y1={scales.y(capacity)}
-      y2={scales.y(capacity)}
+      y1={scales.yOf(capacity)}
+      y2={scales.yOf(capacity)}
       stroke="#4b86b4"
       strokeWidth={3}
     />
     <SvgText
       x={4}
-      y={scales.y(capacity) - 5}
+      y={scales.yOf(capacity) - 5}
       {...FONT}
       fontSize={12}
       fontWeight="bold"
@@ -297,8 +297,8 @@ function Income({
   const highest = Math.max(0, ...kind.series.map(key => Number(row[key]) || 0));
   return (
     <SvgText
-      x={scales.centre(at)}
-      y={scales.y(highest) - 5}
+      x={scales.centreOf(at)}
+      y={scales.yOf(highest) - 5}
       {...FONT}
       textAnchor="middle"
       fontSize={11}
@@ -324,7 +324,7 @@ function Numbers({
   scales: BarScales;
   free?: number;
 }) {
-  const centre = scales.centre(at);
+  const centre = scales.centreOf(at);
   const total = sum(row, kind);
   const text = { ...FONT, textAnchor: 'middle', fill: colors.TEXTDARK } as const;
   let base = 0;
@@ -332,8 +332,8 @@ function Numbers({
     <>
       {kind.series.map(key => {
         const count = Number(row[key]) || 0;
-        const middle = scales.y(base + count / 2) + 4;
-        const fits = scales.y(base) - scales.y(base + count) > 14;
+        const middle = scales.yOf(base + count / 2) + 4;
+        const fits = scales.yOf(base) - scales.yOf(base + count) > 14;
         base += count;
         return fits && kind.series.length > 1 ? (
           <SvgText key={key} x={centre} y={middle} fontSize={11} {...text}>
@@ -341,20 +341,27 @@ function Numbers({
           </SvgText>
         ) : null;
       })}
-      <SvgText x={centre} y={scales.y(total) - 5} fontSize={12} fontWeight="bold" {...text}>
+      <SvgText x={centre} y={scales.yOf(total) - 5} fontSize={12} fontWeight="bold" {...text}>
         {total}
       </SvgText>
       {free === undefined ? null : (
         <>
           <Rect
             x={centre - 16}
-            y={scales.y(free) + 6}
+            y={scales.yOf(free) + 6}
             width={32}
             height={18}
             rx={4}
             fill={free - total < 0 ? colors.ALERTERRORBACKGROUND : '#3100db'}
           />
-          <SvgText x={centre} y={scales.y(free) + 19} fontSize={12} fontWeight="bold" {...text} fill="white">
+          <SvgText
+            x={centre}
+            y={scales.yOf(free) + 19}
+            fontSize={12}
+            fontWeight="bold"
+            {...text}
+            fill="white"
+          >
             {free - total}
           </SvgText>
         </>

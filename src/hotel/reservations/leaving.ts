@@ -6,7 +6,7 @@ import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { Marks } from '@/framework/sending/pendingRequests';
 import type { PendingRequest } from '@/framework/sending/sendOnce';
-import { sendsAgain } from '@/platform/network';
+import { systemMayResend } from '@/platform/network';
 import { accountOf, type Balances, grown, without } from './checkOut';
 
 /** A check-out that somebody has agreed to. The server forgets a balance that is closed, and only the check-out books it. */
@@ -106,7 +106,7 @@ export async function leave(
   if (!(await leavings.keep(_key, { ...leaving, isOut: true }))) return refused;
   const answer = await send('ote_cout_yap', { kart: { _key, __hareketler } });
   // Browsers can send a call twice: a refusal may mean that the first one was carried out.
-  const canBeOut = answer.state === 'refused' ? sendsAgain : answer.state === 'done' || !answer.unsent;
+  const canBeOut = answer.state === 'refused' ? systemMayResend : answer.state === 'done' || !answer.unsent;
   if (!canBeOut) await leavings.keep(_key, leaving);
   return agreed.closes ? withReason(answer, KEPT) : answer;
 }

@@ -21,7 +21,10 @@ import { Ote1601 } from './Ote1601';
 import { ageOn, GUESTS, priceRequest, storedTotals, totalsOf } from './price';
 
 // As in a browser: only there the network doubles anything.
-jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
 
 const there = company();
 beforeAll(async () => {
@@ -735,7 +738,11 @@ test.each([
 ])(
   'another desk checks out a guest whose balances were closed %s: the next one there hears of it once',
   async (_, canSendTwice) => {
-    const replaced = jest.replaceProperty(jest.requireMock('@/platform/network'), 'sendsAgain', canSendTwice);
+    const replaced = jest.replaceProperty(
+      jest.requireMock('@/platform/network'),
+      'systemMayResend',
+      canSendTwice,
+    );
     const { open, press } = await desk();
     await press();
     there.fault({ kind: 'refused', method: 'ote_cout_yap' });

@@ -13,7 +13,7 @@ import {
 import type { ListAction, ListContext, RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/design';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { type Attachment, attachment } from '@/ui/files/attachment';
+import { type Attachment, attachments } from '@/ui/files/attachment';
 import { type StoredFile, Thumb } from './Thumb';
 
 interface FileRow extends StoredFile {
@@ -93,9 +93,9 @@ export const Sis5100 = defineList<FileRow>({
   rowMenu: [
     viewAction,
     removeAction,
-    use('preview', 'Önizleme', 'eye', attachment.open),
-    use('kaydet', 'Dosya Kaydet', 'download', attachment.keep),
-    use('paylas', 'Paylaş', 'share', attachment.share),
+    use('preview', 'Önizleme', 'eye', attachments.open),
+    use('kaydet', 'Dosya Kaydet', 'download', attachments.saveToDownloads),
+    use('paylas', 'Paylaş', 'share', attachments.share),
     designAction,
   ],
   remove: { method: 'sis_dosya_sil', entityName: 'Dosya' },

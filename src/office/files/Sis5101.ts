@@ -7,8 +7,8 @@ import type { Form, FormDefinition, FormPatch, Values } from '@/framework/form/t
 import type { AppServices } from '@/framework/io';
 import type { PickedFile } from '@/platform/files';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { attachment } from '@/ui/files/attachment';
-import { askPhotoSource, type PhotoSource, photoFiles } from '@/ui/photos/choosePhoto';
+import { attachments } from '@/ui/files/attachment';
+import { askPhotoSource, type PhotoSource, pickPhotoFiles } from '@/ui/photos/choosePhoto';
 import { FURTHER, Further, furtherOf } from './Further';
 
 const button = (message: string, title: string, icon: string, views = false) =>
@@ -38,7 +38,7 @@ const STORED = '$stored';
 /** A new file takes photos one after the other, each for a file of its own; a stored one has room for one. */
 async function pick(form: Form, source: PhotoSource | undefined): Promise<FormPatch | undefined> {
   const isNew = form.mode === 'New';
-  const picked = source ? await photoFiles(source, isNew) : [];
+  const picked = source ? await pickPhotoFiles(source, isNew) : [];
   if (!picked.length) return undefined;
   if (isNew && form.values.data) return { set: { [FURTHER]: [...furtherOf(form.values), ...picked] } };
   return { set: isNew ? inForm(picked) : valuesOf(picked[0]!) };
@@ -58,7 +58,7 @@ async function look(form: Form, at: number): Promise<FormPatch | undefined> {
     ['remove', 'Çıkar'],
   ] as const;
   const step = await pickOption<'view' | 'remove'>({ title: photo.name, options });
-  if (step === 'view') await attachment.open({ ...photo, content: photo.base64 });
+  if (step === 'view') await attachments.open({ ...photo, content: photo.base64 });
   if (step !== 'remove') return undefined;
   return { set: at ? { [FURTHER]: others.toSpliced(at - 1, 1) } : inForm(others) };
 }
@@ -107,7 +107,7 @@ export const Sis5101 = defineForm({
       async run(form: Form, app: AppServices) {
         const content = contentOf(form);
         if (!content) return app.showMessage('Hata oluştu', 'Error');
-        await attachment.open({ name: form.values.dosyaadi, type: form.values.datatipi ?? '', content });
+        await attachments.open({ name: form.values.dosyaadi, type: form.values.datatipi ?? '', content });
       },
     },
   ],

@@ -124,7 +124,7 @@ function Row({ line: { id, values }, open, onPress, onRemove, onMenu }: RowProps
           <Text style={styles.name}>{values.stokaciklama}</Text>
           <Text style={styles.place}>{[depot?.subeadi, depot?.depoadi].filter(Boolean).join(' - ')}</Text>
         </Pressable>
-        <MoreButton name={String(values.stokkodu)} onPress={onMenu} />
+        <MoreButton rowName={String(values.stokkodu)} onPress={onMenu} />
       </View>
       {open.dimensions.map(([n, label]) => (
         <View key={n}>

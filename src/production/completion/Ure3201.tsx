@@ -18,8 +18,8 @@ import { Holding, useHolding } from '@/ui/fields/editing';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { Awaited } from '@/ui/page/Awaited';
-import { columnsOf } from '@/ui/page/columns';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { columnCount } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { stateName } from '../states';
@@ -58,7 +58,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   const { width, height } = useWindowDimensions();
   // A keyboard leaves too little for all panes: then the one that is typed into has it alone.
   const [room, setRoom] = useState(height);
-  const isTablet = columnsOf(width) > 1 && room >= PANES;
+  const isTablet = columnCount(width) > 1 && room >= PANES;
 
   const leave = useLeaveScreen(async () => {
     if (open.busy.get()) return;
@@ -95,12 +95,12 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
       onLayout={({ nativeEvent: { layout } }) => layout.height && setRoom(layout.height)}
     >
       <NuvNavbar title={title} onBack={leave} />
-      {stage === 'loading' ? <Awaited text={title} onRetry={() => void open.load()} /> : null}
+      {stage === 'loading' ? <LoadingWithRetry text={title} onRetry={() => void open.load()} /> : null}
       {stage === 'failed' ? <Failed text="Emir okunamadı." onRetry={() => void open.load()} /> : null}
       {stage === 'ready' ? (
         <>
           {isTablet ? null : (
-            <TabBar tabs={names.map(key => ({ key, label: key }))} chosen={tab} onChoose={setTab} />
+            <TabBar tabs={names.map(key => ({ key, label: key }))} selected={tab} onSelect={setTab} />
           )}
           {/* Whoever types a quantity types on when only one pane has room: it is this one, and stays. */}
           <View style={isTablet ? styles.panes : styles.screen}>

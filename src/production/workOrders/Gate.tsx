@@ -6,7 +6,7 @@ import { navigation } from '@/core/navigation';
 import type { ListScreen } from '@/framework/list/define';
 import { fetchRows } from '@/framework/list/service';
 import type { Row } from '@/framework/list/types';
-import { CodeGate } from '@/ui/page/CodeGate';
+import { StaffCodePage } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { arrivals } from '../movements/arrivals';
 
@@ -58,7 +58,7 @@ function Gated({ List, ...props }: { List: ComponentType<any>; componentId: stri
   return (
     <View style={styles.screen}>
       <NuvNavbar title="İş Emirleri Listesi" onBack={() => navigation.pop(props.componentId)} />
-      <CodeGate title="OPERATÖR KODU" onEnter={enter} />
+      <StaffCodePage title="OPERATÖR KODU" onEnter={enter} />
     </View>
   );
 }

@@ -13,7 +13,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { HtmlView } from '@/ui/files/HtmlView';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { OpenMail, type ReportMailParams } from './openMail';
@@ -164,7 +164,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
       ) : problem ? (
         <Failed text={problem} onRetry={() => void open.load()} />
       ) : (
-        <Awaited text="Mail Adresleri" onRetry={() => void open.load()} />
+        <LoadingWithRetry text="Mail Adresleri" onRetry={() => void open.load()} />
       )}
       {senders ? (
         <NuvButton

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { type Output, output } from '@/ui/files/output';
+import { type Printout, printouts } from '@/ui/files/output';
 import { PdfView } from '@/ui/files/PdfView';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { ActionBar } from './ActionBar';
@@ -22,16 +22,16 @@ export interface ViewerProps {
   mailBaslik?: string;
 }
 
-export const outputOf = (p: ViewerProps, kind: Output['kind']): Output => ({
+export const outputOf = (p: ViewerProps, kind: Printout['kind']): Printout => ({
   content: p.pdfContent ?? '',
   kind,
   title: p.pageTitle ?? 'Rapor',
   mail: {
     to: p.mailToEmail,
     subject: p.mailBaslik,
-    name: p.pdfName,
-    report: p.reportcode,
-    param: p.raporparam,
+    attachmentName: p.pdfName,
+    reportCode: p.reportcode,
+    reportParameters: p.raporparam,
   },
 });
 
@@ -49,14 +49,14 @@ export function Rpr1300(p: ViewerProps & { src?: string; isWirelessPrint?: unkno
         onBack={close}
         actions={[{ icon: 'rotate-left', label: 'Döndür', onPress: () => setTurned((turned + 90) % 360) }]}
       />
-      <PdfView address={address} name={of.title} turned={turned} />
+      <PdfView dataUri={address} name={of.title} rotation={turned} />
       {actions.length ? (
         <ActionBar actions={actions} />
       ) : p.isWirelessPrint && of.content ? (
         <Pressable
           role="button"
           accessibilityLabel={translate._('Yazdır')}
-          onPress={() => void output.print(of)}
+          onPress={() => void printouts.print(of)}
           style={({ pressed }) => [styles.print, pressed && styles.pressed]}
         >
           <Icon name="print" size={28} color={colors.BUTTONDARK} />

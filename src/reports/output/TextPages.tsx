@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { Platform, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { fingersOf, isPinch, ownGestures } from '@/ui/photos/fingers';
+import { isPinch, limitBrowserGestures, touchIn } from '@/ui/photos/fingers';
 
 const SMALLEST = 5;
 const LARGEST = 20;
@@ -49,12 +49,12 @@ export function TextPages({ lines, size, onSize }: Props) {
   const height = Math.ceil(size * 1.3);
   return (
     <View
-      style={[styles.page, ownGestures('pan-x pan-y')]}
+      style={[styles.page, limitBrowserGestures('pan-x pan-y')]}
       onLayout={event => setRoom(event.nativeEvent.layout.width)}
       onStartShouldSetResponderCapture={event => !!onSize && isPinch(event)}
       onMoveShouldSetResponderCapture={event => !!onSize && isPinch(event)}
       onResponderMove={event => {
-        const { spread } = fingersOf(event);
+        const { spread } = touchIn(event);
         if (!spread) return;
         pinch.current ??= { spread, size };
         onSize?.((pinch.current.size * spread) / pinch.current.spread);

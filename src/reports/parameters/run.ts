@@ -6,7 +6,7 @@ import { findSaveBlocker, servicesForForm } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import type { Form } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
-import { type Output, output } from '@/ui/files/output';
+import { type Printout, printouts } from '@/ui/files/output';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { labelIn } from './entries';
 import { recipientOf, titleOf } from './mail';
@@ -35,9 +35,9 @@ interface MakeOptions {
 /** Undefined: refused, not answered, or not wanted any more. All but the last has been said. */
 async function make(
   form: FormModel,
-  kind: Output['kind'],
+  kind: Printout['kind'],
   { mails, isSaved }: MakeOptions = {},
-): Promise<Output | undefined> {
+): Promise<Printout | undefined> {
   const here = navigation.currentComponentId();
   await lookupsSettled();
   await form.settle();
@@ -47,12 +47,12 @@ async function make(
     infoPanel.updatePanel(stop.text ?? '', 'Warning');
     return undefined;
   }
-  const report = reportOf(form);
+  const reportCode = reportOf(form);
   // The fields can be typed on while the report is on its way.
   const title = titleOf(form);
   const parameters = await readParameters(form);
-  const map = parameters && requestOf(report, parameters);
-  const refusal = map ? refusalOf(report, map) : NO_REPORT;
+  const map = parameters && requestOf(reportCode, parameters);
+  const refusal = map ? refusalOf(reportCode, map) : NO_REPORT;
   if (!map || refusal) {
     infoPanel.updatePanel(refusal ?? '', 'Error');
     return undefined;
@@ -64,7 +64,7 @@ async function make(
     webservice.call<string>(
       'rpr_raporsonuc_getir',
       {
-        report_code: report,
+        report_code: reportCode,
         tasarim_key: map.tasarim_key,
         param: map,
         format_type: kind === 'pdf' ? 'pdf' : 'nuv',
@@ -78,7 +78,7 @@ async function make(
   if (outcome.state !== 'done' || !outcome.reply.result) {
     waiting.set(undefined);
     const said = outcome.state === 'refused' ? outcome.reasons : [];
-    const reason = outcome.state === 'unknown' ? undefined : likelyReason(report, map);
+    const reason = outcome.state === 'unknown' ? undefined : likelyReason(reportCode, map);
     const texts = [...said, ...(reason ? [reason] : [])];
     infoPanel.updatePanel(texts.length ? texts : NO_REPORT, 'Error');
     return undefined;
@@ -88,11 +88,16 @@ async function make(
   if (!isSaved && !(await waitUntilInFront(here))) return undefined;
   if (waiting.get() !== run) return undefined;
   waiting.set(undefined);
-  return { content: String(outcome.reply.result), kind, title, mail: { report, param: map, to } };
+  return {
+    content: String(outcome.reply.result),
+    kind,
+    title,
+    mail: { reportCode, reportParameters: map, to },
+  };
 }
 
 /** The name of a design tells whether it is made for character printers. */
-function designKind(form: FormModel): Output['kind'] {
+function designKind(form: FormModel): Printout['kind'] {
   const name = labelIn(fieldIn(form, 'tasarim_key'), form.values.tasarim_key);
   return String(name).includes('Karakter') ? 'text' : 'pdf';
 }
@@ -100,16 +105,16 @@ function designKind(form: FormModel): Output['kind'] {
 export const reportRoads = {
   async preview(form: FormModel): Promise<void> {
     const made = await make(form, designKind(form), { mails: true });
-    if (made) output.show(made);
+    if (made) printouts.openViewer(made);
   },
   /** True when the file is there. */
   async save(form: FormModel): Promise<boolean> {
     const made = await make(form, 'pdf', { isSaved: true });
-    return !!made && output.save(made);
+    return !!made && printouts.saveToDownloads(made);
   },
   async mail(form: FormModel): Promise<void> {
     const made = await make(form, 'pdf', { mails: true });
-    if (made) await output.mail(made);
+    if (made) await printouts.openMailForm(made);
   },
-  print: (form: FormModel): Promise<boolean> => output.choosePrinter(kind => make(form, kind), true),
+  print: (form: FormModel): Promise<boolean> => printouts.askPrinterAndPrint(kind => make(form, kind), true),
 };

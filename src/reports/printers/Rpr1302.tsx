@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation, useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { type PrinterDevice, serial } from '@/platform/printers';
+import { bluetoothPrinter, type PrinterDevice } from '@/platform/printers';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -42,7 +42,8 @@ const SETTINGS = 'Ayarlar';
 
 /** Who has refused twice isn't asked any more: only the device's settings let him print again. */
 async function allowed(): Promise<boolean> {
-  if (await serial.allowed('İzinler', ALLOW, ['Tamam', 'Vazgeç', 'Daha sonra sor'])) return true;
+  if (await bluetoothPrinter.requestPermissions('İzinler', ALLOW, ['Tamam', 'Vazgeç', 'Daha sonra sor']))
+    return true;
   const choices = [SETTINGS, 'Kapat'];
   if ((await askUser({ type: 'Warning', title: 'Yazdır', text: ALLOW, choices })) === SETTINGS)
     await Linking.openSettings().catch(() => {});
@@ -90,7 +91,7 @@ export function Rpr1302(p: Props) {
   async function find() {
     if (searching || !(await allowed())) return;
     setSearching(true);
-    const paired = await serial.devices().catch(() => []);
+    const paired = await bluetoothPrinter.fetchPairedDevices().catch(() => []);
     const all = [...devices, ...paired.filter(one => !devices.some(known => known.id === one.id))];
     setDevices(all);
     setSearching(false);

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { sendToPrinter } from '@/platform/printers';
+import { sendToNetworkPrinter } from '@/platform/printers';
 import { storage } from '@/platform/storage';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -37,7 +37,7 @@ export function Rpr1306(p: PrinterProps) {
       await inTurn(
         () => {
           setPrinting('runs');
-          return sendToPrinter(target.host, target.port, receiptBytes(text));
+          return sendToNetworkPrinter(target.host, target.port, receiptBytes(text));
         },
         () => setPrinting('waits'),
       );

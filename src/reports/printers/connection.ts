@@ -1,4 +1,4 @@
-import { type PrinterDevice, serial } from '@/platform/printers';
+import { bluetoothPrinter, type PrinterDevice } from '@/platform/printers';
 import { printQueue, sendPackets } from './send';
 
 /** The printer at the other end of the open connection, which outlives the screen that opened it. */
@@ -9,10 +9,10 @@ let running = new AbortController();
 
 /** True when a new connection was made. */
 async function connect(device: PrinterDevice): Promise<boolean> {
-  const open = await serial.isConnected();
+  const open = await bluetoothPrinter.isConnected();
   if (open && connected?.id === device.id) return false;
-  if (open) await serial.disconnect();
-  await serial.connect(device.id);
+  if (open) await bluetoothPrinter.disconnect();
+  await bluetoothPrinter.connect(device.id);
   connected = device;
   return true;
 }
@@ -26,7 +26,7 @@ interface Steps {
 
 export const printerConnection = {
   current: async (): Promise<PrinterDevice | undefined> =>
-    (await serial.isConnected()) ? connected : undefined,
+    (await bluetoothPrinter.isConnected()) ? connected : undefined,
 
   /** False when the printer stopped taking packets; rejects when it can't be reached. Who stops a print knows it. */
   print: (
@@ -47,10 +47,10 @@ export const printerConnection = {
           sent = now;
           onSent(now);
         };
-        const isDone = await sendPackets(packets, serial.write, pause, count, signal);
+        const isDone = await sendPackets(packets, bluetoothPrinter.print, pause, count, signal);
         if (isDone || isNew || sent || signal.aborted) return isDone;
         // A printer that slept leaves a connection that looks open until something is sent.
-        await serial.disconnect();
+        await bluetoothPrinter.disconnect();
         return send();
       };
       onSent(0);
@@ -60,7 +60,7 @@ export const printerConnection = {
         if (!signal.aborted) throw error;
       } finally {
         // The next print makes its own connection.
-        if (!done) await serial.disconnect();
+        if (!done) await bluetoothPrinter.disconnect();
       }
       return done || signal.aborted;
     }, onWait),
@@ -68,11 +68,11 @@ export const printerConnection = {
   /** Also when the printer has run out of paper and takes nothing more. The next print goes on. */
   async stop(): Promise<void> {
     running.abort();
-    await serial.disconnect();
+    await bluetoothPrinter.disconnect();
   },
 
   /** The next print connects anew. */
-  close: (): Promise<void> => inTurn(() => serial.disconnect()),
+  close: (): Promise<void> => inTurn(() => bluetoothPrinter.disconnect()),
 
   /** Taken over from a caller that kept it. */
   adopt(device: PrinterDevice | undefined) {

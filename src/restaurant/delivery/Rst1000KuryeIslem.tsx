@@ -9,11 +9,11 @@ import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { useOpenLayers } from '@/ui/dialogs/layers';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
@@ -67,7 +67,7 @@ export function Rst1000KuryeIslem({
       {stage === 'failed' ? (
         <Failed text="Siparişler okunamadı." onRetry={open} />
       ) : stage !== 'open' ? (
-        <Awaited text="Siparişler" onRetry={open} />
+        <LoadingWithRetry text="Siparişler" onRetry={open} />
       ) : shown ? (
         <Products deliveries={deliveries} {...shown} />
       ) : (
@@ -94,8 +94,8 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
     <>
       <TabBar
         tabs={TABS}
-        chosen={tab}
-        onChoose={next => {
+        selected={tab}
+        onSelect={next => {
           setSought('');
           void deliveries.go(next);
         }}
@@ -134,11 +134,11 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
       ) : isOld ? (
         <Failed text="Siparişler okunamadı." onRetry={() => void deliveries.refresh(sought)} />
       ) : (
-        <Awaited text="Siparişler" onRetry={() => void deliveries.refresh(sought)} />
+        <LoadingWithRetry text="Siparişler" onRetry={() => void deliveries.refresh(sought)} />
       )}
-      <InBar>
-        <NuvActionButton inBar items={deliveryActions(deliveries, tab, printer?.name)} />
-      </InBar>
+      <BottomBarButton>
+        <NuvActionButton isInBottomBar items={deliveryActions(deliveries, tab, printer?.name)} />
+      </BottomBarButton>
     </>
   );
 }

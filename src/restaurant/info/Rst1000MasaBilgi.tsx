@@ -148,8 +148,8 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
       <NuvNavbar title={title} onBack={leave} />
       <TabBar
         tabs={tabs.map(one => ({ key: one.field, label: one.title }))}
-        chosen={kind.field}
-        onChoose={field => change(KINDS.find(one => one.field === field)!)}
+        selected={kind.field}
+        onSelect={field => change(KINDS.find(one => one.field === field)!)}
       />
       <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
         <NuvCombo

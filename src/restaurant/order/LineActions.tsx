@@ -7,7 +7,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
-import { widestWord } from '@/ui/page/textWidth';
+import { widestWordWidth } from '@/ui/page/textWidth';
 import { may } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { Order } from './order';
@@ -125,7 +125,7 @@ export const Choice = ({ text, chosen, onPress }: { text: string; chosen: boolea
     textColor={chosen ? colors.TEXTLIGHT : colors.TEXTDARK}
     style={[
       styles.choice,
-      { minWidth: Math.max(48, 10 + widestWord(translate._(text), fonts.FONTSIZEBUTTON, true)) },
+      { minWidth: Math.max(48, 10 + widestWordWidth(translate._(text), fonts.FONTSIZEBUTTON, true)) },
     ]}
     onPress={onPress}
   />

@@ -9,7 +9,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
-import { widestWord } from '@/ui/page/textWidth';
+import { widestWordWidth } from '@/ui/page/textWidth';
 import { countText, taxStateOf, withTax } from '../house/numbers';
 import type { Dish, Heading } from '../house/types';
 import { priceOf } from './lines';
@@ -53,7 +53,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
   };
   const heading = { minHeight: par.headingHeight };
   const letters = (text: string) => ({
-    fontSize: par.headingFont * Math.min(1, HEADING / widestWord(text, par.headingFont, true)),
+    fontSize: par.headingFont * Math.min(1, HEADING / widestWordWidth(text, par.headingFont, true)),
   });
   return (
     <View style={styles.menu}>

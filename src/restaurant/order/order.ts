@@ -15,7 +15,7 @@ import {
   sendOnce,
   whatBecame,
 } from '@/framework/sending/sendOnce';
-import { sendsAgain } from '@/platform/network';
+import { systemMayResend } from '@/platform/network';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import type { CoverCharge, OpenOrder, Row, Table, TableInfo } from '../house/types';
@@ -392,7 +392,7 @@ export class Order extends Dishes {
     const ats = [sent?.at, this.sent?.at];
     const others = this.doubts.filter(({ at }) => !ats.includes(at));
     // The server can get it twice if the browser repeats the call, or if we send it again after a lost answer.
-    this.doubts = sent && (sendsAgain || this.sent?.at === sent.at) ? [...others, sent] : others;
+    this.doubts = sent && (systemMayResend || this.sent?.at === sent.at) ? [...others, sent] : others;
     this.sent = sent;
     // Draws the lines again: those that were sent can't be changed now.
     this.lines.set([...this.lines.get()]);

@@ -2,7 +2,7 @@ import { keyText } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
-import { claim } from '@/platform/claim';
+import { nameLocks } from '@/platform/claim';
 import type { OrderOpening } from './dishes';
 import { Order, type Questions, type Typed } from './order';
 
@@ -37,10 +37,10 @@ class Copy {
 
   private async take(place: string): Promise<string> {
     const left = (await this.folder.names()).filter(name => name === place || name.startsWith(`${place}.`));
-    for (const name of [...left, place]) if (await claim.take(this.folder.place + name)) return name;
+    for (const name of [...left, place]) if (await nameLocks.tryLock(this.folder.place + name)) return name;
     for (let no = 2; ; no++) {
       const name = `${place}.${no}`;
-      if (await claim.take(this.folder.place + name)) return name;
+      if (await nameLocks.tryLock(this.folder.place + name)) return name;
     }
   }
 
@@ -51,7 +51,7 @@ class Copy {
     await (typed ? this.folder.write(name, typed) : this.folder.remove(name));
   };
 
-  release = async (): Promise<void> => claim.release(this.folder.place + (await this.name));
+  release = async (): Promise<void> => nameLocks.unlock(this.folder.place + (await this.name));
 }
 
 /** The orders of one login, one for each place. They outlive their screens, and what is typed outlives the app. */

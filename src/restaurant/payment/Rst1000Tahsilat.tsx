@@ -19,7 +19,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { MONEY } from '@/ui/fields/numberTyping';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
-import { useRoomBeside } from '@/ui/page/columns';
+import { useLabelsFitBeside } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { inMain, money } from '../house/numbers';
 import { Problem } from '../house/Problem';
@@ -211,7 +211,7 @@ function WayButton({
   onPress: () => void;
 }) {
   const isUsed = toBigOrZero(way.tutar).gt(0);
-  const roomy = useRoomBeside();
+  const roomy = useLabelsFitBeside();
   return (
     <Pressable
       role="button"

@@ -4,15 +4,15 @@ import { testIo } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';
 import { sales } from '@/framework/payment/sales';
 import { storage } from '@/platform/storage';
-import { terminal } from '@/platform/terminal';
+import { paymentTerminal } from '@/platform/terminal';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import { Collection, type CollectionOpening } from './collection';
 
 jest.mock('@/platform/terminal', () => ({
-  terminal: { sell: jest.fn(), answer: jest.fn(), forget: async () => {} },
+  paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
 }));
-const sell = jest.mocked(terminal.sell);
-const heard = jest.mocked(terminal.answer);
+const sell = jest.mocked(paymentTerminal.requestPayment);
+const heard = jest.mocked(paymentTerminal.readAnswer);
 jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
 const taken = (TotalPrice: number) =>
   JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });

@@ -13,7 +13,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { useOpenLayers } from '@/ui/dialogs/layers';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
 import { may } from '../house/house';
@@ -90,7 +90,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
           ) : null}
         </Failed>
       ) : stage === 'loading' ? (
-        <Awaited text="Masa Detayları" onRetry={() => void open.load()} />
+        <LoadingWithRetry text="Masa Detayları" onRetry={() => void open.load()} />
       ) : (
         <View style={[styles.page, isWide && styles.wide]}>
           <View style={styles.order}>

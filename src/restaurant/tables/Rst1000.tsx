@@ -9,12 +9,12 @@ import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useOpenLayers } from '@/ui/dialogs/layers';
-import { Awaited } from '@/ui/page/Awaited';
-import { CodeGate } from '@/ui/page/CodeGate';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { StaffCodePage } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import type { Table } from '../house/types';
@@ -85,9 +85,9 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
       {stage === 'failed' ? (
         <Failed text="Salonlar ve menü okunamadı." onRetry={() => void board.load()} />
       ) : !isOpen ? (
-        <Awaited text={title} onRetry={open} />
+        <LoadingWithRetry text={title} onRetry={open} />
       ) : isGateShown ? (
-        <CodeGate title="GARSON KODU" onEnter={code => board.enter(code)} />
+        <StaffCodePage title="GARSON KODU" onEnter={code => board.enter(code)} />
       ) : (
         <Halls board={board} componentId={componentId} />
       )}
@@ -118,8 +118,8 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
     <>
       <TabBar
         tabs={halls.map((hall, key) => ({ key, label: hall.salonadi }))}
-        chosen={place}
-        onChoose={next => {
+        selected={place}
+        onSelect={next => {
           if (wanted?.by === 'table') board.wanted.set(undefined);
           board.go(next);
         }}
@@ -168,11 +168,11 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
           ))}
         </ScrollView>
       ) : (
-        <Awaited key={place} text={hall.salonadi} onRetry={() => void board.refresh()} />
+        <LoadingWithRetry key={place} text={hall.salonadi} onRetry={() => void board.refresh()} />
       )}
-      <InBar>
-        <NuvActionButton inBar items={boardActions(board, printer?.name)} />
-      </InBar>
+      <BottomBarButton>
+        <NuvActionButton isInBottomBar items={boardActions(board, printer?.name)} />
+      </BottomBarButton>
     </>
   );
 }

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { fitting } from '@/ui/page/textWidth';
+import { fittingFontSize } from '@/ui/page/textWidth';
 import { withSign } from '../house/numbers';
 import type { Table } from '../house/types';
 import type { Waiting } from '../order/orders';
@@ -93,7 +93,10 @@ export const TableCard = memo(function TableCard({
           ) : null}
           <Text
             numberOfLines={1}
-            style={[styles.sum, { fontSize: fitting(state, fonts.FONTSIZETEXT, width - EDGES, true) }]}
+            style={[
+              styles.sum,
+              { fontSize: fittingFontSize(state, fonts.FONTSIZETEXT, width - EDGES, true) },
+            ]}
           >
             {state}
           </Text>

@@ -28,13 +28,13 @@ import { navigation } from '@/core/navigation';
 import { waitForAllScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
-import { restart } from '@/platform/updates';
+import { reloadPage } from '@/platform/updates';
 import { Mark } from '@/shell/Checkbox';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { useRetry } from '@/ui/page/Awaited';
-import { Columns, useLow } from '@/ui/page/columns';
+import { Columns, useHasLittleHeight } from '@/ui/page/columns';
 import { ChoiceField } from '../ChoiceField';
 import { Logo } from '../Logo';
 import { askForDemo } from './demo';
@@ -57,7 +57,7 @@ const mayEndOther = async (): Promise<boolean> => {
 async function askToUpdate(): Promise<void> {
   const choices = Platform.OS === 'web' ? ['Yenile', 'Vazgeç'] : ['Tamam'];
   const text = 'Lütfen uygulamayı güncelleyiniz!';
-  if ((await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yenile') restart();
+  if ((await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yenile') reloadPage();
 }
 
 /** The server is found while the rest of the form is filled. */
@@ -80,7 +80,7 @@ export function Sis2102() {
   // The second half of a double tap would meet "Vazgeç" in the login button's place.
   const isFirstMoment = useIsJustOpened(busy);
   const word = words[lang];
-  const low = useLow();
+  const low = useHasLittleHeight();
 
   const change = (part: Partial<LoginForm>) => setForm(before => ({ ...before, ...part }));
   function speak(code: string) {
@@ -167,7 +167,7 @@ export function Sis2102() {
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
       <View role="form" style={[styles.form, low && styles.wide]}>
         <Logo />
-        <Columns wide={low}>
+        <Columns isWide={low}>
           <LoginTextField
             label={word.member}
             icon="cloud"

@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { askToLeave } from '@/shell/confirmLeave';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { useOption } from '../options';
 import { Failed } from '../ScreenState';
 import { MenuRow, MenuSectionItem } from './MenuEntry';
@@ -60,7 +60,8 @@ export function Sis2100({ componentId }: { componentId: string }) {
     return true;
   });
 
-  if (menu.state === 'loading') return <Awaited text="Ana Menü" onRetry={menu.load} onGiveUp={askToLeave} />;
+  if (menu.state === 'loading')
+    return <LoadingWithRetry text="Ana Menü" onRetry={menu.load} onGiveUp={askToLeave} />;
   if (menu.state === 'failed')
     return (
       <Failed text="Ana menü alınamadı." onRetry={menu.load}>

@@ -17,12 +17,12 @@ import { NuvListPageView } from '@/framework/list/ListView';
 import { NuvListSearchBar } from '@/framework/list/SearchBar';
 import { useList } from '@/framework/list/useList';
 import { Failed } from '@/shell/ScreenState';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { Documents } from './Documents';
@@ -126,7 +126,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
       {ready ? (
         <>
           {slip._key ? <Head slip={slip} isClosed={isClosed} /> : null}
-          <TabBar tabs={shown} chosen={tab} onChoose={setTab} />
+          <TabBar tabs={shown} selected={tab} onSelect={setTab} />
           <Info open={open} hidden={tab !== 'info'} />
           {tab === 'documents' ? <Documents open={open} isStarting={busy} /> : null}
           {work && isClosed ? <TooLate queue={work.scans} /> : null}
@@ -155,22 +155,22 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
             </View>
           ) : null}
           {work && !viewed ? (
-            <InBar>
+            <BottomBarButton>
               <NuvActionButton
-                inBar
+                isInBottomBar
                 customIcon="ok"
                 label="Fişi Kapat"
-                busy={busy}
+                isBusy={busy}
                 color={colors.ACTIONPOSITIVE}
                 onPress={() => void close()}
               />
-            </InBar>
+            </BottomBarButton>
           ) : null}
         </>
       ) : problem ? (
         <Failed text={problem} onRetry={() => void load()} />
       ) : (
-        <Awaited text="Raf Yeri Fişi" onRetry={() => void load()} />
+        <LoadingWithRetry text="Raf Yeri Fişi" onRetry={() => void load()} />
       )}
     </View>
   );

@@ -5,9 +5,9 @@ import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // A browser: its network can send a call twice.
-jest.mock('@/platform/network', () => ({ sendsAgain: true }));
+jest.mock('@/platform/network', () => ({ systemMayResend: true }));
 
 const slip: Slip = {
   _key: 1n,

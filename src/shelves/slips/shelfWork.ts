@@ -12,7 +12,7 @@ import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
 import { Draft } from '@/framework/kept/draft';
 import { Tally } from '@/framework/sending/additionSender';
-import { beep, missSound } from '@/platform/sound';
+import { playBeep, playErrorSound } from '@/platform/sound';
 import { Goods, type Kind, MOST } from './goods';
 import { Picking } from './picking';
 import {
@@ -569,7 +569,7 @@ export class ShelfWork {
 
   /** The stock stays in hand. */
   private stop(why: string, how: Partial<Movement> = {}): void {
-    void missSound();
+    void playErrorSound();
     const movement = this.movement.get();
     this.problem.set(why);
     if (movement) this.movement.set({ ...movement, ...how });
@@ -577,7 +577,7 @@ export class ShelfWork {
 
   /** The stock in hand is in its place. */
   booked(operation?: unknown): void {
-    void beep();
+    void playBeep();
     savedChanges.reloadLists();
     const { corrects, ...sent } = this.movement.get()!;
     const movement: Movement = { ...sent, sent: undefined, was: undefined };

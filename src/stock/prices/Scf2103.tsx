@@ -15,10 +15,10 @@ import { zxcommon } from '@/core/zxcommon';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
-import { missSound } from '@/platform/sound';
+import { playErrorSound } from '@/platform/sound';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
 import { type Amount, amountIn, inMainCurrency, reduced } from './prices';
@@ -84,7 +84,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
     const item = await itemOf(kind, code);
     if (mine !== newest.current) return;
     if (typeof item === 'string') {
-      void missSound();
+      void playErrorSound();
       return setAnswer({ code, kind, state: 'missing', text: item });
     }
     const show = (found: Found) => setAnswer({ code, kind, state: 'found', ...found });
@@ -130,7 +130,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
         ]}
       />
       {answer?.state === 'reading' ? (
-        <Awaited
+        <LoadingWithRetry
           key={answer.code}
           specialText={answer.code}
           onRetry={() => void read(answer.kind, answer.code)}

@@ -8,12 +8,12 @@ interface Props<S> {
   renderHeader: (section: S, index: number, isActive: boolean) => ReactNode;
   renderContent: (section: S, index: number, isActive: boolean) => ReactNode;
   /** Beside the header, for controls that take their own taps. */
-  renderAside?: (section: S) => ReactNode;
+  renderBesideHeader?: (section: S) => ReactNode;
   /** The tapped header, or false when it was the open one. */
   onChange?: (index: number | false) => void;
   isTouchEnabled?: boolean;
   /** Accessible name of a header. */
-  nameOf?: (section: S) => string;
+  accessibleNameOf?: (section: S) => string;
   /** Of opening and closing, in milliseconds. */
   duration?: number;
 }
@@ -30,7 +30,7 @@ export function AccordionCore<S>(p: Props<S>) {
               <Pressable
                 role="button"
                 aria-expanded={isActive}
-                accessibilityLabel={p.nameOf?.(section)}
+                accessibilityLabel={p.accessibleNameOf?.(section)}
                 disabled={!p.isTouchEnabled}
                 style={styles.header}
                 onPress={() => {
@@ -44,7 +44,7 @@ export function AccordionCore<S>(p: Props<S>) {
               >
                 {p.renderHeader(section, index, isActive)}
               </Pressable>
-              {p.renderAside?.(section)}
+              {p.renderBesideHeader?.(section)}
             </View>
             {isActive ? p.renderContent(section, index, isActive) : null}
           </View>

@@ -11,10 +11,10 @@ import {
   type AccordionNode,
   type AccordionSection,
   countChecked,
+  groupIntoSections,
   isChecked,
-  rowsOf,
-  sectionsOf,
-  toggled,
+  keysAfterToggle,
+  parseRows,
 } from './groups';
 
 interface NuvAccordionProps
@@ -28,8 +28,8 @@ interface NuvAccordionProps
 
 /** Many of many, in groups that open. */
 export function NuvAccordion(p: NuvAccordionProps) {
-  const rows = rowsOf(p.widgetinit);
-  const sections = sectionsOf(rows, p.label);
+  const rows = parseRows(p.widgetinit);
+  const sections = groupIntoSections(rows, p.label);
   const keys = Array.isArray(p.value) ? p.value : [];
   if (useContext(Reading)) {
     const chosen = rows.filter(([, key]) => isChecked(keys, key));
@@ -41,7 +41,7 @@ export function NuvAccordion(p: NuvAccordionProps) {
   }
 
   function toggle(key: unknown) {
-    const next = toggled(rows, sections, keys, key);
+    const next = keysAfterToggle(rows, sections, keys, key);
     p.onChange(next);
     p.onDone?.(next);
   }
@@ -79,7 +79,7 @@ interface GroupsProps {
 
 function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
   const [open, setOpen] = useState<number | false>(false);
-  const box = ({ key, name }: { key?: unknown; name: string }, hideLabel?: boolean) => (
+  const checkBoxFor = ({ key, name }: { key?: unknown; name: string }, hideLabel?: boolean) => (
     <NuvCheckBox
       label={name}
       hideLabel={hideLabel}
@@ -92,11 +92,11 @@ function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
     const count = countChecked(keys, section);
     return translate._(section.name) + (count ? ` (${count})` : '');
   };
-  const item = (node: AccordionNode) =>
+  const renderItem = (node: AccordionNode) =>
     node.items.length ? (
       <Groups key={String(node.key)} sections={[node]} keys={keys} readonly={readonly} onToggle={onToggle} />
     ) : (
-      <View key={String(node.key)}>{box(node)}</View>
+      <View key={String(node.key)}>{checkBoxFor(node)}</View>
     );
   return (
     <AccordionCore
@@ -104,17 +104,17 @@ function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
       activeSection={open}
       onChange={setOpen}
       isTouchEnabled
-      nameOf={titleOf}
+      accessibleNameOf={titleOf}
       renderHeader={(section, _, isActive) => (
         <View style={[styles.header, styles.line]}>
           <Icon name={isActive ? 'minus' : 'plus'} size={20} color={colors.BUTTONDARK} />
           <Text style={styles.name}>{titleOf(section)}</Text>
         </View>
       )}
-      renderAside={section =>
-        section.key === undefined ? null : <View style={styles.line}>{box(section, true)}</View>
+      renderBesideHeader={section =>
+        section.key === undefined ? null : <View style={styles.line}>{checkBoxFor(section, true)}</View>
       }
-      renderContent={section => <View style={styles.items}>{section.items.map(item)}</View>}
+      renderContent={section => <View style={styles.items}>{section.items.map(renderItem)}</View>}
     />
   );
 }

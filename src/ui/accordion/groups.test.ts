@@ -2,9 +2,9 @@ import {
   type AccordionRow,
   type AccordionSection,
   countChecked,
-  rowsOf,
-  sectionsOf,
-  toggled,
+  groupIntoSections,
+  keysAfterToggle,
+  parseRows,
 } from './groups';
 
 /** Rows by their index; the key of "1.2" is 12. */
@@ -35,7 +35,7 @@ test.each([
     ],
   ],
 ])('%s', (_, indexes, expected) => {
-  expect(outline(sectionsOf(tree(...indexes), 'Türler'))).toEqual(expected);
+  expect(outline(groupIntoSections(tree(...indexes), 'Türler'))).toEqual(expected);
 });
 
 const nested = ['1', '1.1', '1.1.1', '1.1.2', '1.2'];
@@ -52,19 +52,21 @@ test.each<[string, string[], number[], number[], number[]]>([
   ['a key that is no longer offered stays', ['1', '2'], [77], [1], [1, 77]],
 ])('%s', (_, indexes, before, taps, after) => {
   const rows = tree(...indexes);
-  const sections = sectionsOf(rows, '');
-  expect(taps.reduce<unknown[]>((keys, key) => toggled(rows, sections, keys, key), before)).toEqual(after);
+  const sections = groupIntoSections(rows, '');
+  expect(taps.reduce<unknown[]>((keys, key) => keysAfterToggle(rows, sections, keys, key), before)).toEqual(
+    after,
+  );
 });
 
 test('a group counts what is checked in it, also in the groups below', () => {
-  const [section] = sectionsOf(tree(...nested), '');
+  const [section] = groupIntoSections(tree(...nested), '');
   expect(countChecked([1, 11, 111, 112, 77], section!)).toBe(2);
 });
 
 test('64-bit keys, now as number and now as text, name one row', () => {
-  const rows = rowsOf('[["1", 9223365439785136625, "TL"], ["2", 9223365439785136626, "USD"]]');
-  const sections = sectionsOf(rows, '');
-  expect(toggled(rows, sections, ['9223365439785136625'], 9223365439785136626n)).toEqual([
+  const rows = parseRows('[["1", 9223365439785136625, "TL"], ["2", 9223365439785136626, "USD"]]');
+  const sections = groupIntoSections(rows, '');
+  expect(keysAfterToggle(rows, sections, ['9223365439785136625'], 9223365439785136626n)).toEqual([
     9223365439785136625n,
     9223365439785136626n,
   ]);

@@ -12,10 +12,10 @@ export interface AccordionNode {
 /** Without a key it only holds together what has no group of its own. */
 export type AccordionSection = Omit<AccordionNode, 'key'> & { key?: unknown };
 
-export function rowsOf(widgetinit: unknown): AccordionRow[] {
+export function parseRows(widgetinit: unknown): AccordionRow[] {
   if (typeof widgetinit === 'string') {
     try {
-      return rowsOf(parseJson(widgetinit));
+      return parseRows(parseJson(widgetinit));
     } catch {
       return [];
     }
@@ -24,25 +24,25 @@ export function rowsOf(widgetinit: unknown): AccordionRow[] {
 }
 
 /** Groups become sections; rows beside them share a last one, and a list without groups has that one only. */
-export function sectionsOf(rows: readonly AccordionRow[], title: string): AccordionSection[] {
+export function groupIntoSections(rows: readonly AccordionRow[], title: string): AccordionSection[] {
   const nodes = new Map<string, AccordionNode>();
-  const top: AccordionNode[] = [];
+  const topNodes: AccordionNode[] = [];
   for (const [index, key, name] of rows) {
     const node = { key, name, items: [] };
-    let above = parentOf(index);
-    while (above && !nodes.has(above)) above = parentOf(above);
-    (nodes.get(above)?.items ?? top).push(node);
+    let parent = parentIndex(index);
+    while (parent && !nodes.has(parent)) parent = parentIndex(parent);
+    (nodes.get(parent)?.items ?? topNodes).push(node);
     nodes.set(String(index), node);
   }
-  const groups = top.filter(node => node.items.length);
-  const items = top.filter(node => !node.items.length);
+  const groups = topNodes.filter(node => node.items.length);
+  const items = topNodes.filter(node => !node.items.length);
   if (!groups.length) return [{ name: title, items }];
   return items.length ? [...groups, { name: 'Diğer', items }] : groups;
 }
 
-const parentOf = (index: unknown): string => String(index).split('.').slice(0, -1).join('.');
+const parentIndex = (index: unknown): string => String(index).split('.').slice(0, -1).join('.');
 
-const keysBelow = (node: AccordionNode): unknown[] => [node.key, ...node.items.flatMap(keysBelow)];
+const keysInBranch = (node: AccordionNode): unknown[] => [node.key, ...node.items.flatMap(keysInBranch)];
 
 export const isChecked = (keys: readonly unknown[], key: unknown): boolean =>
   keys.some(other => sameOption(other, key));
@@ -61,34 +61,35 @@ export const countChecked = (
  * The keys after a tap on a box, in the order of the rows. What stands below follows; a group above is checked
  * exactly when all that it holds is.
  */
-export function toggled(
+export function keysAfterToggle(
   rows: readonly AccordionRow[],
   sections: readonly AccordionSection[],
   keys: readonly unknown[],
   key: unknown,
 ): unknown[] {
-  const on = !isChecked(keys, key);
+  const checks = !isChecked(keys, key);
   const checked = new Set(keys.map(String));
-  const set = (one: unknown, to: boolean) => (to ? checked.add(String(one)) : checked.delete(String(one)));
+  const setChecked = (one: unknown, to: boolean) =>
+    to ? checked.add(String(one)) : checked.delete(String(one));
 
-  function visit(node: AccordionNode): boolean {
+  function updateBranch(node: AccordionNode): boolean {
     if (sameOption(node.key, key)) {
-      for (const below of keysBelow(node)) set(below, on);
+      for (const below of keysInBranch(node)) setChecked(below, checks);
       return true;
     }
-    const found = node.items.filter(visit).length > 0;
+    const found = node.items.filter(updateBranch).length > 0;
     if (found)
-      set(
+      setChecked(
         node.key,
         node.items.every(item => checked.has(String(item.key))),
       );
     return found;
   }
   for (const section of sections) {
-    if (section.key === undefined) section.items.forEach(visit);
-    else visit(section as AccordionNode);
+    if (section.key === undefined) section.items.forEach(updateBranch);
+    else updateBranch(section as AccordionNode);
   }
   // A stored key that the list no longer offers is not this tap's business.
-  const unknown = keys.filter(one => !rows.some(row => sameOption(row[1], one)));
-  return [...rows.map(row => row[1]).filter(one => checked.has(String(one))), ...unknown];
+  const notOffered = keys.filter(one => !rows.some(row => sameOption(row[1], one)));
+  return [...rows.map(row => row[1]).filter(one => checked.has(String(one))), ...notOffered];
 }

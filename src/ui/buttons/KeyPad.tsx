@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { useLowWindow } from '../page/columns';
+import { useTooLowForDialog } from '../page/columns';
 import { NuvButton } from './NuvButton';
 
 const keys = [
@@ -13,8 +13,8 @@ const keys = [
 ];
 
 /** Large digits for wet or hurried fingers. `onType` gets the text with the key's effect. */
-export function KeyPad({ text, onType }: { text: string; onType: (text: string) => void }) {
-  const isLow = useLowWindow();
+export function KeyPad({ text, onChange }: { text: string; onChange: (text: string) => void }) {
+  const isLow = useTooLowForDialog();
   return (
     <View style={[styles.pad, isLow && styles.lowPad]}>
       {keys.map(row => (
@@ -28,7 +28,7 @@ export function KeyPad({ text, onType }: { text: string; onType: (text: string) 
               style={[styles.key, isLow && styles.lowKey]}
               styleText={styles.label}
               onPress={() =>
-                onType(key === 'Sil' ? text.slice(0, -1) : text + (key === '.' ? decimalMark() : key))
+                onChange(key === 'Sil' ? text.slice(0, -1) : text + (key === '.' ? decimalMark() : key))
               }
             />
           ))}

@@ -4,10 +4,10 @@ import { translate } from '@/core/translate';
 import { Icon } from './Icon';
 
 /** "⋮" at the end of a line: what can be done with it. */
-export const MoreButton = ({ name, onPress }: { name: string; onPress: () => void }) => (
+export const MoreButton = ({ rowName, onPress }: { rowName: string; onPress: () => void }) => (
   <Pressable
     role="button"
-    accessibilityLabel={`${name}: ${translate._('İşlemler')}`}
+    accessibilityLabel={`${rowName}: ${translate._('İşlemler')}`}
     onPress={onPress}
     style={styles.more}
   >

@@ -38,9 +38,9 @@ interface Props<K> {
   /** A second button stands at the left. */
   position?: 'left' | 'right';
   /** It stands in the bar below the screens, see InBar. */
-  inBar?: boolean;
+  isInBottomBar?: boolean;
   /** What it was pressed for goes on: it turns. */
-  busy?: boolean;
+  isBusy?: boolean;
 }
 
 /** The floating button at the lower right; its actions open above it, near the thumb. */
@@ -54,13 +54,13 @@ export function NuvActionButton<K = string>({
   offsetY = 16,
   testID = 'action-button',
   position = 'right',
-  inBar = false,
-  busy = false,
+  isInBottomBar = false,
+  isBusy = false,
 }: Props<K>) {
   const press = usePress(async () => {
     onPress?.();
     if (!items.length) return;
-    const item = await openDialog<ActionItem<K>>(label, close => <Actions items={items} close={close} />, {
+    const item = await openDialog<ActionItem<K>>(label, close => <ActionMenu items={items} close={close} />, {
       isQuestion: true,
       isSheet: true,
       closesOnOutsideTap: true,
@@ -71,17 +71,17 @@ export function NuvActionButton<K = string>({
     <Pressable
       role="button"
       accessibilityLabel={translate._(label)}
-      aria-busy={busy}
+      aria-busy={isBusy}
       testID={testID}
       onPress={press}
       style={({ pressed }) => [
         styles.button,
-        inBar ? styles.inBar : { bottom: offsetY, [position]: 16 },
+        isInBottomBar ? styles.inBar : { bottom: offsetY, [position]: 16 },
         { backgroundColor: color },
         pressed && styles.pressed,
       ]}
     >
-      {busy ? (
+      {isBusy ? (
         <ActivityIndicator color={colors.TEXTLIGHT} />
       ) : customText && !customIcon ? (
         <Text style={styles.text}>{customText}</Text>
@@ -93,39 +93,39 @@ export function NuvActionButton<K = string>({
 }
 
 /** What stands around the items: the foot, and the edges of whatever lies above the screens. */
-const AROUND = 92;
+const SPACE_AROUND_ITEMS = 92;
 
 /** Pages of as many items as fit above the button, also in large letters. */
-function pagesOf<T>(
+function splitIntoPages<T>(
   items: readonly T[],
   { height, fontScale }: ScaledSize,
   insets: EdgeInsets | null,
 ): T[][] {
-  const free = height - AROUND - (insets ? insets.top + insets.bottom : 0);
+  const free = height - SPACE_AROUND_ITEMS - (insets ? insets.top + insets.bottom : 0);
   const size = Math.max(1, Math.floor(free / (64 * Math.max(1, fontScale))));
   return Array.from({ length: Math.ceil(items.length / size) }, (_, page) =>
     items.slice(page * size, (page + 1) * size),
   );
 }
 
-function Actions<K>({
+function ActionMenu<K>({
   items,
   close,
 }: {
   items: readonly ActionItem<K>[];
   close: (item?: ActionItem<K>) => void;
 }) {
-  const pages = pagesOf(items, useWindowDimensions(), useContext(SafeAreaInsetsContext));
+  const pages = splitIntoPages(items, useWindowDimensions(), useContext(SafeAreaInsetsContext));
   const [page, setPage] = useState(0);
-  const turn = (icon: string, name: string, to: number, testID?: string) => (
+  const pageButton = (icon: string, name: string, targetPage: number, testID?: string) => (
     <Pressable
       role="button"
       accessibilityLabel={translate._(name)}
-      aria-disabled={!pages[to]}
-      disabled={!pages[to]}
+      aria-disabled={!pages[targetPage]}
+      disabled={!pages[targetPage]}
       testID={testID}
-      onPress={() => setPage(to)}
-      style={[styles.round, !pages[to] && styles.pale]}
+      onPress={() => setPage(targetPage)}
+      style={[styles.round, !pages[targetPage] && styles.pale]}
     >
       <Icon name={icon} color={colors.TEXTLIGHT} />
     </Pressable>
@@ -148,8 +148,8 @@ function Actions<K>({
       <View style={styles.foot}>
         {pages.length > 1 ? (
           <>
-            {turn('arrow-back-outline', 'Önceki sayfa', page - 1)}
-            {turn('arrow-forward-outline', 'Sonraki sayfa', page + 1, 'action-button-forward')}
+            {pageButton('arrow-back-outline', 'Önceki sayfa', page - 1)}
+            {pageButton('arrow-forward-outline', 'Sonraki sayfa', page + 1, 'action-button-forward')}
           </>
         ) : null}
         <Pressable

@@ -14,7 +14,7 @@ import { fonts } from '@/core/fonts';
 import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { usePress } from '../fields/usePress';
-import { isDesk } from '../page/columns';
+import { isDesktopWidth } from '../page/columns';
 import { Icon } from './Icon';
 
 interface NuvButtonProps {
@@ -54,7 +54,7 @@ export function NuvButton({
   children,
 }: NuvButtonProps) {
   const press = usePress(() => onPress?.());
-  const atDesk = isDesk(useWindowDimensions().width);
+  const atDesk = isDesktopWidth(useWindowDimensions().width);
   const textColor = disabled ? colors.LISTGRAYDARK : given;
   return (
     <Pressable

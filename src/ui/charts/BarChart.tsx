@@ -2,35 +2,40 @@ import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import Svg, { Line, Rect, Text } from 'react-native-svg';
 import { colors } from '@/core/colors';
-import { type BarScales, barsOf, scalesOf } from './bars';
+import { type BarScales, computeBars, computeScales } from './bars';
 
 interface Props<R> {
   rows: readonly R[];
   /** Under each bar. */
-  label: (row: R) => string;
+  labelOf: (row: R) => string;
   /** Fields of the rows, for stacks from below; one colour each. */
-  keys: readonly (keyof R & string)[];
+  valueFields: readonly (keyof R & string)[];
   colors: readonly string[];
   /** Bars of a row beside each other and not on top of each other. */
   grouped?: boolean;
   height?: number;
   /** Where a row needs more width than there is, the chart scrolls sideways. */
-  minBand?: number;
+  minBandWidth?: number;
   /** The scale reaches at least so far. */
-  top?: number;
+  minTop?: number;
   /** What the chart shows, for those who can't see it. */
   title: string;
   /** Numbers, lines and marks over the bars. */
   children?: (scales: BarScales) => ReactNode;
 }
 
-const LABELS = 24;
+const LABEL_HEIGHT = 24;
 
 export function BarChart<R extends object>(p: Props<R>) {
-  const { rows, height = 280, minBand = 44 } = p;
+  const { rows, height = 280, minBandWidth = 44 } = p;
   const [room, setRoom] = useState(0);
-  const width = Math.max(room, rows.length * minBand);
-  const scales = scalesOf(rows, p.keys, { width, height: height - LABELS, grouped: p.grouped, top: p.top });
+  const width = Math.max(room, rows.length * minBandWidth);
+  const scales = computeScales(rows, p.valueFields, {
+    width,
+    height: height - LABEL_HEIGHT,
+    grouped: p.grouped,
+    top: p.minTop,
+  });
   return (
     <View role="img" accessibilityLabel={p.title} onLayout={event => setRoom(event.nativeEvent.layout.width)}>
       {room ? (
@@ -41,32 +46,32 @@ export function BarChart<R extends object>(p: Props<R>) {
                 key={value}
                 x1={0}
                 x2={width}
-                y1={scales.y(value)}
-                y2={scales.y(value)}
+                y1={scales.yOf(value)}
+                y2={scales.yOf(value)}
                 stroke={colors.BORDERCOLOR}
               />
             ))}
-            {barsOf(rows, p.keys, scales, p.grouped).map(bar => (
+            {computeBars(rows, p.valueFields, scales, p.grouped).map(bar => (
               <Rect
-                key={`${bar.row} ${bar.key}`}
+                key={`${bar.rowIndex} ${bar.fieldIndex}`}
                 x={bar.x}
                 y={bar.y}
                 width={bar.width}
                 height={bar.height}
-                fill={p.colors[bar.key]}
+                fill={p.colors[bar.fieldIndex]}
               />
             ))}
             {rows.map((row, at) => (
               <Text
                 key={at}
-                x={scales.centre(at)}
+                x={scales.centreOf(at)}
                 y={height - 7}
                 fontSize={12}
                 fontFamily="sans-serif"
                 textAnchor="middle"
                 fill={colors.TEXTDARK}
               >
-                {p.label(row)}
+                {p.labelOf(row)}
               </Text>
             ))}
             {p.children?.(scales)}

@@ -1,4 +1,4 @@
-import { barsOf, scalesOf, stepOf } from './bars';
+import { computeBars, computeScales, tickStep } from './bars';
 
 const rows = [
   { tarih: '01.03', satilan: 30, kalan: 20 },
@@ -8,8 +8,8 @@ const keys = ['satilan', 'kalan'] as const;
 const room = { width: 200, height: 130 };
 
 test('stacks stand on each other and reach the top of the scale', () => {
-  const scales = scalesOf(rows, keys, room);
-  const [sold, left, none, other] = barsOf(rows, keys, scales);
+  const scales = computeScales(rows, keys, room);
+  const [sold, left, none, other] = computeBars(rows, keys, scales);
   expect(sold).toMatchObject({ x: 10, width: 80, y: 70, height: 60 });
   expect(left!.y + left!.height).toBe(sold!.y);
   expect(left!.y).toBe(30);
@@ -18,10 +18,10 @@ test('stacks stand on each other and reach the top of the scale', () => {
 });
 
 test('grouped bars stand beside each other; negative ones hang below the line', () => {
-  const scales = scalesOf([{ gelir: 50, iade: -50 }], ['gelir', 'iade'], { ...room, grouped: true });
-  const [income, returned] = barsOf([{ gelir: 50, iade: -50 }], ['gelir', 'iade'], scales, true);
+  const scales = computeScales([{ gelir: 50, iade: -50 }], ['gelir', 'iade'], { ...room, grouped: true });
+  const [income, returned] = computeBars([{ gelir: 50, iade: -50 }], ['gelir', 'iade'], scales, true);
   expect(income!.x + income!.width).toBeCloseTo(returned!.x);
-  expect([income!.y + income!.height, returned!.y]).toEqual([scales.y(0), scales.y(0)]);
+  expect([income!.y + income!.height, returned!.y]).toEqual([scales.yOf(0), scales.yOf(0)]);
   expect(returned!.height).toBe(50);
 });
 
@@ -31,5 +31,5 @@ test.each([
   [1234, 500],
   [0, 1],
 ])('a range of %i has lines every %i', (range, step) => {
-  expect(stepOf(range)).toBe(step);
+  expect(tickStep(range)).toBe(step);
 });

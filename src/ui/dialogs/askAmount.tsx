@@ -16,7 +16,7 @@ import {
   typeNumber,
   wrongIn,
 } from '../fields/numberTyping';
-import { useLowWindow } from '../page/columns';
+import { useTooLowForDialog } from '../page/columns';
 import { DialogBox, openDialog } from './dialogs';
 import { type KeypadNumber, useKeyboardForKeypad } from './numberKeys';
 
@@ -64,7 +64,7 @@ function KeypadDialog({
     else if (!problem) close(currentValue);
   };
   const keypad = useRef<ComponentRef<typeof View>>(null);
-  const isLowWindow = useLowWindow();
+  const isLowWindow = useTooLowForDialog();
   useKeyboardForKeypad({ keypad, number, setNumber: setNumber, typeText, confirm });
   return (
     <DialogBox
@@ -95,7 +95,7 @@ function KeypadDialog({
           {renderBelow?.(currentValue)}
         </View>
         <View ref={keypad} style={isLowWindow && styles.half}>
-          <KeyPad text={number.text} onType={typeText} />
+          <KeyPad text={number.text} onChange={typeText} />
         </View>
       </View>
     </DialogBox>

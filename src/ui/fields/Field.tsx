@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
-import { useRoomBeside } from '../page/columns';
+import { useLabelsFitBeside } from '../page/columns';
 
 /**
  * The contract between a field and whoever holds its value, the same for every kind.
@@ -78,7 +78,7 @@ export const Reading = createContext<false | 'text' | 'lead' | 'code'>(false);
 /** Label, frame, actions at the right end and the lines below: what all fields share. */
 export function FieldShell(p: ShellProps) {
   const reading = useContext(Reading);
-  const roomy = useRoomBeside();
+  const roomy = useLabelsFitBeside();
   const beside = p.beside && reading !== 'lead' && (reading || roomy);
   const aside = reading ? styles.readAside : styles.aside;
   const label = p.hideLabel ? null : (

@@ -26,8 +26,8 @@ import { decimalMark, findScannedCode } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { pressedAt } from '@/platform/keyTimes';
-import { textWidth } from '../page/textWidth';
+import { keyPressTime } from '@/platform/keyTimes';
+import { estimateTextWidth } from '../page/textWidth';
 import { addCodeField } from '../scanner/hearing';
 import { type KeyStream, TypedKeys } from '../scanner/keyStream';
 import { refuseCode } from '../scanner/read';
@@ -353,7 +353,8 @@ function TypeBody(p: BodyProps) {
   // Kept in place of the width, which would have every field drawn a second time.
   // What is longer than its line can be read in full below it.
   const judge = () => {
-    const isLong = !multiline && !secureTextEntry && textWidth(p.text, fonts.FONTSIZETEXT) > width.current;
+    const isLong =
+      !multiline && !secureTextEntry && estimateTextWidth(p.text, fonts.FONTSIZETEXT) > width.current;
     const now = isLong && overflows(box.current);
     // A scanner types faster than React finds out by itself that nothing changes, and is then taken for an endless loop.
     if (now !== isCut) setIsCut(now);
@@ -406,7 +407,7 @@ function TypeBody(p: BodyProps) {
           onChangeText={text => {
             isFresh.current = false;
             changed.current = true;
-            const at = pressedAt(text.slice(-1));
+            const at = keyPressTime(text.slice(-1));
             if (at === undefined && Platform.OS !== 'web') heard.current = performance.now();
             // What is scanned is led here wherever the focus is.
             if (!p.keepFocus) editing.typed();
@@ -433,7 +434,7 @@ function TypeBody(p: BodyProps) {
             // Who has scanned into a number goes on in it.
             // The next text can come without a key of its own.
             pressed.current = 0;
-            const at = pressedAt('\n') ?? event?.timeStamp;
+            const at = keyPressTime('\n') ?? event?.timeStamp;
             if (p.keys) p.keys.press('Enter', at);
             else if (!multiline && finish(at) !== true) submit();
           }}

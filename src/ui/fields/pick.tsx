@@ -5,7 +5,7 @@ import { colors } from '@/core/colors';
 import { currentTime, type Day, dateOf, dayOf, formatTime, today } from '@/core/days';
 import { DialogBox, openDialog } from '../dialogs/dialogs';
 import { useOutsideTap } from '../dialogs/Sheet';
-import { useLowWindow } from '../page/columns';
+import { useTooLowForDialog } from '../page/columns';
 import { dateOfTime } from './times';
 
 /** The platform's own picker; undefined when it was left. pick.web.tsx draws one for the browser. */
@@ -43,7 +43,7 @@ function Wheel(p: {
   close: (date?: Date) => void;
 }) {
   const [value, setValue] = useState(p.value);
-  const low = useLowWindow();
+  const low = useTooLowForDialog();
   useOutsideTap(() => p.close(value === p.value ? undefined : value));
   return (
     <DialogBox

@@ -19,7 +19,7 @@ import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, type DialogButton, openDialog } from '../dialogs/dialogs';
 import { useOutsideTap } from '../dialogs/Sheet';
-import { useLowWindow } from '../page/columns';
+import { useTooLowForDialog } from '../page/columns';
 import { NuvTextInput } from './NuvTextInput';
 import { hasMouse } from './shown';
 import { readTime, typedDay } from './times';
@@ -92,7 +92,7 @@ function useTyped(
 
 /** What is typed and the buttons stand above and below what is tapped, or beside it on a phone on its side. */
 function PickerBox(p: { title: string; buttons: DialogButton[]; head: ReactNode; children: ReactNode }) {
-  const low = useLowWindow();
+  const low = useTooLowForDialog();
   // One tree for both, so that whoever turns the phone types on.
   return (
     <DialogBox
@@ -219,7 +219,7 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
     button,
     field,
   } = useTyped(p.time || now, readTime, 'Böyle bir saat yok.', p.close);
-  const low = useLowWindow();
+  const low = useTooLowForDialog();
   const [hour, minute] = (time ?? ':').split(':');
   const part = (
     name: string,

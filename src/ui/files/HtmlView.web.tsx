@@ -1,8 +1,8 @@
 import type { SyntheticEvent } from 'react';
-import type { HtmlProps } from './HtmlView';
+import type { HtmlViewProps } from './HtmlView';
 
 /** A page wider than the screen is made to fit, as the phone's own view does it; its links open in a tab of their own. */
-function fit({ currentTarget: frame }: SyntheticEvent<HTMLIFrameElement>) {
+function fitAndOpenLinksOutside({ currentTarget: frame }: SyntheticEvent<HTMLIFrameElement>) {
   const page = frame.contentDocument?.documentElement;
   if (!page) return;
   if (page.scrollWidth > frame.clientWidth) page.style.zoom = String(frame.clientWidth / page.scrollWidth);
@@ -16,12 +16,12 @@ function fit({ currentTarget: frame }: SyntheticEvent<HTMLIFrameElement>) {
 }
 
 /** The page's own scripts stay off: "allow-same-origin" only lets it be measured. */
-export const HtmlView = ({ html, title }: HtmlProps) => (
+export const HtmlView = ({ html, title }: HtmlViewProps) => (
   <iframe
     title={title}
     sandbox="allow-same-origin allow-popups allow-popups-to-escape-sandbox"
     srcDoc={html}
-    onLoad={fit}
+    onLoad={fitAndOpenLinksOutside}
     style={{ flex: 1, border: 0, backgroundColor: '#ffffff' }}
   />
 );

@@ -5,48 +5,48 @@ import { FileHelper } from '@/core/files';
 import { infoPanel } from '@/core/infoPanel';
 import { files } from '@/platform/files';
 import { NuvSpinnerWithoutModal } from '../page/NuvSpinner';
-import { Turned } from './Turned';
+import { Rotated } from './Turned';
 
-export interface PdfProps {
+export interface PdfViewProps {
   /** "data:application/pdf;base64,…" */
-  address: string;
+  dataUri: string;
   name: string;
   /** 0, 90, 180 or 270 degrees. */
-  turned?: number;
+  rotation?: number;
 }
 
-const failed = () => infoPanel.updatePanel('Dosya açılamadı!', 'Error');
+const showFailure = () => infoPanel.updatePanel('Dosya açılamadı!', 'Error');
 
 /** The device draws page after page, as they come into view; two fingers enlarge them. */
-export function PdfView({ address, turned = 0 }: PdfProps) {
+export function PdfView({ dataUri, rotation = 0 }: PdfViewProps) {
   const [source, setSource] = useState<string>();
 
   useEffect(() => {
-    let shown = true;
+    let isMounted = true;
     let written: string | undefined;
-    const base64 = address.slice(address.indexOf(',') + 1);
+    const base64 = dataUri.slice(dataUri.indexOf(',') + 1);
     // Android's view finds no file whose name has a blank or a Turkish letter.
     void FileHelper.saveFilePdfViewer('cacheStorage', base64, `${Date.now()}.pdf`).then(path => {
       written = path;
-      if (!shown) void FileHelper.deleteFile(path ?? '');
-      else if (path) setSource(files.addressOf(path));
-      else failed();
+      if (!isMounted) void FileHelper.deleteFile(path ?? '');
+      else if (path) setSource(files.uriOf(path));
+      else showFailure();
     });
     return () => {
-      shown = false;
+      isMounted = false;
       if (written) void FileHelper.deleteFile(written);
     };
-  }, [address]);
+  }, [dataUri]);
 
   return (
-    <Turned by={turned}>
+    <Rotated degrees={rotation}>
       {source ? (
-        <PdfRendererView source={source} onError={failed} style={{ flex: 1 }} />
+        <PdfRendererView source={source} onError={showFailure} style={{ flex: 1 }} />
       ) : (
         <View style={{ flex: 1 }}>
           <NuvSpinnerWithoutModal />
         </View>
       )}
-    </Turned>
+    </Rotated>
   );
 }

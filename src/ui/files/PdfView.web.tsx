@@ -2,32 +2,32 @@ import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
-import { showsPdf } from '@/platform/files.web';
+import { canShowPdf } from '@/platform/files.web';
 import { NuvButton } from '../buttons/NuvButton';
-import type { PdfProps } from './PdfView';
-import { Turned } from './Turned';
+import type { PdfViewProps } from './PdfView';
+import { Rotated } from './Turned';
 
 /** Over the whole width: the browser's own column of small pages would take a third of a tablet from it. */
-const FITTED = '#navpanes=0&view=FitH';
+const FIT_TO_WIDTH = '#navpanes=0&view=FitH';
 
 /** Browsers show no long data addresses, but what stands behind one. */
-export function PdfView({ address, name, turned = 0 }: PdfProps) {
+export function PdfView({ dataUri, name, rotation = 0 }: PdfViewProps) {
   const [url, setUrl] = useState<string>();
   useEffect(() => {
-    let made: string | undefined;
-    void fetch(address)
+    let objectUrl: string | undefined;
+    void fetch(dataUri)
       .then(reply => reply.blob())
       .then(blob => {
-        made = URL.createObjectURL(new Blob([blob], { type: 'application/pdf' }));
-        setUrl(made);
+        objectUrl = URL.createObjectURL(new Blob([blob], { type: 'application/pdf' }));
+        setUrl(objectUrl);
       })
       .catch(() => infoPanel.updatePanel('Dosya açılamadı!', 'Error'));
     return () => {
-      if (made) URL.revokeObjectURL(made);
+      if (objectUrl) URL.revokeObjectURL(objectUrl);
     };
-  }, [address]);
+  }, [dataUri]);
 
-  if (!showsPdf())
+  if (!canShowPdf())
     return (
       <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center' }}>
         <NuvButton
@@ -39,8 +39,8 @@ export function PdfView({ address, name, turned = 0 }: PdfProps) {
       </View>
     );
   return (
-    <Turned by={turned}>
-      <iframe title={name} src={url && url + FITTED} style={{ flex: 1, border: 0 }} />
-    </Turned>
+    <Rotated degrees={rotation}>
+      <iframe title={name} src={url && url + FIT_TO_WIDTH} style={{ flex: 1, border: 0 }} />
+    </Rotated>
   );
 }

@@ -17,15 +17,15 @@ interface Props {
 }
 
 /** Shows a PDF attachment, with a button to keep it. */
-export function Sis5501Dosya({ componentId, title, data, filename, downloadFunc }: Props) {
+export function PdfAttachment({ componentId, title, data, filename, downloadFunc }: Props) {
   const { width, height } = useWindowDimensions();
-  const upright = height >= width;
-  const size = height / (upright ? 9 : 5);
-  const edge = width / (upright ? 20 : 30);
+  const isPortrait = height >= width;
+  const size = height / (isPortrait ? 9 : 5);
+  const edge = width / (isPortrait ? 20 : 30);
   return (
     <View style={styles.page}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
-      <PdfView address={data} name={filename} />
+      <PdfView dataUri={data} name={filename} />
       <Pressable
         role="button"
         accessibilityLabel={translate._('İndir')}

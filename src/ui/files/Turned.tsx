@@ -1,13 +1,13 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { lying } from '../photos/lying';
+import { rotatedStyle } from '../photos/lying';
 
 /** Fills its place, whichever way the content is turned. */
-export function Turned({ by, children }: { by: number; children: ReactNode }) {
+export function Rotated({ degrees, children }: { degrees: number; children: ReactNode }) {
   const [size, setSize] = useState({ width: 0, height: 0 });
   return (
     <View style={styles.place} onLayout={event => setSize(event.nativeEvent.layout)}>
-      {size.width ? <View style={lying(by, size.width, size.height)}>{children}</View> : null}
+      {size.width ? <View style={rotatedStyle(degrees, size.width, size.height)}>{children}</View> : null}
     </View>
   );
 }

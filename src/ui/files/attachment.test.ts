@@ -1,5 +1,5 @@
-import { imageFile } from '@/platform/images';
-import { textOf, viewerOf } from './attachment';
+import { readImageForUpload } from '@/platform/images';
+import { decodeText, viewerOf } from './attachment';
 
 test('what a file is decides who shows it, however its kind is spelled', () => {
   const shown = {
@@ -15,8 +15,8 @@ test('what a file is decides who shows it, however its kind is spelled', () => {
 });
 
 test('texts of both ages are readable', () => {
-  expect(textOf(btoa(String.fromCharCode(0xc5, 0x9f)))).toBe('ş');
-  expect(textOf(btoa(String.fromCharCode(0x9f)))).toBe('ş');
+  expect(decodeText(btoa(String.fromCharCode(0xc5, 0x9f)))).toBe('ş');
+  expect(decodeText(btoa(String.fromCharCode(0x9f)))).toBe('ş');
 });
 
 test.each([
@@ -25,5 +25,9 @@ test.each([
   ['IMG.HEIC', 'image/heic', 'image/heic'],
 ])('%s is stored as what it is', async (fileName, mimeType, type) => {
   const uri = `data:;base64,${btoa('x'.repeat(1536))}`;
-  expect(await imageFile({ uri, fileName, mimeType })).toMatchObject({ name: fileName, type, size: 1536 });
+  expect(await readImageForUpload({ uri, fileName, mimeType })).toMatchObject({
+    name: fileName,
+    type,
+    size: 1536,
+  });
 });

@@ -6,7 +6,7 @@ import { escapeMarkup } from '@/core/text';
 import { translate } from '@/core/translate';
 import { fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
-import { inCache } from './output';
+import { saveToCache } from './output';
 
 /** A file that somebody has attached to a record or sent. */
 export interface Attachment {
@@ -33,7 +33,7 @@ export const viewerOf = (type: string): Viewer | undefined =>
   TYPES.find(([, types]) => types.some(one => one.toLowerCase() === type.trim().toLowerCase()))?.[0];
 
 /** Older programs wrote in the code page of their printers. */
-export function textOf(content: string): string {
+export function decodeText(content: string): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(fromBase64(content));
   } catch {
@@ -41,10 +41,12 @@ export function textOf(content: string): string {
   }
 }
 
-const outside = async ({ name, type, content }: Attachment, way: 'preview' | 'share'): Promise<void> =>
-  files[way](await inCache(content, name), type);
+const handToOtherApp = async (
+  { name, type, content }: Attachment,
+  action: 'preview' | 'share',
+): Promise<void> => files[action](await saveToCache(content, name), type);
 
-export const attachment = {
+export const attachments = {
   /** Shows it here, or in an app that knows its kind. */
   async open(file: Attachment): Promise<void> {
     const { name, type, content } = file;
@@ -57,17 +59,17 @@ export const attachment = {
         reportcode: 'sis5100',
       });
     else if (viewer === 'text')
-      navigation.push('Rpr1301', { pageTitle: name, text: textOf(content), encodedResponse: content });
+      navigation.push('Rpr1301', { pageTitle: name, text: decodeText(content), encodedResponse: content });
     else if (viewer === 'image') navigation.push('NuvImagePreview', { title: name, file });
     else if (viewer === 'html' || viewer === 'xml') {
-      const text = textOf(content);
+      const text = decodeText(content);
       const page =
         viewer === 'xml'
           ? `<pre style="font-size:12pt;white-space:pre-wrap;overflow-wrap:anywhere">${escapeMarkup(text)}</pre>`
           : text;
       navigation.push('Rpr1305', { pageTitle: name, content: page });
     } else if (viewer === 'office')
-      await outside(file, 'preview').catch(() => infoPanel.updatePanel('Dosya açılamadı!', 'Error'));
+      await handToOtherApp(file, 'preview').catch(() => infoPanel.updatePanel('Dosya açılamadı!', 'Error'));
     else
       infoPanel.updatePanel(
         'Bu dosya türü burada açılamıyor. Kaydedip başka bir uygulamada açabilirsiniz.',
@@ -76,7 +78,7 @@ export const attachment = {
   },
 
   /** Where the user finds it again. */
-  async keep({ name, content }: Attachment): Promise<void> {
+  async saveToDownloads({ name, content }: Attachment): Promise<void> {
     const path = await FileHelper.saveFile('externalStorage', content, name);
     if (path)
       infoPanel.updatePanel(
@@ -87,5 +89,5 @@ export const attachment = {
   },
 
   share: (file: Attachment): Promise<void> =>
-    outside(file, 'share').catch(() => infoPanel.updatePanel('Dosya paylaşılamadı.', 'Error')),
+    handToOtherApp(file, 'share').catch(() => infoPanel.updatePanel('Dosya paylaşılamadı.', 'Error')),
 };

@@ -1,5 +1,5 @@
 import { Platform } from 'react-native';
-import { outputName } from './output';
+import { createFileName } from './output';
 
 beforeEach(() => {
   jest.replaceProperty(Platform, 'OS', 'android' as 'ios');
@@ -12,5 +12,5 @@ test.each([
   ['Ekstre 01/2024', 'text', 'Ekstre01-2024_7-3-2024_09-05-03.txt'],
   ['../../gizli', 'pdf', '..-..-gizli7-3-2024_09-05-03.pdf'],
 ] as const)('%s is saved under a name of its own, in its own folder', (title, kind, name) => {
-  expect(outputName({ title, kind }, at)).toBe(name);
+  expect(createFileName({ title, kind }, at)).toBe(name);
 });

@@ -14,14 +14,14 @@ interface MailProposal {
   to?: string;
   subject?: string;
   /** The attachment's name, without ending; the title if not given. */
-  name?: string;
+  attachmentName?: string;
   /** Report code and parameters choose among the mail templates. */
-  report?: string;
-  param?: unknown;
+  reportCode?: string;
+  reportParameters?: unknown;
 }
 
 /** A finished document, whoever made it. Screens only offer what is done with it here. */
-export interface Output {
+export interface Printout {
   /** Base64: a PDF, or text in code page 857 for character printers. */
   content: string;
   kind: 'pdf' | 'text';
@@ -29,21 +29,24 @@ export interface Output {
   mail?: MailProposal;
 }
 
-const mimeOf = { pdf: 'application/pdf', text: 'text/plain' } as const;
+const MIME_TYPE = { pdf: 'application/pdf', text: 'text/plain' } as const;
 const ENDING = { pdf: 'pdf', text: 'txt' };
 
-const stamp = (at: Date) =>
+const formatTimestamp = (at: Date) =>
   `${at.getDate()}-${at.getMonth() + 1}-${at.getFullYear()}_` +
   [at.getHours(), at.getMinutes(), at.getSeconds()].map(twoDigits).join('-');
 
-const plainName = (title: string) => title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
+const withoutSpecialCharacters = (title: string) => title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
 
 /** "SatışFaturası7-3-2024_09-05-03.pdf": nothing that was saved before is written over. */
-export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at = currentTime()): string {
+export function createFileName(
+  { title, kind }: Pick<Printout, 'title' | 'kind'>,
+  at = currentTime(),
+): string {
   // A document's number ends before the day begins.
-  const plain = plainName(title).replace(/\d$/, '$&_');
+  const plain = withoutSpecialCharacters(title).replace(/\d$/, '$&_');
   const name = Platform.OS === 'ios' ? replaceTurkishCharacters(plain) : plain;
-  return safeFileName(`${name}${stamp(at)}.${ENDING[kind]}`);
+  return safeFileName(`${name}${formatTimestamp(at)}.${ENDING[kind]}`);
 }
 
 /** The pages of a character report for a printer that draws. */
@@ -56,7 +59,7 @@ const pagesAsHtml = (text: string) =>
     .join('')}</body></html>`;
 
 /** Where other apps and the printer get a file from. */
-export async function inCache(content: string, name: string): Promise<string> {
+export async function saveToCache(content: string, name: string): Promise<string> {
   const path = await FileHelper.saveFilePdfViewer('cacheStorage', content, name);
   if (!path) throw new Error('nothing written');
   return path;
@@ -68,16 +71,16 @@ const PRINTERS = [
   ['prinwirelesstermal', 'Wireless Termal Printer (PALMX)'],
 ] as const;
 
-export const output = {
+export const printouts = {
   /** Opens the viewer. */
-  show({ content, kind, title, mail = {} }: Output): void {
+  openViewer({ content, kind, title, mail = {} }: Printout): void {
     const common = {
       pageTitle: title,
       pdfContent: content,
       mailToEmail: mail.to,
-      reportcode: mail.report,
-      raporparam: mail.param,
-      pdfName: mail.name,
+      reportcode: mail.reportCode,
+      raporparam: mail.reportParameters,
+      pdfName: mail.attachmentName,
       mailBaslik: mail.subject,
     };
     if (kind === 'pdf') navigation.push('Rpr1300', { ...common, isWirelessPrint: true });
@@ -85,43 +88,47 @@ export const output = {
   },
 
   /** Into the Download folder; true when it is there. */
-  async save(of: Output): Promise<boolean> {
-    const path = await FileHelper.saveFile('externalStorage', of.content, outputName(of));
+  async saveToDownloads(printout: Printout): Promise<boolean> {
+    const path = await FileHelper.saveFile('externalStorage', printout.content, createFileName(printout));
     if (path) infoPanel.updatePanel(`~/Download/${safeFileName(path)} olarak Kaydedildi.`, 'Success');
     else infoPanel.updatePanel('Kayıt Başarısız', 'Error');
     return !!path;
   },
 
   /** Hands it to another app that the user chooses. */
-  async share(of: Output): Promise<void> {
+  async share(printout: Printout): Promise<void> {
     try {
-      await files.share(await inCache(of.content, outputName(of)), mimeOf[of.kind]);
+      await files.share(
+        await saveToCache(printout.content, createFileName(printout)),
+        MIME_TYPE[printout.kind],
+      );
     } catch {
       await askUser({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' });
     }
   },
 
   /** The device's print dialog. */
-  async print(of: Output): Promise<void> {
+  async print(printout: Printout): Promise<void> {
     try {
-      if (of.kind === 'pdf') await printPdf(await inCache(of.content, outputName(of)));
-      else await printHtml(pagesAsHtml(decodeBytes(fromBase64(of.content), 857)));
+      if (printout.kind === 'pdf')
+        await printPdf(await saveToCache(printout.content, createFileName(printout)));
+      else await printHtml(pagesAsHtml(decodeBytes(fromBase64(printout.content), 857)));
     } catch {
       await askUser({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' });
     }
   },
 
   /** True when the mail was sent. */
-  mail: async ({ content, kind, title, mail = {} }: Output): Promise<boolean> =>
+  openMailForm: async ({ content, kind, title, mail = {} }: Printout): Promise<boolean> =>
     !!(await navigation.openScreen('Rpr1303', {
       _params: {
         report: content,
         mime: kind,
-        name: mail.name ?? plainName(title),
+        name: mail.attachmentName ?? withoutSpecialCharacters(title),
         mailToEmail: mail.to,
-        raporkodu: mail.report,
-        raporparam: mail.param,
-        pdfName: mail.name,
+        raporkodu: mail.reportCode,
+        raporparam: mail.reportParameters,
+        pdfName: mail.attachmentName,
         mailBaslik: mail.subject ?? title,
       },
     })),
@@ -130,17 +137,17 @@ export const output = {
    * Asks for the kind of printer, has the document made in the form that it takes, and prints it there. True when the
    * user comes back from a print on the phone's own printer: he is done with the document.
    */
-  async choosePrinter(
-    make: (kind: Output['kind']) => Promise<Output | undefined>,
-    hasText: boolean,
+  async askPrinterAndPrint(
+    create: (kind: Printout['kind']) => Promise<Printout | undefined>,
+    canBeText: boolean,
   ): Promise<boolean> {
-    const options = hasText && Platform.OS !== 'ios' ? PRINTERS : PRINTERS.slice(0, 1);
+    const options = canBeText && Platform.OS !== 'ios' ? PRINTERS : PRINTERS.slice(0, 1);
     const printer = await pickOption({ title: 'Yazıcı Türü', options });
-    const made = printer && (await make(printer === 'prinwireless' ? 'pdf' : 'text'));
+    const made = printer && (await create(printer === 'prinwireless' ? 'pdf' : 'text'));
     if (!made) return false;
     if (printer === 'prinbluetooth')
       return !!(await navigation.openScreen('Rpr1302', { text: made.content }));
-    if (printer === 'prinwireless') await output.print(made);
+    if (printer === 'prinwireless') await printouts.print(made);
     else navigation.push('Rpr1306', { text: made.content });
     return false;
   },

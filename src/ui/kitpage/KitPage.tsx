@@ -19,11 +19,11 @@ import { NuvCheckBox, NuvSwitch } from '../fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput } from '../fields/NuvTextInput';
 import { NuvNavbar } from '../page/NuvNavbar';
 import { NuvSpinner } from '../page/NuvSpinner';
-import { KitRecords } from './KitRecords';
-import { KitSurfaces } from './KitSurfaces';
+import { RecordControls } from './KitRecords';
+import { ContainerControls } from './KitSurfaces';
 
 const CITIES = ['Adana', 'Ankara', 'Antalya', 'Bursa', 'Çanakkale', 'Diyarbakır', 'Eskişehir', 'Gaziantep'];
-const MORE = [
+const MORE_CITIES = [
   'Iğdır',
   'Isparta',
   'İstanbul',
@@ -35,7 +35,7 @@ const MORE = [
   'Trabzon',
   'Van',
 ];
-const cities = [...CITIES, ...MORE].map((name, at) => [at + 1, name] as const);
+const cities = [...CITIES, ...MORE_CITIES].map((name, at) => [at + 1, name] as const);
 const branches = [
   [1, 'Merkez'],
   [2, 'Kadıköy Şubesi'],
@@ -51,7 +51,9 @@ const depots = [
   [3, 'Kadıköy - Depo'],
 ] as const;
 
-const LONG = Array.from({ length: 121 }, (_, at) => `${at + 1}. satır: Stok bakiyesi yetersiz`).join('\n');
+const LONG_TEXT = Array.from({ length: 121 }, (_, at) => `${at + 1}. satır: Stok bakiyesi yetersiz`).join(
+  '\n',
+);
 
 const EMPTY_PDF = `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
@@ -60,7 +62,7 @@ const EMPTY_PDF = `%PDF-1.4
 trailer <</Root 1 0 R>>`;
 
 /** Every control in every state, to look at and to measure. `fields`: only so many text and number fields. */
-export function KitPage({ componentId, fields }: { componentId: string; fields?: number }) {
+export function ControlShowcase({ componentId, fields }: { componentId: string; fields?: number }) {
   return (
     <View style={styles.page}>
       <NuvNavbar
@@ -71,124 +73,160 @@ export function KitPage({ componentId, fields }: { componentId: string; fields?:
         ]}
       />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
-        <FieldChain>{fields ? <ManyFields count={fields} /> : <Everything />}</FieldChain>
+        <FieldChain>{fields ? <ManyFields count={fields} /> : <AllControls />}</FieldChain>
       </ScrollView>
-      {fields ? null : <Actions />}
+      {fields ? null : <ActionButtons />}
     </View>
   );
 }
 
 /** Holds one value, as a screen does that owns its field. */
-function Held<V>({
-  first,
-  draw,
+function WithState<V>({
+  initialValue,
+  render,
 }: {
-  first: V;
-  draw: (bind: { value: V; onChange: (value: any) => void }) => ReactNode;
+  initialValue: V;
+  render: (bind: { value: V; onChange: (value: any) => void }) => ReactNode;
 }) {
-  const [value, onChange] = useState(first);
-  return draw({ value, onChange });
+  const [value, onChange] = useState(initialValue);
+  return render({ value, onChange });
 }
 
-function Everything() {
-  const [heard, setHeard] = useState('');
+function AllControls() {
+  const [lastEvent, setLastEvent] = useState('');
   return (
     <>
       <Section title="Metin">
-        <Held
-          first=""
-          draw={bind => <NuvTextInput {...bind} label="Ünvan" mandatory placeholder="Ünvan" order={1} />}
+        <WithState
+          initialValue=""
+          render={bind => <NuvTextInput {...bind} label="Ünvan" mandatory placeholder="Ünvan" order={1} />}
         />
-        <Held first="Işıl Çağrı" draw={bind => <NuvTextInput {...bind} label="Yetkili" order={2} />} />
-        <Held first="C-0042" draw={bind => <NuvTextInput {...bind} label="Cari Kart Kodu" readonly />} />
-        <Held
-          first="bilgi@"
-          draw={bind => <NuvTextInput {...bind} label="E-Mail" kind="email" order={3} />}
+        <WithState
+          initialValue="Işıl Çağrı"
+          render={bind => <NuvTextInput {...bind} label="Yetkili" order={2} />}
         />
-        <Held
-          first="gizli"
-          draw={bind => <NuvTextInput {...bind} label="Parola" kind="password" order={4} />}
+        <WithState
+          initialValue="C-0042"
+          render={bind => <NuvTextInput {...bind} label="Cari Kart Kodu" readonly />}
         />
-        <Held
-          first="5321234567"
-          draw={bind => (
+        <WithState
+          initialValue="bilgi@"
+          render={bind => <NuvTextInput {...bind} label="E-Mail" kind="email" order={3} />}
+        />
+        <WithState
+          initialValue="gizli"
+          render={bind => <NuvTextInput {...bind} label="Parola" kind="password" order={4} />}
+        />
+        <WithState
+          initialValue="5321234567"
+          render={bind => (
             <NuvTextInput
               {...bind}
               label="Telefon"
               kind="phone"
               order={5}
-              actions={[{ icon: 'phone', label: 'Telefonu ara', onPress: () => setHeard('Telefon') }]}
+              actions={[{ icon: 'phone', label: 'Telefonu ara', onPress: () => setLastEvent('Telefon') }]}
             />
           )}
         />
-        <Held
-          first={'İlk satır\nİkinci satır'}
-          draw={bind => <NuvTextInput {...bind} label="Not" kind="note" />}
+        <WithState
+          initialValue={'İlk satır\nİkinci satır'}
+          render={bind => <NuvTextInput {...bind} label="Not" kind="note" />}
         />
-        <Held first="Eksik" draw={bind => <NuvTextInput {...bind} label="Hatalı" error="Hatalı giriş" />} />
-        <Held
-          first="Narsöken Turizm İnşaat Gıda Sanayi ve Ticaret Limited Şirketi Kadıköy Şubesi"
-          draw={bind => <NuvTextInput {...bind} label="Uzun ünvan" readonly />}
+        <WithState
+          initialValue="Eksik"
+          render={bind => <NuvTextInput {...bind} label="Hatalı" error="Hatalı giriş" />}
         />
-        <Held first="Yanda" draw={bind => <NuvTextInput {...bind} label="Etiket solda" beside />} />
+        <WithState
+          initialValue="Narsöken Turizm İnşaat Gıda Sanayi ve Ticaret Limited Şirketi Kadıköy Şubesi"
+          render={bind => <NuvTextInput {...bind} label="Uzun ünvan" readonly />}
+        />
+        <WithState
+          initialValue="Yanda"
+          render={bind => <NuvTextInput {...bind} label="Etiket solda" beside />}
+        />
       </Section>
       <Section title="Sayı">
-        <Held
-          first="1234567.89"
-          draw={bind => (
+        <WithState
+          initialValue="1234567.89"
+          render={bind => (
             <NuvNumberInput
               {...bind}
               label="Tutar"
               decimals={2}
-              onDone={value => setHeard(`Tutar: ${value}`)}
+              onDone={value => setLastEvent(`Tutar: ${value}`)}
             />
           )}
         />
-        <Held
-          first={null}
-          draw={bind => <NuvNumberInput {...bind} label="İskonto" decimals={2} limit={100} />}
+        <WithState
+          initialValue={null}
+          render={bind => <NuvNumberInput {...bind} label="İskonto" decimals={2} limit={100} />}
         />
-        <Held first="12" draw={bind => <NuvNumberInput {...bind} label="Miktar" decimals={0} readonly />} />
-        <Held first="3" draw={bind => <NuvQuantityInput {...bind} label="Adet" decimals={0} />} />
-        <Held first="3" draw={bind => <NuvStepper {...bind} label="Kişi Sayısı" min={1} max={12} />} />
-        <Held first="0.5" draw={bind => <NuvStepper {...bind} label="Porsiyon" step={0.5} decimals={1} />} />
-        <Held first="2" draw={bind => <NuvStepper {...bind} label="Kilitli adet" readonly />} />
-        <Held first={165} draw={bind => <NuvSlider {...bind} label="Yeşil" max={255} />} />
-        <Held first={40} draw={bind => <NuvSlider {...bind} label="Kilitli renk" max={255} readonly />} />
+        <WithState
+          initialValue="12"
+          render={bind => <NuvNumberInput {...bind} label="Miktar" decimals={0} readonly />}
+        />
+        <WithState
+          initialValue="3"
+          render={bind => <NuvQuantityInput {...bind} label="Adet" decimals={0} />}
+        />
+        <WithState
+          initialValue="3"
+          render={bind => <NuvStepper {...bind} label="Kişi Sayısı" min={1} max={12} />}
+        />
+        <WithState
+          initialValue="0.5"
+          render={bind => <NuvStepper {...bind} label="Porsiyon" step={0.5} decimals={1} />}
+        />
+        <WithState initialValue="2" render={bind => <NuvStepper {...bind} label="Kilitli adet" readonly />} />
+        <WithState initialValue={165} render={bind => <NuvSlider {...bind} label="Yeşil" max={255} />} />
+        <WithState
+          initialValue={40}
+          render={bind => <NuvSlider {...bind} label="Kilitli renk" max={255} readonly />}
+        />
         <Text aria-live="polite" style={styles.text}>
-          {heard}
+          {lastEvent}
         </Text>
       </Section>
       <Section title="Seçim">
-        <Held first={2} draw={bind => <NuvCombo {...bind} label="Şube" options={branches} />} />
-        <Held
-          first={null}
-          draw={bind => <NuvCombo {...bind} label="İl" options={cities} mandatory placeholder="Seçiniz" />}
+        <WithState initialValue={2} render={bind => <NuvCombo {...bind} label="Şube" options={branches} />} />
+        <WithState
+          initialValue={null}
+          render={bind => <NuvCombo {...bind} label="İl" options={cities} mandatory placeholder="Seçiniz" />}
         />
-        <Held first={1} draw={bind => <NuvCombo {...bind} label="Boş liste" options={[]} />} />
-        <Held first={[1, 3]} draw={bind => <NuvMultiCombo {...bind} label="Şubeler" options={branches} />} />
-        <Held first={2} draw={bind => <NuvCombo {...bind} label="Uzun seçenekler" options={depots} />} />
-        <Held first draw={bind => <NuvSwitch {...bind} label="Aktif" />} />
-        <Held first={false} draw={bind => <NuvSwitch {...bind} label="Pasif" />} />
-        <Held first draw={bind => <NuvSwitch {...bind} label="Kilitli" readonly />} />
-        <Held first draw={bind => <NuvCheckBox {...bind} label="Rezervasyon" />} />
-        <Held first={false} draw={bind => <NuvCheckBox {...bind} label="No Show" />} />
+        <WithState initialValue={1} render={bind => <NuvCombo {...bind} label="Boş liste" options={[]} />} />
+        <WithState
+          initialValue={[1, 3]}
+          render={bind => <NuvMultiCombo {...bind} label="Şubeler" options={branches} />}
+        />
+        <WithState
+          initialValue={2}
+          render={bind => <NuvCombo {...bind} label="Uzun seçenekler" options={depots} />}
+        />
+        <WithState initialValue render={bind => <NuvSwitch {...bind} label="Aktif" />} />
+        <WithState initialValue={false} render={bind => <NuvSwitch {...bind} label="Pasif" />} />
+        <WithState initialValue render={bind => <NuvSwitch {...bind} label="Kilitli" readonly />} />
+        <WithState initialValue render={bind => <NuvCheckBox {...bind} label="Rezervasyon" />} />
+        <WithState initialValue={false} render={bind => <NuvCheckBox {...bind} label="No Show" />} />
       </Section>
       <Section title="Tarih ve saat">
-        <Held first={today()} draw={bind => <NuvDatePicker {...bind} label="Tarih" />} />
-        <Held
-          first="2099-12-31 00:00:00.00"
-          draw={bind => <NuvDatePicker {...bind} label="Vade" weekday />}
+        <WithState initialValue={today()} render={bind => <NuvDatePicker {...bind} label="Tarih" />} />
+        <WithState
+          initialValue="2099-12-31 00:00:00.00"
+          render={bind => <NuvDatePicker {...bind} label="Vade" weekday />}
         />
-        <Held first={null} draw={bind => <NuvDatePicker {...bind} label="Bitiş Tarihi" />} />
-        <Held first="14:30:15" draw={bind => <NuvTimePicker {...bind} label="Saat" />} />
-        <Held first="09:05" draw={bind => <NuvTimePicker {...bind} label="Kilitli saat" readonly />} />
+        <WithState initialValue={null} render={bind => <NuvDatePicker {...bind} label="Bitiş Tarihi" />} />
+        <WithState initialValue="14:30:15" render={bind => <NuvTimePicker {...bind} label="Saat" />} />
+        <WithState
+          initialValue="09:05"
+          render={bind => <NuvTimePicker {...bind} label="Kilitli saat" readonly />}
+        />
       </Section>
       <Section title="Kayıt, kamera ve harita">
-        <KitRecords />
+        <RecordControls />
       </Section>
       <Section title="Sekme, tablo ve sayfa">
-        <KitSurfaces />
+        <ContainerControls />
       </Section>
       <Section title="Düğme">
         <NuvButton text="Kaydet" icon="checkmark" color={colors.ACTIONPOSITIVE} />
@@ -213,12 +251,12 @@ function Everything() {
                   title: 'Değişiklik Kaydedilmedi',
                   text: 'Değişiklikleri kaydetmek istiyor musunuz?',
                   choices: type.endsWith('Multi') ? ['Tamam', 'Hızlı Yazdır', 'Vazgeç'] : ['Tamam', 'Vazgeç'],
-                }).then(answer => setHeard(answer ?? 'Cevapsız'))
+                }).then(answer => setLastEvent(answer ?? 'Cevapsız'))
               }
             />
           ))}
-          <NuvButton text="Uzun metin" onPress={() => void askUser({ type: 'Error', text: LONG })} />
-          <NuvButton text="İki soru" onPress={() => void askTwice().then(setHeard)} />
+          <NuvButton text="Uzun metin" onPress={() => void askUser({ type: 'Error', text: LONG_TEXT })} />
+          <NuvButton text="İki soru" onPress={() => void askTwoQuestions().then(setLastEvent)} />
           <NuvButton
             text="PDF"
             onPress={() =>
@@ -226,7 +264,7 @@ function Everything() {
                 title: 'boş.pdf',
                 filename: 'boş.pdf',
                 data: `data:application/pdf;base64,${btoa(EMPTY_PDF)}`,
-                downloadFunc: (_: string, name: string) => setHeard(name),
+                downloadFunc: (_: string, name: string) => setLastEvent(name),
               })
             }
           />
@@ -249,13 +287,13 @@ function Everything() {
   );
 }
 
-async function askTwice(): Promise<string> {
+async function askTwoQuestions(): Promise<string> {
   await askUser({ text: 'Belge silinsin mi?', choices: ['Sil', 'Vazgeç'] });
   const answer = await askUser({ text: 'Bağlı irsaliyeler de silinsin mi?', choices: ['Sil', 'Vazgeç'] });
   return answer ?? 'Cevapsız';
 }
 
-function Actions() {
+function ActionButtons() {
   const names = ['Yeni', 'Düzenle', 'Kopyala', 'Sil', 'Yazdır', 'Paylaş', 'Excel'];
   return (
     <>
@@ -290,23 +328,23 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
 }
 
 /** How often each field was drawn, for the measurement. */
-const draws: Record<string, number> = {};
+const renderCounts: Record<string, number> = {};
 
 function ManyFields({ count }: { count: number }) {
   const [values] = useState(() => new Observable<Record<string, string | null>>({}));
   useEffect(() => {
-    Object.assign(globalThis, { kitDraws: draws });
+    Object.assign(globalThis, { kitDraws: renderCounts });
   }, []);
   return Array.from({ length: count }, (_, at) => (
-    <OneOfMany key={at} name={`Alan ${at + 1}`} order={at} values={values} />
+    <CountedField key={at} name={`Alan ${at + 1}`} order={at} values={values} />
   ));
 }
 
-function OneOfMany(p: { name: string; order: number; values: Observable<Record<string, string | null>> }) {
+function CountedField(p: { name: string; order: number; values: Observable<Record<string, string | null>> }) {
   const { name, order, values } = p;
   const value = useObservable(values, all => all[name] ?? null);
   useEffect(() => {
-    draws[name] = (draws[name] ?? 0) + 1;
+    renderCounts[name] = (renderCounts[name] ?? 0) + 1;
   });
   const bind = {
     label: name,

@@ -34,7 +34,7 @@ const occupancy = [12, 30, 24, 41, 50, 38, 20, 9].map((satilan, day) => ({
 }));
 
 /** The part of the kit page for controls that reach out: to the server's lists, the camera, the map. */
-export function KitRecords() {
+export function RecordControls() {
   const [values, setValues] = useState<Record<string, any>>({
     checked: [11],
     place: { x: 41.0082, y: 28.9784 },
@@ -106,8 +106,8 @@ export function KitRecords() {
       <BarChart
         title="Doluluk"
         rows={occupancy}
-        label={day => day.tarih}
-        keys={['satilan', 'kalan', 'bos']}
+        labelOf={day => day.tarih}
+        valueFields={['satilan', 'kalan', 'bos']}
         colors={['#adcbe3', '#63ace5', '#f4f4f4']}
         height={200}
       />

@@ -24,7 +24,7 @@ const colours = ['Kırmızı', 'Lacivert', 'Çağla yeşili', 'Gül kurusu', 'Si
 const rows = colours.map(colour => ({ key: colour, title: colour }));
 
 /** The part of the kit page for what holds other controls: tabs, tables, sheets. */
-export function KitSurfaces() {
+export function ContainerControls() {
   const [tab, setTab] = useState('Genel');
   const [longTab, setLongTab] = useState('Görevler');
   const [cells, setCells] = useState<Record<string, string | null>>({});
@@ -32,14 +32,14 @@ export function KitSurfaces() {
     sizes.reduce((all, { key }) => all.plus(toBig(cells[row + key]) ?? 0), toBig(0)!).toFixed();
   return (
     <View style={{ gap: 12 }}>
-      <TabBar tabs={few} chosen={tab} onChoose={setTab} />
-      <TabBar tabs={many} chosen={longTab} onChoose={setLongTab} />
+      <TabBar tabs={few} selected={tab} onSelect={setTab} />
+      <TabBar tabs={many} selected={longTab} onSelect={setLongTab} />
       <View style={{ height: 280 }}>
         <InputTable
           rows={rows}
           columns={[...sizes, { key: 'sum', title: 'TOPLAM' }]}
-          corner="Renk"
-          cell={(row, column, order) =>
+          cornerTitle="Renk"
+          renderCell={(row, column, order) =>
             column.key === 'sum' ? (
               <TextCell text={sum(row.key)} />
             ) : (

@@ -10,7 +10,7 @@ export async function openScreen(name: string, props?: object): Promise<void> {
  * The console and the tests open any screen by name. What a user may do there the server decides, as everywhere.
  * Nothing here imports what browsers lack: one such name brings all of react-native along before the login.
  */
-export function offerScreens(): void {
+export function exposeScreens(): void {
   Object.assign(globalThis, {
     openScreen,
     openKit: (props?: object) => openScreen('NuvKit', props),

@@ -1,8 +1,8 @@
 import { DevSettings } from 'react-native';
-import { offerScreens, openScreen } from './byName';
+import { exposeScreens, openScreen } from './byName';
 
 /** The page of all controls stands in the device's development menu. */
-export function offerKit(): void {
-  offerScreens();
+export function installDeveloperTools(): void {
+  exposeScreens();
   if (__DEV__) DevSettings.addMenuItem('Kontroller', () => void openScreen('NuvKit'));
 }

@@ -1,1 +1,1 @@
-export { offerScreens as offerKit } from './byName';
+export { exposeScreens as offerKit } from './byName';

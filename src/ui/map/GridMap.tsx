@@ -5,8 +5,8 @@ import { translate } from '@/core/translate';
 import type { Point } from '@/platform/location';
 import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
-import { textWidth } from '../page/textWidth';
-import { fingersOf, isPinch, ownGestures } from '../photos/fingers';
+import { estimateTextWidth } from '../page/textWidth';
+import { isPinch, limitBrowserGestures, touchIn } from '../photos/fingers';
 import { cities } from './cities';
 import type { MapAreaProps, Region } from './place';
 
@@ -14,7 +14,7 @@ const HOLD_MS = 500;
 /** A finger is never quite still. */
 const STILL_PX = 6;
 const PIN = 44;
-const STEPS = [0.0001, 0.001, 0.01, 0.1, 0.5, 1, 5, 10];
+const GRID_STEPS = [0.0001, 0.001, 0.01, 0.1, 0.5, 1, 5, 10];
 const MIN_SPAN = 0.0005;
 const MAX_SPAN = 60;
 
@@ -24,16 +24,16 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
 
   // A degree of longitude grows shorter towards the poles.
   const shrink = Math.cos((region.latitude * Math.PI) / 180);
-  const perLongitude = Math.min(
+  const pixelsPerLongitude = Math.min(
     size.width / region.longitudeDelta,
     (size.height / region.latitudeDelta) * shrink,
   );
-  const perLatitude = perLongitude / shrink;
-  const x = (longitude: number) => size.width / 2 + (longitude - region.longitude) * perLongitude;
-  const y = (latitude: number) => size.height / 2 - (latitude - region.latitude) * perLatitude;
+  const pixelsPerLatitude = pixelsPerLongitude / shrink;
+  const xOf = (longitude: number) => size.width / 2 + (longitude - region.longitude) * pixelsPerLongitude;
+  const yOf = (latitude: number) => size.height / 2 - (latitude - region.latitude) * pixelsPerLatitude;
   const pointAt = (px: number, py: number): Point => ({
-    latitude: region.latitude - (py - size.height / 2) / perLatitude,
-    longitude: region.longitude + (px - size.width / 2) / perLongitude,
+    latitude: region.latitude - (py - size.height / 2) / pixelsPerLatitude,
+    longitude: region.longitude + (px - size.width / 2) / pixelsPerLongitude,
   });
 
   const touch = useRef<{
@@ -48,13 +48,13 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
   const [dragged, setDragged] = useState<Point>();
   useEffect(() => () => clearTimeout(touch.current?.hold), []);
 
-  function down({ nativeEvent: { locationX, locationY, pageX, pageY } }: GestureResponderEvent) {
+  function startTouch({ nativeEvent: { locationX, locationY, pageX, pageY } }: GestureResponderEvent) {
     onTouch?.();
     touch.current = { x: pageX, y: pageY, region, moved: false };
     const onMarker =
       marker &&
-      Math.abs(locationX - x(marker.longitude)) < PIN / 2 &&
-      Math.abs(locationY - y(marker.latitude) + PIN / 2) < PIN / 2;
+      Math.abs(locationX - xOf(marker.longitude)) < PIN / 2 &&
+      Math.abs(locationY - yOf(marker.latitude) + PIN / 2) < PIN / 2;
     if (onMarker) setDragged(marker);
     else
       touch.current.hold = setTimeout(() => {
@@ -63,13 +63,13 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
       }, HOLD_MS);
   }
 
-  function move(event: GestureResponderEvent) {
+  function moveTouch(event: GestureResponderEvent) {
     const { pageX, pageY } = event.nativeEvent;
     if (isPinch(event)) {
       clearTimeout(touch.current?.hold);
       touch.current = undefined;
       setDragged(undefined);
-      const { spread } = fingersOf(event);
+      const { spread } = touchIn(event);
       pinch.current ??= { spread, region };
       return zoom(pinch.current.spread / spread, pinch.current.region);
     }
@@ -81,18 +81,18 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     clearTimeout(from.hold);
     if (dragged && marker)
       setDragged({
-        latitude: marker.latitude - dy / perLatitude,
-        longitude: marker.longitude + dx / perLongitude,
+        latitude: marker.latitude - dy / pixelsPerLatitude,
+        longitude: marker.longitude + dx / pixelsPerLongitude,
       });
     else
       onRegion({
         ...region,
-        latitude: Math.max(-80, Math.min(80, from.region.latitude + dy / perLatitude)),
-        longitude: from.region.longitude - dx / perLongitude,
+        latitude: Math.max(-80, Math.min(80, from.region.latitude + dy / pixelsPerLatitude)),
+        longitude: from.region.longitude - dx / pixelsPerLongitude,
       });
   }
 
-  function up() {
+  function endTouch() {
     clearTimeout(touch.current?.hold);
     if (dragged && touch.current?.moved) onPoint?.(dragged);
     setDragged(undefined);
@@ -111,8 +111,8 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
   }
   const wheel = { onWheel: (event: { deltaY: number }) => zoom(event.deltaY > 0 ? 1.25 : 0.8) };
 
-  const step = STEPS.find(one => one * perLongitude >= 60) ?? 10;
-  const lines = (from: number, to: number) => {
+  const step = GRID_STEPS.find(one => one * pixelsPerLongitude >= 60) ?? 10;
+  const gridLines = (from: number, to: number) => {
     const first = Math.ceil(from / step);
     return Array.from(
       { length: Math.max(0, Math.floor(to / step) - first + 1) },
@@ -120,69 +120,73 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     );
   };
   const [north, south] = [pointAt(0, 0), pointAt(size.width, size.height)];
-  const degrees = (value: number) => `${Number(value.toFixed(4))}°`;
-  const isSeen = ({ latitude, longitude }: Point) =>
+  const formatDegrees = (value: number) => `${Number(value.toFixed(4))}°`;
+  const isVisible = ({ latitude, longitude }: Point) =>
     latitude < north.latitude &&
     latitude > south.latitude &&
     longitude > north.longitude &&
     longitude < south.longitude;
   const pin = dragged ?? marker;
-  const ends = ({ name, left }: { name: string; left: number }) => left + 12 + textWidth(name, 14);
+  const rightEdgeOf = ({ name, left }: { name: string; left: number }) =>
+    left + 12 + estimateTextWidth(name, 14);
   /** The larger ones come first; a name that would stand on theirs waits until there is more room. */
-  const named: { name: string; left: number; top: number }[] = [];
+  const visibleCities: { name: string; left: number; top: number }[] = [];
   for (const [name, latitude, longitude] of cities) {
-    const place = { name, left: x(longitude) - 4, top: y(latitude) - 10 };
-    const isFree = named.every(
-      one => Math.abs(one.top - place.top) > 16 || ends(one) < place.left || ends(place) < one.left,
+    const place = { name, left: xOf(longitude) - 4, top: yOf(latitude) - 10 };
+    const isFree = visibleCities.every(
+      one =>
+        Math.abs(one.top - place.top) > 16 || rightEdgeOf(one) < place.left || rightEdgeOf(place) < one.left,
     );
-    if (isFree && isSeen({ latitude, longitude })) named.push(place);
+    if (isFree && isVisible({ latitude, longitude })) visibleCities.push(place);
   }
 
   return (
     <View style={styles.map} onLayout={event => setSize(event.nativeEvent.layout)}>
       <View
         accessibilityLabel={translate._('Harita')}
-        style={[styles.ground, ownGestures('none')]}
+        style={[styles.ground, limitBrowserGestures('none')]}
         onStartShouldSetResponder={() => true}
         onResponderTerminationRequest={() => false}
-        onResponderGrant={down}
-        onResponderMove={move}
-        onResponderRelease={up}
-        onResponderTerminate={up}
+        onResponderGrant={startTouch}
+        onResponderMove={moveTouch}
+        onResponderRelease={endTouch}
+        onResponderTerminate={endTouch}
         {...(Platform.OS === 'web' ? wheel : undefined)}
       >
         <View style={styles.ground} pointerEvents="none">
-          {lines(north.longitude, south.longitude).map(at => (
-            <View key={`x${at}`} style={[styles.upright, { left: x(at) }]}>
-              <Text style={styles.degrees}>{degrees(at)}</Text>
+          {gridLines(north.longitude, south.longitude).map(at => (
+            <View key={`x${at}`} style={[styles.upright, { left: xOf(at) }]}>
+              <Text style={styles.degrees}>{formatDegrees(at)}</Text>
             </View>
           ))}
-          {lines(south.latitude, north.latitude).map(at => (
-            <View key={`y${at}`} style={[styles.level, { top: y(at) }]}>
-              <Text style={styles.degrees}>{degrees(at)}</Text>
+          {gridLines(south.latitude, north.latitude).map(at => (
+            <View key={`y${at}`} style={[styles.level, { top: yOf(at) }]}>
+              <Text style={styles.degrees}>{formatDegrees(at)}</Text>
             </View>
           ))}
-          {named.map(({ name, left, top }) => (
+          {visibleCities.map(({ name, left, top }) => (
             <View key={name} style={[styles.city, { left, top }]}>
               <View style={styles.dot} />
               <Text style={styles.name}>{name}</Text>
             </View>
           ))}
           {pin ? (
-            <View style={[styles.pin, { left: x(pin.longitude) - PIN / 2, top: y(pin.latitude) - PIN + 4 }]}>
+            <View
+              style={[styles.pin, { left: xOf(pin.longitude) - PIN / 2, top: yOf(pin.latitude) - PIN + 4 }]}
+            >
               <Icon name="map-marker" size={PIN} color={colors.TEXTERROR} />
             </View>
           ) : null}
         </View>
       </View>
       {pins.map((one, at) =>
-        isSeen(one) ? (
+        isVisible(one) ? (
           <Pressable
             key={at}
             role="button"
             accessibilityLabel={one.title}
             onPress={() => onPin?.(at)}
-            style={[styles.pin, { left: x(one.longitude) - PIN / 2, top: y(one.latitude) - PIN + 4 }]}
+            style={[styles.pin, { left: xOf(one.longitude) - PIN / 2, top: yOf(one.latitude) - PIN + 4 }]}
           >
             <Icon name="map-marker" size={PIN} color={colors.BUTTONDARK} />
             <Text style={styles.title}>{one.title}</Text>

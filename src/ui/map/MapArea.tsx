@@ -6,9 +6,10 @@ import { GridMap } from './GridMap';
 import type { MapAreaProps } from './place';
 
 /** Android's map ends the app when it is drawn without a key. */
-const hasMap = Platform.OS !== 'android' || !!appinfo.apiKey;
+const canUseDeviceMap = Platform.OS !== 'android' || !!appinfo.apiKey;
 
-export const MapArea = (props: MapAreaProps) => (hasMap ? <DeviceMap {...props} /> : <GridMap {...props} />);
+export const MapArea = (props: MapAreaProps) =>
+  canUseDeviceMap ? <DeviceMap {...props} /> : <GridMap {...props} />;
 
 function DeviceMap({ region, marker, pins = [], onPin, onRegion, onPoint, onTouch }: MapAreaProps) {
   const map = useRef<MapView>(null);

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { appinfo } from '@/core/appinfo';
-import { googleMaps } from '@/platform/googleMaps';
+import { loadGoogleMaps } from '@/platform/googleMaps';
 import { GridMap } from './GridMap';
 import type { MapAreaProps, Region } from './place';
 
@@ -11,7 +11,7 @@ export function MapArea(props: MapAreaProps) {
   const [maps, setMaps] = useState<any>();
   useEffect(() => {
     if (appinfo.apiKey)
-      void googleMaps(appinfo.apiKey).then(
+      void loadGoogleMaps(appinfo.apiKey).then(
         found => setMaps(() => found),
         () => {},
       );
@@ -26,7 +26,7 @@ const boundsOf = ({ latitude, longitude, latitudeDelta, longitudeDelta }: Region
   west: longitude - longitudeDelta / 2,
 });
 
-const pointOf = (event: any) => ({ latitude: event.latLng.lat(), longitude: event.latLng.lng() });
+const pointInEvent = (event: any) => ({ latitude: event.latLng.lat(), longitude: event.latLng.lng() });
 
 function ServiceMap({ maps, region, marker, pins = [], ...on }: MapAreaProps & { maps: any }) {
   const place = useRef<HTMLDivElement>(null);
@@ -37,29 +37,29 @@ function ServiceMap({ maps, region, marker, pins = [], ...on }: MapAreaProps & {
     shown.current = next;
     on.onRegion(next);
   });
-  const onPoint = useEffectEvent((event: any) => on.onPoint?.(pointOf(event)));
+  const onPoint = useEffectEvent((event: any) => on.onPoint?.(pointInEvent(event)));
   const onTouch = useEffectEvent(() => on.onTouch?.());
   const onPin = useEffectEvent((at: number) => on.onPin?.(at));
 
   useEffect(() => {
-    const made = new maps.Map(place.current, {
+    const createdMap = new maps.Map(place.current, {
       streetViewControl: false,
       mapTypeControl: false,
       fullscreenControl: false,
       clickableIcons: false,
       gestureHandling: 'greedy',
     });
-    made.fitBounds(boundsOf(region), 0);
+    createdMap.fitBounds(boundsOf(region), 0);
     let hold: ReturnType<typeof setTimeout>;
     const stop = () => clearTimeout(hold);
-    made.addListener('mousedown', (event: any) => {
+    createdMap.addListener('mousedown', (event: any) => {
       onTouch();
       stop();
       hold = setTimeout(() => onPoint(event), HOLD_MS);
     });
-    for (const name of ['mouseup', 'dragstart', 'zoom_changed']) made.addListener(name, stop);
-    made.addListener('idle', () => {
-      const [center, span] = [made.getCenter(), made.getBounds()?.toSpan()];
+    for (const name of ['mouseup', 'dragstart', 'zoom_changed']) createdMap.addListener(name, stop);
+    createdMap.addListener('idle', () => {
+      const [center, span] = [createdMap.getCenter(), createdMap.getBounds()?.toSpan()];
       if (center && span)
         onRegion({
           latitude: center.lat(),
@@ -68,10 +68,10 @@ function ServiceMap({ maps, region, marker, pins = [], ...on }: MapAreaProps & {
           longitudeDelta: span.lng(),
         });
     });
-    setMap(made);
+    setMap(createdMap);
     return () => {
       stop();
-      maps.event.clearInstanceListeners(made);
+      maps.event.clearInstanceListeners(createdMap);
     };
   }, []);
 

@@ -17,18 +17,18 @@ interface Coordinates {
 }
 
 /** Some ten centimetres; the server keeps no more. It keeps texts, as typing gives them. */
-const rounded = (degrees: number) => String(Number(degrees.toFixed(6)));
+const roundDegrees = (degrees: number) => String(Number(degrees.toFixed(6)));
 
-const pointOf = ({ x, y }: Coordinates) => ({ latitude: x || 0, longitude: y || 0 });
+const toPoint = ({ x, y }: Coordinates) => ({ latitude: x || 0, longitude: y || 0 });
 
 export function NuvCoordinate(p: FieldProps<Coordinates>) {
-  return useContext(Reading) ? <Place {...p} /> : <PlaceInput {...p} />;
+  return useContext(Reading) ? <CoordinateText {...p} /> : <CoordinateInput {...p} />;
 }
 
 /** To look at: on the map too. */
-function Place(p: FieldProps<Coordinates>) {
+function CoordinateText(p: FieldProps<Coordinates>) {
   const showMap = () =>
-    navigation.push('NuvMap', { title: p.label, coords: pointOf(p.value), doNotShowOkIcon: true });
+    navigation.push('NuvMap', { title: p.label, coords: toPoint(p.value), doNotShowOkIcon: true });
   return (
     <FieldShell {...p} actions={[{ icon: 'map', label: 'Harita', views: true, onPress: showMap }]}>
       <ReadText text={`${p.value.x}, ${p.value.y}`} testID={p.testID} />
@@ -36,17 +36,17 @@ function Place(p: FieldProps<Coordinates>) {
   );
 }
 
-function PlaceInput(p: FieldProps<Coordinates>) {
-  function change(part: Partial<Coordinates>, done?: boolean) {
+function CoordinateInput(p: FieldProps<Coordinates>) {
+  function change(part: Partial<Coordinates>, isFinished?: boolean) {
     const next = { ...p.value, ...part };
-    if (done) p.onDone?.(next);
+    if (isFinished) p.onDone?.(next);
     else p.onChange(next);
   }
 
   async function openMap() {
-    const point = await navigation.openScreen<Point>('NuvMap', { title: p.label, coords: pointOf(p.value) });
+    const point = await navigation.openScreen<Point>('NuvMap', { title: p.label, coords: toPoint(p.value) });
     if (!point) return;
-    const picked = { x: rounded(point.latitude), y: rounded(point.longitude) };
+    const picked = { x: roundDegrees(point.latitude), y: roundDegrees(point.longitude) };
     change(picked);
     change(picked, true);
   }

@@ -5,66 +5,73 @@ import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
-import { currentPosition, type Point } from '@/platform/location';
-import type { Place } from '@/platform/places';
+import { locateDevice, type Point } from '@/platform/location';
+import type { PlaceSuggestion } from '@/platform/places';
 import { NuvButton } from '../buttons/NuvButton';
 import { askUser } from '../dialogs/dialogs';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { NuvNavbar } from '../page/NuvNavbar';
-import { ownGestures } from '../photos/fingers';
+import { limitBrowserGestures } from '../photos/fingers';
 import { MapArea } from './MapArea';
-import { deviceFound, located, opened, pointed, positionText, searched } from './place';
-import { suggest } from './search';
+import {
+  createMapState,
+  formatPosition,
+  withChosenPoint,
+  withDevicePosition,
+  withMarkerAtDevice,
+  withSearchResult,
+} from './place';
+import { fetchSuggestions } from './search';
 
 const TYPING_MS = 200;
 
 interface Props {
   componentId: string;
   title?: string;
-  coords?: Parameters<typeof opened>[0];
+  coords?: Parameters<typeof createMapState>[0];
   doNotShowOkIcon?: boolean;
 }
 
 /** Chooses one point; answers it with the zoom that it was chosen at. */
 export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Props) {
-  const [state, setState] = useState(() => opened(coords));
+  const [state, setState] = useState(() => createMapState(coords));
   /** A device may look for itself for long: what it finds doesn't take the place of a point chosen meanwhile. */
   const newest = useTakeLatest();
 
   useEffect(() => {
-    if (state.chosen) return;
-    void currentPosition().then(point => point && setState(now => deviceFound(now, point)));
+    if (state.isChosen) return;
+    void locateDevice().then(point => point && setState(now => withDevicePosition(now, point)));
   }, []);
 
   const findMyLocation = () =>
-    newest(currentPosition(), point => {
-      if (point) setState(now => located(now, point));
+    newest(locateDevice(), point => {
+      if (point) setState(now => withMarkerAtDevice(now, point));
       else void askUser({ type: 'Warning', title: 'Konum Alınamadı', text: 'GPS kapalı olabilir.' });
     });
 
-  const goTo = (place: Place) =>
-    newest(place.locate(), point => {
-      if (point) setState(now => searched(now, point, place.description));
+  const showSuggestion = (place: PlaceSuggestion) =>
+    newest(place.fetchPoint(), point => {
+      if (point) setState(now => withSearchResult(now, point, place.description));
     });
-  const pointAt = (point: Point) =>
-    newest(Promise.resolve(point), () => setState(now => pointed(now, point)));
+  const choosePoint = (point: Point) =>
+    newest(Promise.resolve(point), () => setState(now => withChosenPoint(now, point)));
 
   return (
     <View style={styles.fill}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
-      <View style={[styles.fill, ownGestures('none')]}>
+      <View style={[styles.fill, limitBrowserGestures('none')]}>
         <MapArea
           region={state.region}
           marker={state.marker}
           onRegion={region => setState(now => ({ ...now, region }))}
-          onPoint={point => void pointAt(point)}
+          onPoint={point => void choosePoint(point)}
           onTouch={Keyboard.dismiss}
         />
-        <PlaceSearch onChoose={place => void goTo(place)} />
+        <PlaceSearch onChoose={place => void showSuggestion(place)} />
         <View style={styles.foot} pointerEvents="box-none">
           <View style={styles.row} pointerEvents="box-none">
             <Text style={styles.position} role="status">
-              {positionText(state) ?? translate._('Lokasyon Belirlenmemiş')}
+              {formatPosition(state) ?? translate._('Lokasyon Belirlenmemiş')}
             </Text>
             <NuvButton
               icon="ico_findlocation_dark"
@@ -89,17 +96,17 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
   );
 }
 
-function PlaceSearch({ onChoose }: { onChoose: (place: Place) => void }) {
+function PlaceSearch({ onChoose }: { onChoose: (place: PlaceSuggestion) => void }) {
   const [text, setText] = useState('');
-  const [places, setPlaces] = useState<Place[]>([]);
-  const newest = useRef(0);
+  const [places, setPlaces] = useState<PlaceSuggestion[]>([]);
+  const lastSearch = useRef(0);
 
   useEffect(() => {
-    const mine = ++newest.current;
+    const searchNumber = ++lastSearch.current;
     if (text.trim().length < 2) return setPlaces([]);
     const timer = setTimeout(async () => {
-      const found = await suggest(text);
-      if (mine === newest.current) setPlaces(found);
+      const found = await fetchSuggestions(text);
+      if (searchNumber === lastSearch.current) setPlaces(found);
     }, TYPING_MS);
     return () => clearTimeout(timer);
   }, [text]);

@@ -1,5 +1,13 @@
-import { deviceFound, hasPoint, located, opened, pointed, positionText, searched } from './place';
-import { readCoordinates, suggest } from './search';
+import {
+  createMapState,
+  formatPosition,
+  hasCoordinates,
+  withChosenPoint,
+  withDevicePosition,
+  withMarkerAtDevice,
+  withSearchResult,
+} from './place';
+import { fetchSuggestions, parseCoordinates } from './search';
 
 const point = { latitude: 41.0123456, longitude: 28.9876543 };
 
@@ -12,29 +20,29 @@ test.each([
   [{ latitude: '41.0123', longitude: '28.9876' }, true],
   [{ latitude: -33.4, longitude: -70.6 }, true],
 ])('%j is a point: %s', (coords, expected) => {
-  expect(hasPoint(coords)).toBe(expected);
+  expect(hasCoordinates(coords)).toBe(expected);
 });
 
 test('nothing chosen and no device position: there is nothing to save', () => {
-  const state = opened({ latitude: 0, longitude: 0 });
+  const state = createMapState({ latitude: 0, longitude: 0 });
   expect(state.position).toBeUndefined();
-  expect(positionText(state)).toBeUndefined();
+  expect(formatPosition(state)).toBeUndefined();
 });
 
 test('the device’s position is offered, but never over a point that was chosen meanwhile', () => {
-  expect(deviceFound(opened(), point).position).toMatchObject(point);
-  const chosen = pointed(opened(), { latitude: 39, longitude: 32 });
-  expect(deviceFound(chosen, point)).toBe(chosen);
+  expect(withDevicePosition(createMapState(), point).position).toMatchObject(point);
+  const chosen = withChosenPoint(createMapState(), { latitude: 39, longitude: 32 });
+  expect(withDevicePosition(chosen, point)).toBe(chosen);
 });
 
 test('pressing the map marks the point at the present zoom and leaves the map where it is', () => {
   const region = { latitude: 39, longitude: 30, latitudeDelta: 2, longitudeDelta: 1 };
-  const state = pointed({ ...opened(), region }, point);
+  const state = withChosenPoint({ ...createMapState(), region }, point);
   expect(state.region).toBe(region);
   expect(state.position).toEqual({ ...point, latitudeDelta: 2, longitudeDelta: 1 });
-  expect(positionText(state)).toBe('41.0123,28.9877');
-  expect(located(state, { latitude: 1, longitude: 2 }).region).toBe(region);
-  expect(searched(state, { latitude: 1, longitude: 2 }, 'Depo').region).toMatchObject({
+  expect(formatPosition(state)).toBe('41.0123,28.9877');
+  expect(withMarkerAtDevice(state, { latitude: 1, longitude: 2 }).region).toBe(region);
+  expect(withSearchResult(state, { latitude: 1, longitude: 2 }, 'Depo').region).toMatchObject({
     latitude: 1,
     longitude: 2,
   });
@@ -46,11 +54,11 @@ test.each([
   ['41.0082,28.9784', 41.0082, 28.9784],
   ['-33.4;-70.6', -33.4, -70.6],
 ])('typed coordinates %j', async (text, latitude, longitude) => {
-  expect(await readCoordinates(text)?.locate()).toEqual({ latitude, longitude });
+  expect(await parseCoordinates(text)?.fetchPoint()).toEqual({ latitude, longitude });
 });
 
 test('cities are found without the search service, whatever the dots', async () => {
-  expect((await suggest('ist')).map(place => place.description)).toEqual(['İstanbul']);
-  expect((await suggest('ŞANLI')).map(place => place.description)).toEqual(['Şanlıurfa']);
-  expect(readCoordinates('Atatürk Cad. 12 5')).toBeUndefined();
+  expect((await fetchSuggestions('ist')).map(place => place.description)).toEqual(['İstanbul']);
+  expect((await fetchSuggestions('ŞANLI')).map(place => place.description)).toEqual(['Şanlıurfa']);
+  expect(parseCoordinates('Atatürk Cad. 12 5')).toBeUndefined();
 });

@@ -10,7 +10,7 @@ interface MapState {
   /** What "Kaydet" hands over: a chosen point, or where the device is. Nothing else is ever saved. */
   position?: Region;
   /** The user has chosen, or the field had a point already. */
-  chosen: boolean;
+  isChosen: boolean;
   region: Region;
   marker?: Point & { title: string; description: string };
 }
@@ -30,69 +30,71 @@ export interface MapAreaProps extends Pick<MapState, 'region' | 'marker'> {
   onTouch?: () => void;
 }
 
-const COUNTRY: Region = { latitude: 40, longitude: 38, latitudeDelta: 30, longitudeDelta: 30 };
-const STREET = { latitudeDelta: 0.0922, longitudeDelta: 0.0421 };
+const WHOLE_COUNTRY: Region = { latitude: 40, longitude: 38, latitudeDelta: 30, longitudeDelta: 30 };
+const STREET_SPAN = { latitudeDelta: 0.0922, longitudeDelta: 0.0421 };
 
 /** The region that shows all the points, with some room around them. */
-export function around(points: readonly Point[]): Region {
-  if (!points.length) return COUNTRY;
-  const [south, north] = ends(points.map(point => point.latitude));
-  const [west, east] = ends(points.map(point => point.longitude));
+export function regionAround(points: readonly Point[]): Region {
+  if (!points.length) return WHOLE_COUNTRY;
+  const [south, north] = minAndMax(points.map(point => point.latitude));
+  const [west, east] = minAndMax(points.map(point => point.longitude));
   return {
     latitude: (south + north) / 2,
     longitude: (west + east) / 2,
-    latitudeDelta: Math.max(STREET.latitudeDelta, (north - south) * 2),
-    longitudeDelta: Math.max(STREET.longitudeDelta, (east - west) * 2),
+    latitudeDelta: Math.max(STREET_SPAN.latitudeDelta, (north - south) * 2),
+    longitudeDelta: Math.max(STREET_SPAN.longitudeDelta, (east - west) * 2),
   };
 }
-const ends = (values: number[]) => [Math.min(...values), Math.max(...values)] as const;
+const minAndMax = (values: number[]) => [Math.min(...values), Math.max(...values)] as const;
 
-type Given = number | string | null | undefined;
-const whole = (degrees: Given) => Math.trunc(Number(degrees));
+type Degrees = number | string | null | undefined;
+const wholeDegrees = (degrees: Degrees) => Math.trunc(Number(degrees));
 
 /** Records without an address keep 0 in both. */
-export const hasPoint = (at?: { latitude: Given; longitude: Given }): boolean =>
-  !!at && !!whole(at.latitude) && !!whole(at.longitude);
+export const hasCoordinates = (at?: { latitude: Degrees; longitude: Degrees }): boolean =>
+  !!at && !!wholeDegrees(at.latitude) && !!wholeDegrees(at.longitude);
 
-const mark = (
+const withMarker = (
   state: MapState,
   { latitude, longitude }: Point,
-  zoom = STREET,
+  span = STREET_SPAN,
   description = '',
 ): MapState => ({
   ...state,
-  chosen: true,
-  position: { latitude, longitude, ...zoom },
+  isChosen: true,
+  position: { latitude, longitude, ...span },
   marker: { latitude, longitude, title: 'Adres', description },
 });
 
-export function opened(coords?: { latitude: Given; longitude: Given }): MapState {
-  const state: MapState = { chosen: false, region: COUNTRY };
-  if (!hasPoint(coords)) return state;
+export function createMapState(coords?: { latitude: Degrees; longitude: Degrees }): MapState {
+  const state: MapState = { isChosen: false, region: WHOLE_COUNTRY };
+  if (!hasCoordinates(coords)) return state;
   const point = { latitude: Number(coords!.latitude), longitude: Number(coords!.longitude) };
-  return { ...mark(state, point), region: { ...point, ...STREET } };
+  return { ...withMarker(state, point), region: { ...point, ...STREET_SPAN } };
 }
 
 /** The device found itself while the map was opening; a point chosen meanwhile stays. */
-export function deviceFound(state: MapState, point: Point): MapState {
-  if (state.chosen) return state;
+export function withDevicePosition(state: MapState, point: Point): MapState {
+  if (state.isChosen) return state;
   const around = { ...point, latitudeDelta: 5, longitudeDelta: 5 };
   return { ...state, position: around, region: around };
 }
 
 /** A long press or the dropped marker: the map stays where it is. */
-export function pointed(state: MapState, point: Point): MapState {
+export function withChosenPoint(state: MapState, point: Point): MapState {
   const { latitudeDelta, longitudeDelta } = state.region;
-  return mark(state, point, { latitudeDelta, longitudeDelta });
+  return withMarker(state, point, { latitudeDelta, longitudeDelta });
 }
 
 /** The locate button: the marker goes there. */
-export const located = (state: MapState, point: Point): MapState => mark(state, point);
+export const withMarkerAtDevice = (state: MapState, point: Point): MapState => withMarker(state, point);
 
-export const searched = (state: MapState, point: Point, description: string): MapState => ({
-  ...mark(state, point, STREET, description),
-  region: { ...point, ...STREET },
+export const withSearchResult = (state: MapState, point: Point, description: string): MapState => ({
+  ...withMarker(state, point, STREET_SPAN, description),
+  region: { ...point, ...STREET_SPAN },
 });
 
-export const positionText = ({ chosen, position }: MapState): string | undefined =>
-  chosen && position ? `${position.latitude.toPrecision(6)},${position.longitude.toPrecision(6)}` : undefined;
+export const formatPosition = ({ isChosen, position }: MapState): string | undefined =>
+  isChosen && position
+    ? `${position.latitude.toPrecision(6)},${position.longitude.toPrecision(6)}`
+    : undefined;

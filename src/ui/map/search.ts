@@ -1,12 +1,12 @@
 import { appinfo } from '@/core/appinfo';
 import { normalizeForSearch } from '@/core/text';
-import { type Place, searchPlaces } from '@/platform/places';
+import { type PlaceSuggestion, searchPlaces } from '@/platform/places';
 import { cities } from './cities';
 
 const COORDINATES = /^\s*(-?\d{1,2}(?:[.,]\d+)?)\s*[,;\s]\s*(-?\d{1,3}(?:[.,]\d+)?)\s*$/;
 
 /** "41.0082, 28.9784", also with decimal commas. */
-export function readCoordinates(text: string): Place | undefined {
+export function parseCoordinates(text: string): PlaceSuggestion | undefined {
   const found = COORDINATES.exec(text);
   if (!found) return undefined;
   const [latitude, longitude] = found.slice(1).map(part => Number(part.replace(',', '.'))) as [
@@ -14,12 +14,12 @@ export function readCoordinates(text: string): Place | undefined {
     number,
   ];
   if (Math.abs(latitude) > 85 || Math.abs(longitude) > 180) return undefined;
-  return { description: `${latitude}, ${longitude}`, locate: async () => ({ latitude, longitude }) };
+  return { description: `${latitude}, ${longitude}`, fetchPoint: async () => ({ latitude, longitude }) };
 }
 
 /** Without the search service the larger cities are still found, and typed coordinates always. */
-export async function suggest(text: string): Promise<Place[]> {
-  const typed = readCoordinates(text);
+export async function fetchSuggestions(text: string): Promise<PlaceSuggestion[]> {
+  const typed = parseCoordinates(text);
   if (typed) return [typed];
   const found = await searchPlaces(text, appinfo.apiKey);
   if (found.length) return found;
@@ -28,6 +28,6 @@ export async function suggest(text: string): Promise<Place[]> {
     .filter(([name]) => normalizeForSearch(name).startsWith(start))
     .map(([description, latitude, longitude]) => ({
       description,
-      locate: async () => ({ latitude, longitude }),
+      fetchPoint: async () => ({ latitude, longitude }),
     }));
 }

@@ -1,12 +1,12 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
-import { Awaited } from './Awaited';
+import { LoadingWithRetry } from './Awaited';
 
 beforeEach(() => jest.useFakeTimers());
 afterEach(() => jest.useRealTimers());
 
 test('on a slow line the second try has more time than the first, which was given up for it', async () => {
   const onRetry = jest.fn();
-  await render(<Awaited text="Liste" onRetry={onRetry} />);
+  await render(<LoadingWithRetry text="Liste" onRetry={onRetry} />);
   const after = (ms: number) => act(async () => jest.advanceTimersByTime(ms));
   const again = () => screen.queryByRole('button', { name: 'Tekrar Dene' });
   await after(5000);

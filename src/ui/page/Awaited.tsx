@@ -5,20 +5,20 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
 import { NuvSpinnerWithoutModal } from './NuvSpinner';
 
-const PATIENCE_MS = 5000;
+const LONG_WAIT_MS = 5000;
 
 /**
  * Whether one has been waiting for a while: then the user may ask anew, or turn back.
- * @param waits counts the waits where one follows the other, each with a while of its own
+ * @param isWaiting counts the waits where one follows the other, each with a while of its own
  */
-export function useLongWait(waits: boolean | number = true, tries = 1): boolean {
+export function useLongWait(isWaiting: boolean | number = true, tries = 1): boolean {
   const [long, setLong] = useState(false);
   useEffect(() => {
     setLong(false);
-    if (!waits) return;
-    const timer = setTimeout(() => setLong(true), PATIENCE_MS * tries);
+    if (!isWaiting) return;
+    const timer = setTimeout(() => setLong(true), LONG_WAIT_MS * tries);
     return () => clearTimeout(timer);
-  }, [waits, tries]);
+  }, [isWaiting, tries]);
   return long;
 }
 
@@ -26,17 +26,20 @@ export function useLongWait(waits: boolean | number = true, tries = 1): boolean 
  * The same, and a way to ask anew. Who does that gives up an answer that may be near, so each try has more time than the one
  * before: on a line that takes six seconds he would never get any.
  */
-export function useRetry(waits: boolean | number, onRetry: () => void): [isLong: boolean, again: () => void] {
+export function useRetry(
+  isWaiting: boolean | number,
+  onRetry: () => void,
+): [isLong: boolean, again: () => void] {
   const [tries, setTries] = useState(1);
   const again = () => {
     setTries(tries + 1);
     onRetry();
   };
-  return [useLongWait(waits, tries), again];
+  return [useLongWait(isWaiting, tries), again];
 }
 
 /** What is needed to go on. */
-export function Awaited({
+export function LoadingWithRetry({
   text,
   specialText,
   onRetry,
@@ -48,11 +51,11 @@ export function Awaited({
   onRetry: () => void;
   onGiveUp?: () => void;
 }) {
-  const [long, again] = useRetry(true, onRetry);
+  const [isLong, retry] = useRetry(true, onRetry);
   return (
     <View style={styles.page}>
       <NuvSpinnerWithoutModal _text={text} specialText={specialText} />
-      {long ? (
+      {isLong ? (
         <View style={styles.buttons}>
           {onGiveUp ? (
             <NuvButton
@@ -63,7 +66,7 @@ export function Awaited({
               style={styles.button}
             />
           ) : null}
-          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={again} style={styles.button} />
+          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={retry} style={styles.button} />
         </View>
       ) : null}
     </View>

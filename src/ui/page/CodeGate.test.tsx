@@ -1,10 +1,10 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
-import { CodeGate } from './CodeGate';
+import { StaffCodePage } from './CodeGate';
 
 test('a code typed while the one before is being refused is whole, and its turn comes', async () => {
   const asked: [code: string, answer: (left?: string) => void][] = [];
   await render(
-    <CodeGate
+    <StaffCodePage
       title="OPERATÖR KODU"
       onEnter={code => new Promise(resolve => asked.push([code, resolve as () => void]))}
     />,

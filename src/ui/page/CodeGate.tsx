@@ -15,49 +15,49 @@ interface Props {
   onEnter: (code: string) => Promise<string | undefined>;
 }
 
-interface Typed {
+interface CodeState {
   code: string;
   stage: 'typed' | 'checked' | 'refused';
 }
 
 /** Who works with this device now: one code for people who share it. */
-export function CodeGate({ title, onEnter }: Props) {
-  const [{ code, stage }, draw] = useState<Typed>({ code: '', stage: 'typed' });
+export function StaffCodePage({ title, onEnter }: Props) {
+  const [{ code, stage }, setState] = useState<CodeState>({ code: '', stage: 'typed' });
   /** The same at once: a scanner types faster than a screen is drawn. */
-  const now = useRef<Typed>({ code, stage });
+  const latest = useRef<CodeState>({ code, stage });
   const { height } = useWindowDimensions();
-  function set(next: Typed) {
-    now.current = next;
-    draw(next);
+  function update(next: CodeState) {
+    latest.current = next;
+    setState(next);
   }
-  const type = (text: string) => set({ code: text, stage: 'typed' });
+  const setCode = (text: string) => update({ code: text, stage: 'typed' });
   /** Whether the code before was let in: the next one waits for that. */
-  const before = useRef(Promise.resolve(false));
+  const previousEntry = useRef(Promise.resolve(false));
 
-  async function enter() {
-    const { code, stage } = now.current;
+  async function submit() {
+    const { code, stage } = latest.current;
     if (!code || stage === 'checked') return;
-    const sent: Typed = { code, stage: 'checked' };
-    set(sent);
+    const sent: CodeState = { code, stage: 'checked' };
+    update(sent);
     let left: string | undefined = code;
-    const entering = before.current.then(async isIn => {
+    const entering = previousEntry.current.then(async isIn => {
       if (isIn) return true;
       left = await onEnter(code);
       return left === undefined;
     });
-    before.current = entering.catch(() => false);
-    await before.current;
+    previousEntry.current = entering.catch(() => false);
+    await previousEntry.current;
     // Who has typed on meanwhile is at the next code.
-    if (now.current === sent) set({ code: left ?? code, stage: 'refused' });
+    if (latest.current === sent) update({ code: left ?? code, stage: 'refused' });
   }
 
   const field = useRef<TextHandle>(null);
   const { quiet, awaitCode, onPressIn } = useQuietFocus(field, true);
-  const enterBadge = (badge: string) => {
-    type(badge);
-    void enter();
+  const submitBadge = (badge: string) => {
+    setCode(badge);
+    void submit();
   };
-  useStrayKeys(field, useFrontFocus(field), enterBadge, type);
+  useStrayKeys(field, useFrontFocus(field), submitBadge, setCode);
   const onSent = useEffectEvent(awaitCode);
   // The next badge takes the place of the one that was entered.
   useEffect(() => {
@@ -80,18 +80,18 @@ export function CodeGate({ title, onEnter }: Props) {
           label={title}
           kind="password"
           value={code}
-          onChange={text => type(text ?? '')}
-          onSubmit={() => void enter()}
+          onChange={text => setCode(text ?? '')}
+          onSubmit={() => void submit()}
           showSoftInputOnFocus={!quiet}
           onPressIn={onPressIn}
         />
         {/* After a code that was entered the next key begins a new one: nobody can read what stands there. */}
-        <KeyPad text={stage === 'typed' ? code : ''} onType={type} />
+        <KeyPad text={stage === 'typed' ? code : ''} onChange={setCode} />
         <NuvButton
           text={translate._(stage === 'checked' ? 'Kontrol ediliyor ...' : 'GİRİŞ')}
           testID="GİRİŞ"
           disabled={!code || stage === 'checked'}
-          onPress={() => void enter()}
+          onPress={() => void submit()}
         />
       </View>
     </ScrollView>

@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { FieldChain } from '../fields/FieldChain';
 import { NuvQuantityInput } from '../fields/NuvQuantityInput';
 import type { NuvNumberInputProps } from '../fields/NuvTextInput';
-import { textWidth } from './textWidth';
+import { estimateTextWidth } from './textWidth';
 
 interface TableColumn {
   key: string;
@@ -23,16 +23,16 @@ interface Props<R, C> {
   rows: readonly R[];
   columns: readonly C[];
   /** An input or a text; `order` leads the return key from cell to cell. */
-  cell: (row: R, column: C, order: number) => ReactNode;
+  renderCell: (row: R, column: C, order: number) => ReactNode;
   /** Above the rows' titles. */
-  corner?: string;
+  cornerTitle?: string;
   testID?: string;
 }
 
-const WIDTH = 84;
+const COLUMN_WIDTH = 84;
 /** The least that shows four digits: columns become narrower when all of them and their titles find room that way. */
-const NARROW = 60;
-const titleWidth = (text: string) => textWidth(text, fonts.FONTSIZESMALLTEXT, true);
+const MIN_COLUMN_WIDTH = 60;
+const titleWidth = (text: string) => estimateTextWidth(text, fonts.FONTSIZESMALLTEXT, true);
 
 /**
  * Inputs in rows and columns: sizes against colours, days against persons, units against prices. It scrolls both
@@ -42,17 +42,18 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
   const { rows, columns } = p;
   const titles = useRef<ComponentRef<typeof ScrollView>>(null);
   const isNamed = rows.some(row => row.title);
-  const letters = useWindowDimensions().fontScale;
+  const fontScale = useWindowDimensions().fontScale;
   // What the longest title needs, up to two lines of it.
-  const names = [p.corner ?? '', ...rows.map(row => row.title)];
+  const names = [p.cornerTitle ?? '', ...rows.map(row => row.title)];
   const longest = Math.max(...names.map(name => titleWidth(translate._(name))));
-  const left = { width: Math.min(120 * letters, Math.max(48, 16 + longest)) };
+  const left = { width: Math.min(120 * fontScale, Math.max(48, 16 + longest)) };
   const [room, setRoom] = useState(0);
   const share = Math.floor((room - (isNamed ? left.width : 0)) / columns.length);
   const words = columns.flatMap(({ title }) => translate._(title).split(' '));
-  const least = Math.max(NARROW, ...words.map(word => 14 + titleWidth(word)));
-  const width = (column: C) => ({
-    width: column.width ?? (share >= least ? Math.min(WIDTH * letters, share) : WIDTH * letters),
+  const least = Math.max(MIN_COLUMN_WIDTH, ...words.map(word => 14 + titleWidth(word)));
+  const widthOf = (column: C) => ({
+    width:
+      column.width ?? (share >= least ? Math.min(COLUMN_WIDTH * fontScale, share) : COLUMN_WIDTH * fontScale),
   });
   return (
     <FieldChain>
@@ -66,7 +67,7 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
       >
         <View style={styles.top}>
           {isNamed ? (
-            <Text style={[styles.title, styles.rowTitle, left]}>{translate._(p.corner ?? '')}</Text>
+            <Text style={[styles.title, styles.rowTitle, left]}>{translate._(p.cornerTitle ?? '')}</Text>
           ) : null}
           <ScrollView
             ref={titles}
@@ -76,7 +77,7 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
             style={styles.fill}
           >
             {columns.map(column => (
-              <Text key={column.key} numberOfLines={2} style={[styles.title, width(column)]}>
+              <Text key={column.key} numberOfLines={2} style={[styles.title, widthOf(column)]}>
                 {translate._(column.title)}
               </Text>
             ))}
@@ -107,8 +108,8 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
               {rows.map((row, at) => (
                 <View key={row.key} style={styles.row}>
                   {columns.map((column, place) => (
-                    <View key={column.key} style={[styles.cell, width(column)]}>
-                      {p.cell(row, column, at * columns.length + place)}
+                    <View key={column.key} style={[styles.cell, widthOf(column)]}>
+                      {p.renderCell(row, column, at * columns.length + place)}
                     </View>
                   ))}
                 </View>

@@ -14,7 +14,7 @@ import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
 import type { FieldAction } from '../fields/Field';
 import { usePress } from '../fields/usePress';
-import { textWidth } from './textWidth';
+import { estimateTextWidth } from './textWidth';
 
 /** Grows with the screen, and is never lower than a thumb needs. */
 function navbarHeight(screenHeight: number): number {
@@ -23,8 +23,8 @@ function navbarHeight(screenHeight: number): number {
   return screenHeight > 700 ? 60 : 48;
 }
 
-const BUTTON = 48;
-const EDGES = 8;
+const BUTTON_WIDTH = 48;
+const EDGE_SPACE = 8;
 
 interface Props {
   title: string;
@@ -42,8 +42,8 @@ export function NuvNavbar({ title, onBack, actions = [], children, style }: Prop
   const minHeight = navbarHeight(window.height);
   const text = translate._(title);
   const buttons = actions.length + Children.toArray(children).length + (onBack ? 1 : 0);
-  const room = window.width - EDGES - BUTTON * buttons;
-  const isLong = textWidth(text, fonts.FONTSIZENAVBAR, true) > room;
+  const room = window.width - EDGE_SPACE - BUTTON_WIDTH * buttons;
+  const isLong = estimateTextWidth(text, fonts.FONTSIZENAVBAR, true) > room;
   const heading = (
     <Text role="heading" numberOfLines={isLong ? 2 : 1} style={[styles.title, isLong && styles.long]}>
       {text}
@@ -90,6 +90,6 @@ const styles = StyleSheet.create({
   alone: { paddingLeft: 16 },
   title: { fontSize: fonts.FONTSIZENAVBAR, fontWeight: 'bold', color: colors.TEXTLIGHT },
   long: { fontSize: fonts.FONTSIZETEXT },
-  button: { width: BUTTON, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  button: { width: BUTTON_WIDTH, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   pressed: { backgroundColor: '#0b628c' },
 });

@@ -21,14 +21,14 @@ export function NuvSpinner({ visible }: { visible: boolean }) {
   );
 }
 
-let waiting = 0;
+let loadingPages = 0;
 /** Whether a page is still to come: what was scanned for it waits. */
-export const isLoading = (): boolean => waiting > 0;
+export const isPageLoading = (): boolean => loadingPages > 0;
 /** For whatever stands in the place of a page that is still to come. */
-export const useLoading = (): void =>
+export const useMarkPageLoading = (): void =>
   useEffect(() => {
-    waiting++;
-    return () => void waiting--;
+    loadingPages++;
+    return () => void loadingPages--;
   }, []);
 
 /** A whole page that waits: "Stoklar Yükleniyor ...", or the special text alone. */
@@ -39,7 +39,7 @@ export function NuvSpinnerWithoutModal({
   _text?: string;
   specialText?: string;
 }) {
-  useLoading();
+  useMarkPageLoading();
   return (
     <View testID="spinner-without-modal" role="status" style={styles.page}>
       <Wheel />

@@ -14,26 +14,26 @@ interface TabBarTab<K> {
 
 interface Props<K> {
   tabs: readonly TabBarTab<K>[];
-  chosen: K | undefined;
-  onChoose: (key: K) => void;
+  selected: K | undefined;
+  onSelect: (key: K) => void;
   testID?: string;
 }
 
 /** The one row of tabs: few share the width, many scroll, and the chosen one is always in view. */
-export function TabBar<K extends string | number>({ tabs, chosen, onChoose, testID }: Props<K>) {
+export function TabBar<K extends string | number>({ tabs, selected, onSelect, testID }: Props<K>) {
   const bar = useRef<ComponentRef<typeof ScrollView>>(null);
   const places = useRef(new Map<K, { x: number; width: number }>());
   const width = useRef(0);
 
-  function reveal(animated: boolean) {
-    const place = chosen === undefined ? undefined : places.current.get(chosen);
+  function scrollToSelected(animated: boolean) {
+    const place = selected === undefined ? undefined : places.current.get(selected);
     // In the middle, so that its neighbours can be reached too.
     if (place && width.current)
       bar.current?.scrollTo({ x: Math.max(0, place.x + place.width / 2 - width.current / 2), animated });
   }
-  useEffect(() => reveal(true), [chosen]);
+  useEffect(() => scrollToSelected(true), [selected]);
   // The bar moves another tab under the finger, where the second half of a double tap would meet it.
-  const isFirstMoment = useIsJustOpened(chosen);
+  const isFirstMoment = useIsJustOpened(selected);
 
   return (
     <ScrollView
@@ -45,23 +45,23 @@ export function TabBar<K extends string | number>({ tabs, chosen, onChoose, test
       showsHorizontalScrollIndicator={false}
       onLayout={({ nativeEvent }) => {
         width.current = nativeEvent.layout.width;
-        reveal(false);
+        scrollToSelected(false);
       }}
       style={styles.bar}
       contentContainerStyle={[styles.content, isFirstMoment && styles.deaf]}
     >
       {tabs.map(({ key, label }) => {
-        const active = key === chosen;
+        const active = key === selected;
         return (
           <Pressable
             key={key}
             role="tab"
             aria-selected={active}
             accessibilityLabel={translate._(label)}
-            onPress={() => onChoose(key)}
+            onPress={() => onSelect(key)}
             onLayout={({ nativeEvent }) => {
               places.current.set(key, nativeEvent.layout);
-              if (active) reveal(false);
+              if (active) scrollToSelected(false);
             }}
             style={({ pressed }) => [styles.tab, active && styles.active, pressed && styles.pressed]}
           >

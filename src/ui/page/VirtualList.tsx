@@ -48,28 +48,28 @@ export function VirtualList<T>({ style, testID, columns = 1, ...rows }: VirtualL
   const screen = useContext(ScreenIdContext);
   const front = useFrontScreenId();
   // In other columns the rows are drawn anew, and a field with them: a phone that is turned waits until it is left.
-  const [kept, keep] = useState<{ columns: number }>();
-  const shown = kept?.columns ?? columns;
+  const [frozen, setFrozen] = useState<{ columns: number }>();
+  const shown = frozen?.columns ?? columns;
   return (
     <View
       testID={testID}
       style={[styles.fill, style]}
-      onFocus={() => isWriting() && keep({ columns: shown })}
+      onFocus={() => isWriting() && setFrozen({ columns: shown })}
       // After the press that has led elsewhere, which may be to the next one.
-      onBlur={() => afterPress(() => setTimeout(() => keep(now => (now === kept ? undefined : now))))}
+      onBlur={() => afterPress(() => setTimeout(() => setFrozen(now => (now === frozen ? undefined : now))))}
     >
       <Rows
         {...(rows as VirtualListProps<unknown>)}
         columns={shown}
-        covered={Boolean(screen && front && screen !== front)}
+        isCovered={Boolean(screen && front && screen !== front)}
       />
-      {Platform.OS === 'web' && rows.refreshing ? <Refreshing /> : null}
+      {Platform.OS === 'web' && rows.refreshing ? <RefreshIndicator /> : null}
     </View>
   );
 }
 
 /** A phone's list shows by itself that its rows are being read anew. In a browser old ones would look like the latest. */
-function Refreshing() {
+function RefreshIndicator() {
   const [isSeen, setSeen] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setSeen(true), 300);
@@ -86,29 +86,33 @@ function Refreshing() {
  * A browser doesn't lay out a covered screen: drawn anew there, a list would find its rows 0 high, and draw them all. What
  * has changed meanwhile is drawn when the screen is seen again.
  */
-const Rows = memo(AllRows, (_, { covered }) => Platform.OS === 'web' && covered);
+const Rows = memo(ListRows, (_, { isCovered }) => Platform.OS === 'web' && isCovered);
 
-type RowsProps = VirtualListProps<unknown> & { covered: boolean };
-type LinesProps = RowsProps & { ref: RefObject<LegendListRef | null>; initialScrollIndex?: number };
+type RowsProps = VirtualListProps<unknown> & { isCovered: boolean };
+type ListProps = RowsProps & { ref: RefObject<LegendListRef | null>; initialScrollIndex?: number };
 
-function AllRows({ columns = 1, focusedIndex = -1, ...rows }: RowsProps) {
+function ListRows({ columns = 1, focusedIndex = -1, ...rows }: RowsProps) {
   const list = useRef<LegendListRef>(null);
   // With another number of columns it is a new list, which goes on at the row that stood at the top.
-  const [drawn, draw] = useState({ columns, top: 0 });
-  if (drawn.columns !== columns)
-    draw({ columns, top: (list.current?.getState().start ?? 0) * drawn.columns });
+  const [layout, setLayout] = useState({ columns, top: 0 });
+  if (layout.columns !== columns)
+    setLayout({ columns, top: (list.current?.getState().start ?? 0) * layout.columns });
   useEffect(() => {
     // In the middle; before the first one there is nothing to be shown.
     const viewPosition = focusedIndex ? 0.5 : 0;
     const index = Math.floor(focusedIndex / columns);
     if (focusedIndex >= 0) void list.current?.scrollToIndex({ index, viewPosition });
   }, [focusedIndex]);
-  const view = { ref: list, initialScrollIndex: Math.floor(drawn.top / columns) || undefined };
-  return columns > 1 ? <SideBySide {...rows} {...view} columns={columns} /> : <Lines {...rows} {...view} />;
+  const view = { ref: list, initialScrollIndex: Math.floor(layout.top / columns) || undefined };
+  return columns > 1 ? (
+    <MultiColumnList {...rows} {...view} columns={columns} />
+  ) : (
+    <SingleColumnList {...rows} {...view} />
+  );
 }
 
 /** Neighbours are of one height: the list itself would leave a hole below the lower one. */
-function SideBySide({ data, renderItem, keyOf, columns, ...rest }: LinesProps & { columns: number }) {
+function MultiColumnList({ data, renderItem, keyOf, columns, ...rest }: ListProps & { columns: number }) {
   // Rows, not their places: `keyOf` would change with other rows, and these lines stay the same.
   const lines = useMemo(
     () =>
@@ -118,7 +122,7 @@ function SideBySide({ data, renderItem, keyOf, columns, ...rest }: LinesProps & 
     [data, columns],
   );
   return (
-    <Lines
+    <SingleColumnList
       {...rest}
       data={lines}
       keyOf={(line, index) => keyOf((line as unknown[])[0], index * columns)}
@@ -140,7 +144,7 @@ function SideBySide({ data, renderItem, keyOf, columns, ...rest }: LinesProps & 
   );
 }
 
-function Lines({
+function SingleColumnList({
   data,
   renderItem,
   keyOf,
@@ -148,9 +152,9 @@ function Lines({
   header,
   rowHeight = 64,
   recycle = false,
-  covered: _,
+  isCovered: _,
   ...rest
-}: LinesProps) {
+}: ListProps) {
   return (
     <LegendList
       recycleItems={recycle}

@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 
 /** Below a page's title: the record that all of it belongs to. */
-export function Whose({ title, code }: { title?: string; code?: string }) {
+export function RecordHeading({ title, code }: { title?: string; code?: string }) {
   if (!title && !code) return null;
   return (
     <View style={styles.line}>

@@ -4,7 +4,7 @@ import type { ScreenTable } from '@/core/screenRegistry';
 import { NuvSpinnerWithoutModal } from './NuvSpinner';
 
 /** Opens these screens once what they can't do without is there. When it can't be had, the frame offers another try. */
-export const waitingFor = (needed: BackgroundData, screens: ScreenTable): ScreenTable =>
+export const withRequiredData = (requiredData: BackgroundData, screens: ScreenTable): ScreenTable =>
   Object.fromEntries(
     Object.entries(screens).map(([name, load]) => [
       name,
@@ -13,10 +13,11 @@ export const waitingFor = (needed: BackgroundData, screens: ScreenTable): Screen
         const Content =
           typeof screen === 'object' && 'draw' in screen ? screen.draw : (screen as ComponentType);
         function Waiting(props: object) {
-          const [there, setThere] = useState(needed.isLoaded);
+          const [there, setThere] = useState(requiredData.isLoaded);
           const [failed, setFailed] = useState(false);
           useEffect(() => {
-            if (!there) void needed.ensureLoaded().then(done => (done ? setThere(true) : setFailed(true)));
+            if (!there)
+              void requiredData.ensureLoaded().then(done => (done ? setThere(true) : setFailed(true)));
           }, [there]);
           if (failed) throw new Error('What the screen needs could not be read');
           return there ? <Content {...props} /> : <NuvSpinnerWithoutModal />;

@@ -13,16 +13,16 @@ import { ConfirmBar } from './ConfirmBar';
 export function NuvCamera({ componentId }: { componentId: string }) {
   const camera = useRef<CameraHandle>(null);
   const [taken, setTaken] = useState<string>();
-  const [missing, setMissing] = useState<string>();
+  const [unavailableReason, setUnavailableReason] = useState<string>();
 
   return (
     <View style={styles.screen}>
       <NuvNavbar title="Fotoğraf Çek" onBack={() => navigation.pop(componentId)} />
       <View style={styles.view}>
-        {missing ? (
-          <Text style={styles.missing}>{translate._(missing)}</Text>
+        {unavailableReason ? (
+          <Text style={styles.missing}>{translate._(unavailableReason)}</Text>
         ) : (
-          <Camera ref={camera} style={StyleSheet.absoluteFill} onUnavailable={setMissing} />
+          <Camera ref={camera} style={StyleSheet.absoluteFill} onUnavailable={setUnavailableReason} />
         )}
         {taken ? <Image source={{ uri: taken }} resizeMode="contain" style={styles.taken} /> : null}
       </View>
@@ -32,7 +32,7 @@ export function NuvCamera({ componentId }: { componentId: string }) {
           onNo={() => setTaken(undefined)}
           onYes={() => navigation.closeWithAnswer(componentId, taken)}
         />
-      ) : missing ? null : (
+      ) : unavailableReason ? null : (
         <NuvButton
           icon="camera-plus-outline"
           label={translate._('Fotoğraf Çek')}

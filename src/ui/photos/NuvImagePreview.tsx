@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
 import { navigation } from '@/core/navigation';
-import { type Attachment, attachment } from '../files/attachment';
+import { type Attachment, attachments } from '../files/attachment';
 import { NuvNavbar } from '../page/NuvNavbar';
-import { lying } from './lying';
+import { rotatedStyle } from './lying';
 import { Zoomable } from './Zoomable';
 
 interface Props {
@@ -15,15 +15,15 @@ interface Props {
 /** One picture, as large as the screen. */
 export function NuvImagePreview({ componentId, title, file }: Props) {
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
-  const [turned, setTurned] = useState(0);
+  const [rotation, setRotation] = useState(0);
   return (
     <View style={styles.screen}>
       <NuvNavbar
         title={title}
         onBack={() => navigation.pop(componentId)}
         actions={[
-          { icon: 'download', label: 'İndir', onPress: () => void attachment.keep(file) },
-          { icon: 'rotate-left', label: 'Döndür', onPress: () => setTurned((turned + 90) % 360) },
+          { icon: 'download', label: 'İndir', onPress: () => void attachments.saveToDownloads(file) },
+          { icon: 'rotate-left', label: 'Döndür', onPress: () => setRotation((rotation + 90) % 360) },
         ]}
       />
       <View style={styles.screen} onLayout={event => setSize(event.nativeEvent.layout)}>
@@ -32,7 +32,7 @@ export function NuvImagePreview({ componentId, title, file }: Props) {
             source={{ uri: `data:${file.type};base64,${file.content}` }}
             resizeMode="contain"
             accessibilityLabel={title}
-            style={lying(turned, width, height)}
+            style={rotatedStyle(rotation, width, height)}
           />
         </Zoomable>
       </View>

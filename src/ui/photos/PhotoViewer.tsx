@@ -10,22 +10,22 @@ import { translate } from '@/core/translate';
 import { files } from '@/platform/files';
 import { NuvButton } from '../buttons/NuvButton';
 import { ConfirmBar } from './ConfirmBar';
-import { lying } from './lying';
+import { rotatedStyle } from './lying';
 import type { Photo } from './photos';
 import { Zoomable } from './Zoomable';
 
 interface Props {
   photos: readonly Photo[];
-  start: number;
+  startIndex: number;
   onClose: () => void;
   onDelete: (photo: Photo) => void;
   /** Without it there is no add button. */
   onAdd?: () => void;
   /** Shows all photos as a strip below the large one. */
-  strip?: boolean;
+  showsStrip?: boolean;
 }
 
-async function share(photo: Photo) {
+async function sharePhoto(photo: Photo) {
   try {
     const path = await FileHelper.dlFile(
       'cacheStorage',
@@ -40,36 +40,36 @@ async function share(photo: Photo) {
 }
 
 /** Photos at full size, one beside the other. */
-export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: Props) {
+export function PhotoViewer({ photos, startIndex, onClose, onDelete, onAdd, showsStrip }: Props) {
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
-  const [index, setIndex] = useState(start);
-  const [turned, setTurned] = useState(0);
+  const [index, setIndex] = useState(startIndex);
+  const [rotation, setRotation] = useState(0);
   /** To be deleted, once its user has said yes. */
-  const [asked, setAsked] = useState<Photo>();
+  const [photoToDelete, setPhotoToDelete] = useState<Photo>();
   const [zoomed, setZoomed] = useState(false);
   const pages = useRef<FlatList<Photo>>(null);
   const at = Math.min(index, photos.length - 1);
   const photo = photos[at];
   // Another one can have come into its place: an earlier one was deleted meanwhile.
-  const asking = !!asked && !!photo && sameKey(asked._key, photo._key);
+  const isConfirming = !!photoToDelete && !!photo && sameKey(photoToDelete._key, photo._key);
 
   useBackHandler(() => {
-    if (asking) setAsked(undefined);
+    if (isConfirming) setPhotoToDelete(undefined);
     else onClose();
     return true;
   });
 
-  function show(next: number) {
+  function selectPhoto(next: number) {
     setIndex(next);
-    setTurned(0);
+    setRotation(0);
     setZoomed(false);
-    setAsked(undefined);
+    setPhotoToDelete(undefined);
   }
-  const go = (next: number) => {
+  const scrollToPhoto = (next: number) => {
     pages.current?.scrollToOffset({ offset: next * width, animated: true });
-    show(next);
+    selectPhoto(next);
   };
-  const tool = (icon: string, label: string, onPress: () => void, disabled = !photo) => (
+  const toolButton = (icon: string, label: string, onPress: () => void, disabled = !photo) => (
     <NuvButton
       key={icon}
       icon={icon}
@@ -84,12 +84,12 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
   return (
     <View style={styles.screen}>
       <View style={styles.bar}>
-        {tool('ico_back_light', 'Geri', onClose, false)}
+        {toolButton('ico_back_light', 'Geri', onClose, false)}
         <Text style={styles.count}>{photo ? `${at + 1} / ${photos.length}` : ''}</Text>
-        {onAdd ? tool('camera-plus-outline', 'Fotoğraf Ekle', onAdd, false) : null}
-        {tool('share', 'Paylaş', () => void share(photo!))}
-        {tool('rotate-left', 'Döndür', () => setTurned((turned + 90) % 360))}
-        {tool('trash', 'Fotoğrafı Sil', () => setAsked(photo))}
+        {onAdd ? toolButton('camera-plus-outline', 'Fotoğraf Ekle', onAdd, false) : null}
+        {toolButton('share', 'Paylaş', () => void sharePhoto(photo!))}
+        {toolButton('rotate-left', 'Döndür', () => setRotation((rotation + 90) % 360))}
+        {toolButton('trash', 'Fotoğrafı Sil', () => setPhotoToDelete(photo))}
       </View>
       <View style={styles.pages} onLayout={event => setSize(event.nativeEvent.layout)}>
         {width ? (
@@ -107,39 +107,39 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
             scrollEventThrottle={32}
             onScroll={({ nativeEvent }) => {
               const next = Math.round(nativeEvent.contentOffset.x / width);
-              if (next !== at && photos[next]) show(next);
+              if (next !== at && photos[next]) selectPhoto(next);
             }}
             renderItem={({ item, index: place }) => (
-              <Zoomable key={`${place === at}`} onZoom={setZoomed} style={{ width, height }}>
+              <Zoomable key={`${place === at}`} onZoomChange={setZoomed} style={{ width, height }}>
                 <Image
                   source={{ uri: item.aws_url_full }}
                   resizeMode="contain"
                   accessibilityLabel={`${translate._('Fotoğraf')} ${place + 1}`}
-                  style={place === at ? lying(turned, width, height) : { width, height }}
+                  style={place === at ? rotatedStyle(rotation, width, height) : { width, height }}
                 />
               </Zoomable>
             )}
           />
         ) : null}
       </View>
-      {photos.length > 1 && !asking ? (
+      {photos.length > 1 && !isConfirming ? (
         <View style={styles.bar}>
-          {tool('chevron-back', 'Önceki', () => go(at - 1), at === 0)}
+          {toolButton('chevron-back', 'Önceki', () => scrollToPhoto(at - 1), at === 0)}
           <View style={styles.count} />
-          {tool('chevron-forward', 'Sonraki', () => go(at + 1), at === photos.length - 1)}
+          {toolButton('chevron-forward', 'Sonraki', () => scrollToPhoto(at + 1), at === photos.length - 1)}
         </View>
       ) : null}
-      {asking ? (
+      {isConfirming ? (
         <ConfirmBar
           text="Fotoğrafı Sil"
-          onNo={() => setAsked(undefined)}
+          onNo={() => setPhotoToDelete(undefined)}
           onYes={() => {
-            setAsked(undefined);
+            setPhotoToDelete(undefined);
             onDelete(photo);
           }}
         />
       ) : null}
-      {strip ? (
+      {showsStrip ? (
         <FlatList
           data={photos}
           horizontal
@@ -149,7 +149,7 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
             <NuvButton
               label={`${translate._('Fotoğraf')} ${place + 1}`}
               color="#000000"
-              onPress={() => go(place)}
+              onPress={() => scrollToPhoto(place)}
               style={[styles.thumb, place === at && styles.current]}
             >
               <Image source={{ uri: item.aws_url_full }} resizeMode="cover" style={styles.thumbImage} />

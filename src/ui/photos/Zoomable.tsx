@@ -8,8 +8,8 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { type Fingers, fingersOf, isPinch, ownGestures } from './fingers';
-import { FITTED, kept, type Zoom, zoomed } from './zoom';
+import { isPinch, limitBrowserGestures, type Touch, touchIn } from './fingers';
+import { limitZoom, NOT_ZOOMED, type Zoom, zoomAround } from './zoom';
 
 const DOUBLE_TAP_MS = 300;
 const STILL_PX = 8;
@@ -17,22 +17,22 @@ const STILL_PX = 8;
 interface Props {
   children: ReactNode;
   /** While it is enlarged, one finger moves the content and must not turn the page around it. */
-  onZoom?: (isZoomed: boolean) => void;
+  onZoomChange?: (isZoomed: boolean) => void;
   style?: StyleProp<ViewStyle>;
 }
 
 /** Two fingers enlarge the content, one moves it, a double tap enlarges it or fits it again. */
-export function Zoomable({ children, onZoom, style }: Props) {
-  const [zoom, setZoom] = useState<Zoom>(FITTED);
+export function Zoomable({ children, onZoomChange, style }: Props) {
+  const [zoom, setZoom] = useState<Zoom>(NOT_ZOOMED);
   const frame = useRef<HostInstance>(null);
   const place = useRef({ x: 0, y: 0, width: 1, height: 1 });
-  const last = useRef<Fingers>(undefined);
+  const last = useRef<Touch>(undefined);
   const tap = useRef({ at: 0, x: 0, y: 0 });
   const isZoomed = zoom.scale > 1;
 
-  function change(next: Zoom) {
+  function applyZoom(next: Zoom) {
     setZoom(next);
-    if (next.scale > 1 !== isZoomed) onZoom?.(next.scale > 1);
+    if (next.scale > 1 !== isZoomed) onZoomChange?.(next.scale > 1);
   }
   const fromMiddle = ({ x, y }: { x: number; y: number }) => ({
     x: x - place.current.x - place.current.width / 2,
@@ -43,34 +43,35 @@ export function Zoomable({ children, onZoom, style }: Props) {
       place.current = { x, y, width, height };
     });
 
-  function move(event: GestureResponderEvent) {
-    const now = fingersOf(event);
+  function moveTouch(event: GestureResponderEvent) {
+    const now = touchIn(event);
     const before = last.current;
     last.current = now;
     // A finger put down or lifted moves the middle between them by itself.
     if (!before || !before.spread !== !now.spread) return;
     const moved = { ...zoom, x: zoom.x + now.x - before.x, y: zoom.y + now.y - before.y };
-    change(
+    applyZoom(
       now.spread
-        ? zoomed(moved, now.spread / before.spread, fromMiddle(now), place.current)
-        : kept(moved, place.current),
+        ? zoomAround(moved, now.spread / before.spread, fromMiddle(now), place.current)
+        : limitZoom(moved, place.current),
     );
   }
 
-  function down(event: GestureResponderEvent) {
+  function startTouch(event: GestureResponderEvent) {
     measure();
-    const now = fingersOf(event);
+    const now = touchIn(event);
     last.current = now;
     const { at, x, y } = tap.current;
     const isSecond = Date.now() - at < DOUBLE_TAP_MS && Math.hypot(now.x - x, now.y - y) < 4 * STILL_PX;
     tap.current = { at: isSecond || now.spread ? 0 : Date.now(), x: now.x, y: now.y };
-    if (isSecond) change(isZoomed ? FITTED : zoomed(FITTED, 2.5, fromMiddle(now), place.current));
+    if (isSecond)
+      applyZoom(isZoomed ? NOT_ZOOMED : zoomAround(NOT_ZOOMED, 2.5, fromMiddle(now), place.current));
   }
   const wheel = {
     onWheel: (event: { deltaY: number; pageX: number; pageY: number }) => {
       measure();
       const at = fromMiddle({ x: event.pageX, y: event.pageY });
-      change(zoomed(zoom, event.deltaY > 0 ? 0.8 : 1.25, at, place.current));
+      applyZoom(zoomAround(zoom, event.deltaY > 0 ? 0.8 : 1.25, at, place.current));
     },
   };
 
@@ -82,12 +83,12 @@ export function Zoomable({ children, onZoom, style }: Props) {
       onStartShouldSetResponderCapture={event => isZoomed || isPinch(event)}
       onMoveShouldSetResponderCapture={event => isZoomed || isPinch(event)}
       onResponderTerminationRequest={() => !isZoomed}
-      onResponderGrant={down}
+      onResponderGrant={startTouch}
       onResponderStart={event => {
-        last.current = fingersOf(event);
+        last.current = touchIn(event);
       }}
-      onResponderMove={move}
-      style={[styles.frame, ownGestures(isZoomed ? 'none' : 'pan-x'), style]}
+      onResponderMove={moveTouch}
+      style={[styles.frame, limitBrowserGestures(isZoomed ? 'none' : 'pan-x'), style]}
       {...(Platform.OS === 'web' ? wheel : undefined)}
     >
       <View

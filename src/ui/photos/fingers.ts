@@ -1,6 +1,6 @@
 import type { GestureResponderEvent } from 'react-native';
 
-export interface Fingers {
+export interface Touch {
   /** Between the fingers, in the window. */
   x: number;
   y: number;
@@ -8,7 +8,7 @@ export interface Fingers {
   spread: number;
 }
 
-export function fingersOf({ nativeEvent }: GestureResponderEvent): Fingers {
+export function touchIn({ nativeEvent }: GestureResponderEvent): Touch {
   const [a = nativeEvent, b] = nativeEvent.touches ?? [];
   if (!b) return { x: a.pageX, y: a.pageY, spread: 0 };
   return {
@@ -22,5 +22,5 @@ export const isPinch = (event: GestureResponderEvent): boolean =>
   (event.nativeEvent.touches?.length ?? 0) > 1;
 
 /** A browser would otherwise enlarge the whole page, with its buttons, under two fingers. */
-export const ownGestures = (allowed: 'none' | 'pan-x' | 'pan-x pan-y') =>
+export const limitBrowserGestures = (allowed: 'none' | 'pan-x' | 'pan-x pan-y') =>
   ({ touchAction: allowed }) as object;

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
-import { takePhotos } from './choosePhoto';
-import { inOrder, isThere, nextPosition, type Photo, swapped } from './photos';
+import { pickPhotos } from './choosePhoto';
+import { hasUsersPhotoAt, nextPosition, type Photo, positionsAfterSwap, sortPhotos } from './photos';
 
 jest.mock('expo-image-picker', () => ({ requestCameraPermissionsAsync: async () => {} }));
 
@@ -29,13 +29,13 @@ test.each([
   ['photos with the same position', [4, 4, 4], 0, 1, [2, 1, 3], 2],
 ])('%s', (_, positions, a, b, order, calls) => {
   const photos = album(...positions);
-  const changes = swapped(photos, a, b);
+  const changes = positionsAfterSwap(photos, a, b);
   expect(changes).toHaveLength(calls);
   const after = photos.map(photo => ({
     ...photo,
     order_id: changes.find(change => change.photo === photo)?.order_id ?? photo.order_id,
   }));
-  expect(inOrder(after).map(photo => photo._key)).toEqual(order);
+  expect(sortPhotos(after).map(photo => photo._key)).toEqual(order);
 });
 
 test.each([
@@ -44,15 +44,15 @@ test.each([
   ['it is in its place', album(1, 2), true],
 ])('whether a photo has arrived: %s', (_, photos, arrived) => {
   data.kullaniciKey = '7';
-  expect(isThere(photos, 2)).toBe(arrived);
+  expect(hasUsersPhotoAt(photos, 2)).toBe(arrived);
 });
 
 test('a camera that may not be used, or a file that is no picture, is told', async () => {
   const picker = jest.requireMock('expo-image-picker');
   picker.launchImageLibraryAsync = async () => Promise.reject(new Error('Unsupported file type'));
   picker.launchCameraAsync = async () => Promise.reject(new Error('Missing camera permission'));
-  expect(await takePhotos('gallery')).toEqual([]);
+  expect(await pickPhotos('gallery')).toEqual([]);
   expect(infoPanel.msg).toContain('Yalnızca resim');
-  expect(await takePhotos('camera')).toEqual([]);
+  expect(await pickPhotos('camera')).toEqual([]);
   expect(infoPanel.msg).toContain('Kamera açılamadı');
 });

@@ -16,7 +16,7 @@ export interface Photo {
 }
 
 /** The record whose photos these are. */
-export interface Owner {
+export interface PhotoOwner {
   _key_kayit: Key;
   /** The record's table: "scf_carikart". */
   kayitturu: string;
@@ -25,11 +25,11 @@ export interface Owner {
   name?: string;
 }
 
-export const inOrder = (photos: readonly Photo[]): Photo[] =>
+export const sortPhotos = (photos: readonly Photo[]): Photo[] =>
   [...photos].sort((a, b) => Number(a.order_id) - Number(b.order_id));
 
 /** Whether this user's photo has its place. A colleague's can have come to the same one. */
-export const isThere = (photos: readonly Photo[], position: number): boolean =>
+export const hasUsersPhotoAt = (photos: readonly Photo[], position: number): boolean =>
   photos.some(photo => Number(photo.order_id) === position && isStoredByUser(photo) !== false);
 
 /** Behind all others. Their number would not do: after a deletion it can be taken. */
@@ -40,13 +40,13 @@ export const nextPosition = (photos: readonly Pick<Photo, 'order_id'>[]): number
  * The new positions that put two photos in each other's place. Photos with the same position have no order of
  * their own, so these get one too.
  */
-export function swapped(
+export function positionsAfterSwap(
   photos: readonly Photo[],
-  a: number,
-  b: number,
+  firstIndex: number,
+  secondIndex: number,
 ): { photo: Photo; order_id: number }[] {
   const next = [...photos];
-  [next[a], next[b]] = [next[b]!, next[a]!];
+  [next[firstIndex], next[secondIndex]] = [next[secondIndex]!, next[firstIndex]!];
   let last = Number.NEGATIVE_INFINITY;
   return next.flatMap((photo, at) => {
     last = Math.max(Number(photos[at]!.order_id), last + 1);
@@ -54,26 +54,26 @@ export function swapped(
   });
 }
 
-const done = (outcome: CallOutcome): boolean => outcome.state === 'done';
+const isDone = (outcome: CallOutcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
   /** `silent`: the app asks by itself. */
-  async list({ _key_kayit }: Owner, silent = false): Promise<Photo[] | undefined> {
+  async fetchPhotos({ _key_kayit }: PhotoOwner, isSilent = false): Promise<Photo[] | undefined> {
     const outcome = await webservice.call<Photo[]>(
       methods.fotografListele,
       { _key_kayit },
-      { ms: SHORT_TIMEOUT_MS, silent },
+      { ms: SHORT_TIMEOUT_MS, silent: isSilent },
     );
-    return outcome.state === 'done' ? inOrder(outcome.reply.result ?? []) : undefined;
+    return outcome.state === 'done' ? sortPhotos(outcome.reply.result ?? []) : undefined;
   },
-  add: ({ kayitturu, _key_kayit, extraInfo = '' }: Owner, order_id: number, icerik: string) =>
+  sendPhoto: ({ kayitturu, _key_kayit, extraInfo = '' }: PhotoOwner, order_id: number, icerik: string) =>
     webservice.call(
       methods.fotografEkle,
       { kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo },
       { silent: true, callerShowsRefusal: true },
     ),
-  move: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number) =>
-    done(
+  sendPosition: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number) =>
+    isDone(
       await webservice.call(methods.fotografGuncelle, {
         key: _key,
         kayitturu,
@@ -82,6 +82,6 @@ export const photoCalls = {
         ek_bilgi: '',
       }),
     ),
-  remove: async (photo: Photo, { kayitturu, extraInfo = '' }: Owner) =>
-    done(await webservice.call(methods.fotografSil, { key: photo._key, params: { extraInfo, kayitturu } })),
+  deletePhoto: async (photo: Photo, { kayitturu, extraInfo = '' }: PhotoOwner) =>
+    isDone(await webservice.call(methods.fotografSil, { key: photo._key, params: { extraInfo, kayitturu } })),
 };

@@ -10,27 +10,31 @@ export interface Size {
   height: number;
 }
 
-export const FITTED: Zoom = { scale: 1, x: 0, y: 0 };
-const LARGEST = 6;
+export const NOT_ZOOMED: Zoom = { scale: 1, x: 0, y: 0 };
+const MAX_SCALE = 6;
 
-const within = (value: number, most: number) => Math.max(-most, Math.min(most, value));
+const clamp = (value: number, limit: number) => Math.max(-limit, Math.min(limit, value));
 
 /** Never smaller than its place, and never moved so far that an edge comes into view. */
-export function kept(zoom: Zoom, { width, height }: Size): Zoom {
-  const scale = Math.max(1, Math.min(LARGEST, zoom.scale));
+export function limitZoom(zoom: Zoom, { width, height }: Size): Zoom {
+  const scale = Math.max(1, Math.min(MAX_SCALE, zoom.scale));
   return {
     scale,
-    x: within(zoom.x, (width * (scale - 1)) / 2),
-    y: within(zoom.y, (height * (scale - 1)) / 2),
+    x: clamp(zoom.x, (width * (scale - 1)) / 2),
+    y: clamp(zoom.y, (height * (scale - 1)) / 2),
   };
 }
 
 /** Enlarged by a factor; what lies under the point, counted from the middle, stays under it. */
-export function zoomed(zoom: Zoom, by: number, point: { x: number; y: number }, size: Size): Zoom {
-  const scale = Math.max(1, Math.min(LARGEST, zoom.scale * by));
-  const real = scale / zoom.scale;
-  return kept(
-    { scale, x: point.x - (point.x - zoom.x) * real, y: point.y - (point.y - zoom.y) * real },
+export function zoomAround(zoom: Zoom, factor: number, point: { x: number; y: number }, size: Size): Zoom {
+  const scale = Math.max(1, Math.min(MAX_SCALE, zoom.scale * factor));
+  const appliedFactor = scale / zoom.scale;
+  return limitZoom(
+    {
+      scale,
+      x: point.x - (point.x - zoom.x) * appliedFactor,
+      y: point.y - (point.y - zoom.y) * appliedFactor,
+    },
     size,
   );
 }

@@ -3,7 +3,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/infoPanel';
 import { Camera } from '@/platform/camera';
-import { keepAwake } from '@/platform/wake';
+import { keepScreenOn } from '@/platform/wake';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { type Received, takeSeen, takeTyped } from './read';
 
@@ -27,7 +27,7 @@ const failed = (error: unknown) => console.warn('barcodeReceived', error);
 /** Reads codes with the camera. Where there is none that can, the code is typed, or comes from a hand scanner. */
 export function NuvBarkod(p: NuvBarkodProps) {
   const [byHand, setByHand] = useState(false);
-  useEffect(() => (p.cameraOpen ? keepAwake() : undefined), []);
+  useEffect(() => (p.cameraOpen ? keepScreenOn() : undefined), []);
 
   if (byHand) return <TypedCode {...p} />;
   return (

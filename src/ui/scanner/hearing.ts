@@ -2,7 +2,7 @@ import { Platform } from 'react-native';
 import { navigation } from '@/core/navigation';
 import { layers } from '../dialogs/layers';
 import { EAR, WRITES } from '../fields/editing';
-import { isLoading } from '../page/NuvSpinner';
+import { isPageLoading } from '../page/NuvSpinner';
 import { type Hears, KeyStream } from './keyStream';
 import { refuse } from './read';
 
@@ -58,7 +58,7 @@ class Early implements Hears {
 
   typing(): void {
     clearTimeout(this.expiry);
-    const isComing = () => layers.isOpen() || isLoading();
+    const isComing = () => layers.isOpen() || isPageLoading();
     this.expiry = setTimeout(() => (isComing() ? this.typing() : this.refuse()), KEPT_MS);
   }
   typed(text: string, isReturned: boolean): void {

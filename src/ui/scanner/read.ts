@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
-import { beep, missSound } from '@/platform/sound';
+import { playBeep, playErrorSound } from '@/platform/sound';
 
 interface ReadEvent {
   /** The code's text. */
@@ -14,7 +14,7 @@ export const codeText = (code: string, upc: boolean): string =>
   upc && code.length > 1 && code.startsWith('0') ? code.slice(1) : code;
 
 const hand = async (code: string, received: Received): Promise<void> => {
-  void beep();
+  void playBeep();
   await received({ data: codeText(code, data.isUpcBarcodeMode) });
 };
 
@@ -50,7 +50,7 @@ export function takeTyped(code: string, received: Received): Promise<void> {
 
 /** Who looks at the shelf hears it. */
 export function refuse(text: string, why: string): void {
-  void missSound();
+  void playErrorSound();
   infoPanel.updatePanel(`${text} ${translate._(why)}`, 'Warning');
 }
 

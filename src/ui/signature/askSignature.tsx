@@ -6,8 +6,8 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
 import { DialogBox, openDialog } from '../dialogs/dialogs';
-import { useLowWindow } from '../page/columns';
-import { ownGestures } from '../photos/fingers';
+import { useTooLowForDialog } from '../page/columns';
+import { limitBrowserGestures } from '../photos/fingers';
 
 const TITLE = 'Mobil İmza';
 
@@ -15,34 +15,36 @@ const TITLE = 'Mobil İmza';
  * Lets somebody sign with a finger, below what it is that he signs. Answers a PNG as Base64 without prefix; undefined
  * when it was left.
  */
-export const askSignature = (about = ''): Promise<string | undefined> =>
-  openDialog<string>(TITLE, close => <Signature about={about} close={close} />, { isQuestion: true });
+export const askSignature = (textToSign = ''): Promise<string | undefined> =>
+  openDialog<string>(TITLE, close => <SignatureDialog textToSign={textToSign} close={close} />, {
+    isQuestion: true,
+  });
 
-function Signature({ about, close }: { about: string; close: (png?: string) => void }) {
+function SignatureDialog({ textToSign, close }: { textToSign: string; close: (png?: string) => void }) {
   /** One path for each time that the finger touched the paper. */
   const [strokes, setStrokes] = useState<readonly string[]>([]);
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
   /** What was in sight at the last stroke: all of it stays there, should the phone be turned since. */
-  const [used, setUsed] = useState({ x: 0, y: 0, width, height });
-  const on = strokes.length ? used : { x: 0, y: 0, width, height };
-  const scale = Math.min(width / on.width, height / on.height);
-  const seen = {
-    x: on.x + (on.width - width / scale) / 2,
-    y: on.y + (on.height - height / scale) / 2,
+  const [areaAtLastStroke, setUsed] = useState({ x: 0, y: 0, width, height });
+  const signedArea = strokes.length ? areaAtLastStroke : { x: 0, y: 0, width, height };
+  const scale = Math.min(width / signedArea.width, height / signedArea.height);
+  const visibleArea = {
+    x: signedArea.x + (signedArea.width - width / scale) / 2,
+    y: signedArea.y + (signedArea.height - height / scale) / 2,
     width: width / scale,
     height: height / scale,
   };
-  const low = useLowWindow();
+  const isLow = useTooLowForDialog();
   const sheet = useRef<Svg>(null);
   const paper = useRef<HostInstance>(null);
-  const corner = useRef({ x: 0, y: 0 });
-  const measure = () =>
+  const paperCorner = useRef({ x: 0, y: 0 });
+  const measurePaper = () =>
     paper.current?.measureInWindow((x, y) => {
-      corner.current = { x, y };
+      paperCorner.current = { x, y };
     });
-  const point = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) => {
-    const [x, y] = [pageX - corner.current.x, pageY - corner.current.y];
-    return `${(seen.x + x / scale).toFixed(1)} ${(seen.y + y / scale).toFixed(1)}`;
+  const pointInPath = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) => {
+    const [x, y] = [pageX - paperCorner.current.x, pageY - paperCorner.current.y];
+    return `${(visibleArea.x + x / scale).toFixed(1)} ${(visibleArea.y + y / scale).toFixed(1)}`;
   };
 
   function save() {
@@ -60,29 +62,31 @@ function Signature({ about, close }: { about: string; close: (png?: string) => v
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
-      {about ? <Text style={styles.about}>{low ? about.replace('\n', ' · ') : about}</Text> : null}
+      {textToSign ? (
+        <Text style={styles.about}>{isLow ? textToSign.replace('\n', ' · ') : textToSign}</Text>
+      ) : null}
       <View
         ref={paper}
         accessibilityLabel={translate._('imza')}
         testID="signature"
         onLayout={event => {
           setSize(event.nativeEvent.layout);
-          measure();
+          measurePaper();
         }}
         onStartShouldSetResponder={() => true}
         onResponderTerminationRequest={() => false}
         onResponderGrant={event => {
-          measure();
-          const at = point(event);
-          setUsed(seen);
+          measurePaper();
+          const at = pointInPath(event);
+          setUsed(visibleArea);
           // A dot is part of many a signature.
           setStrokes(before => [...before, `M${at}L${at}`]);
         }}
         onResponderMove={event => {
-          const at = point(event);
+          const at = pointInPath(event);
           setStrokes(before => [...before.slice(0, -1), `${before.at(-1)}L${at}`]);
         }}
-        style={[styles.paper, ownGestures('none')]}
+        style={[styles.paper, limitBrowserGestures('none')]}
       >
         {width ? (
           <View pointerEvents="none">
@@ -90,9 +94,9 @@ function Signature({ about, close }: { about: string; close: (png?: string) => v
               ref={sheet}
               width={width}
               height={height}
-              viewBox={`${seen.x} ${seen.y} ${seen.width} ${seen.height}`}
+              viewBox={`${visibleArea.x} ${visibleArea.y} ${visibleArea.width} ${visibleArea.height}`}
             >
-              <Rect {...seen} fill="#ffffff" />
+              <Rect {...visibleArea} fill="#ffffff" />
               {strokes.map((d, at) => (
                 <Path
                   key={at}
@@ -109,7 +113,7 @@ function Signature({ about, close }: { about: string; close: (png?: string) => v
         ) : null}
         <View pointerEvents="none" style={styles.line} />
       </View>
-      {low ? null : <Text style={styles.hint}>{translate._('imza')}</Text>}
+      {isLow ? null : <Text style={styles.hint}>{translate._('imza')}</Text>}
     </DialogBox>
   );
 }

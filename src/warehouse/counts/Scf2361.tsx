@@ -18,13 +18,13 @@ import type { QueuedCode } from '@/framework/barcode/queue';
 import { ReadLog } from '@/framework/barcode/ReadLog';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
-import { InBar } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
@@ -118,7 +118,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       {slip ? (
         <>
           <Head slip={slip} isClosed={isClosed} />
-          <TabBar tabs={TABS} chosen={tab} onChoose={choose} />
+          <TabBar tabs={TABS} selected={tab} onSelect={choose} />
         </>
       ) : null}
       {/* Also while the count is opening: what is read meanwhile waits for it. */}
@@ -141,20 +141,20 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           ) : null}
           <NuvSpinner visible={taking || leaving} />
           {isViewed || taking ? null : (
-            <InBar>
+            <BottomBarButton>
               <NuvActionButton
-                inBar
+                isInBottomBar
                 customIcon="copy"
                 label="Başka Sayımdan Aktar"
                 onPress={() => void takeOthers()}
               />
-            </InBar>
+            </BottomBarButton>
           )}
         </>
       ) : problem ? (
         <Failed text={problem} onRetry={() => void count.load()} />
       ) : (
-        <Awaited text={title} onRetry={() => void count.load()} />
+        <LoadingWithRetry text={title} onRetry={() => void count.load()} />
       )}
     </View>
   );

@@ -21,7 +21,7 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
-import { Awaited } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { showQuantity } from './quantity';
 
@@ -247,7 +247,7 @@ export function Scf2361KalemDuzenle(props: Props) {
               </View>
             ))
           ) : (
-            <Awaited text={title} onRetry={() => void read()} />
+            <LoadingWithRetry text={title} onRetry={() => void read()} />
           )}
           {parts && !parts.length ? (
             <Text style={styles.name}>{translate._('Kayıt bulunamadı.')}</Text>

@@ -7,7 +7,7 @@ import { OpenCount } from './openCount';
 
 jest.useFakeTimers();
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const pack = { _key: 2n, miktar: '12', m_barkodlar: [{ barkod: '2100000000019', turu: 'M' }] };
 const piece = { _key: 1n, miktar: '1', m_barkodlar: [{ barkod: '8690000000012', turu: 'S' }] };
@@ -444,7 +444,7 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
 
 test('a lot that the network has counted twice is told, also where nobody could tell its stock', async () => {
   // A browser.
-  jest.replaceProperty(network, 'sendsAgain', true);
+  jest.replaceProperty(network, 'systemMayResend', true);
   let there = 5;
   const count = new OpenCount(
     { _key: 7n },

@@ -13,7 +13,7 @@ import type { OpenCount } from './openCount';
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 // A browser: its network can send a call twice.
-jest.mock('@/platform/network', () => ({ sendsAgain: true, isHasNetwork: async () => true }));
+jest.mock('@/platform/network', () => ({ systemMayResend: true, isHasNetwork: async () => true }));
 jest.mock('@/framework/kept/sealed');
 
 type Row = Record<string, any>;
