@@ -2,7 +2,7 @@
 import type { FormModel } from '@/framework/form/model';
 import { type FieldDefinition, valueName } from '@/framework/form/template';
 import type { FormBase, LineFormDefinition } from '@/framework/form/types';
-import { fieldsInDesign } from '@/framework/rows/design';
+import { fieldsInDesign } from '@/framework/rows/rowDesign';
 import { screenOf } from '@/ui/lookup/lookup';
 import type { Names } from './noted.ts';
 

@@ -3,7 +3,7 @@ import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fetchCompanies, openCompany } from '@/core/login';
 import { registerScreens, type ScreenExamples } from '@/core/screenRegistry';
-import { ListModel, type OpenedList } from '@/framework/list/model';
+import { ListModel, type OpenedList } from '@/framework/list/listModel';
 import type { ListDefinition } from '@/framework/list/types';
 import { allowedTabs, loadTabDefinition, parseScreenParams } from '@/framework/list/useList';
 import type { Row } from './core.ts';

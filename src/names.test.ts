@@ -24,10 +24,10 @@ import { choicesOf, type FieldDefinition, isEmpty, valueName } from '@/framework
 import { answering } from '@/framework/form/testing';
 import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import { type AppServices, appServices } from '@/framework/io';
-import { addActions, connectToScreen, rowMenuActions } from '@/framework/list/actions';
-import { allowedActions } from '@/framework/list/entries';
-import type { ListModel } from '@/framework/list/model';
-import { recordFormOf } from '@/framework/list/open';
+import type { ListModel } from '@/framework/list/listModel';
+import { recordFormOf } from '@/framework/list/openRecord';
+import { addActions, connectToScreen, rowMenuActions } from '@/framework/list/rowActions';
+import { allowedActions } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
 import { layers } from '@/ui/dialogs/layers';
 import { screenOf } from '@/ui/lookup/lookup';

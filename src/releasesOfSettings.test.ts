@@ -13,7 +13,7 @@ import { webservice } from '@/core/webservice';
 import { Miy1000 } from '@/crm/prospects/Miy1000';
 import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
-import { saveListDesign } from '@/framework/rows/stored';
+import { saveListDesign } from '@/framework/rows/storedDesign';
 import { Ote1900 } from '@/hotel/charts/Ote1900';
 import { RememberedDesign } from '@/labels/remembered';
 import { storage } from '@/platform/storage';

@@ -6,7 +6,7 @@ import { webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import { appServices } from '@/framework/io';
-import { connectToScreen, rowMenuActions } from '@/framework/list/actions';
+import { connectToScreen, rowMenuActions } from '@/framework/list/rowActions';
 import { says } from '@/framework/question/testing';
 import { findByCode } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';

@@ -3,7 +3,7 @@ import { registerScreens, type ScreenTable, tasksAfterLogin } from './core/scree
 // What draws and stores nearly all of them comes along in this one file. Else a browser fetches it in dozens of pieces.
 import './framework/barcode/BarcodeBar';
 import './framework/form/define';
-import './framework/list/define';
+import './framework/list/defineList';
 import './framework/records/documentList';
 import './framework/records/records';
 import './framework/session/SessionLines';

@@ -3,7 +3,7 @@ import { keyOf } from '@/core/keys';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
-import { allowedActions } from '@/framework/list/entries';
+import { allowedActions } from '@/framework/list/standardActions';
 import {
   addActions,
   addNote,

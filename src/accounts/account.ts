@@ -1,9 +1,9 @@
 import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import { parameter } from '@/core/parameters';
-import { reportAction, screenAction } from '@/framework/list/entries';
+import { reportAction, screenAction } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
+import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 
 /** Whoever holds it sees an account's movements. */
 export const MOVEMENTS = 'scf.scf1100.05';

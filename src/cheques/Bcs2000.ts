@@ -1,7 +1,13 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, filesAction, reportAction, screenAction, viewAction } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import {
+  designAction,
+  filesAction,
+  reportAction,
+  screenAction,
+  viewAction,
+} from '@/framework/list/standardActions';
 import { payrolls, records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { MOVEMENTS, ofCheque } from './Bcs2010';
 
 interface Cheque {

@@ -1,9 +1,9 @@
 import { hasKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { actionsOnRecord, designAction, reportAction } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { actionsOnRecord, designAction, reportAction } from '@/framework/list/standardActions';
 import type { ListContext, Params, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const MOVEMENTS = 'bcs.bcs2000.05';
 

@@ -1,9 +1,9 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, viewOnTap } from '@/framework/list/entries';
-import { movementBranchOption } from '@/framework/list/options';
+import { movementBranchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, viewOnTap } from '@/framework/list/standardActions';
 import { type ListOption, resolveValue } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 interface Payroll {
   bordrono: string;

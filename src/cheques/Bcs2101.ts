@@ -22,7 +22,7 @@ import type { AppServices } from '@/framework/io';
 import { large } from '@/framework/question/rules';
 import { foreignOf } from '@/framework/records/currencies';
 import { payrolls } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { nextSerial, rateDecimals } from './amounts';
 import { Totals } from './Totals';
 

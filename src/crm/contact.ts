@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { nextTimestamp } from '@/core/timestamp';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { FieldRule, Form } from '@/framework/form/types';
-import { toFilterEntry } from '@/framework/list/request';
+import { toFilterEntry } from '@/framework/list/listRequest';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 
 type Offered = (form: Form) => [string, string, unknown][];

@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const named = (code: string, text: string) =>
   rowDesign(

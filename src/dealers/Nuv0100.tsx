@@ -10,7 +10,7 @@ import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { toFilterEntry } from '@/framework/list/request';
+import { toFilterEntry } from '@/framework/list/listRequest';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, DialogBox, openDialog } from '@/ui/dialogs/dialogs';

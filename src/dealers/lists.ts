@@ -1,10 +1,10 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { designAction, openMenuOnTap, reportAction, screenAction } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, openMenuOnTap, reportAction, screenAction } from '@/framework/list/standardActions';
 import type { RequestPart, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** A dealer sees what is theirs; the maker's own people see everything. */
 export const ownDealer = (): RequestPart =>

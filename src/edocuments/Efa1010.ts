@@ -1,9 +1,9 @@
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
 import type { ListAction, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { accept, reject, sureToAccept } from './answers';
 import { archivedFor, invoiceBehind, invoicePicture, opens, stateGround } from './boxes';

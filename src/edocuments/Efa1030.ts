@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
-import { defineList } from '@/framework/list/define';
-import { designAction, openMenuOnTap } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, openMenuOnTap } from '@/framework/list/standardActions';
 import type { Condition, Row } from '@/framework/list/types';
 import { archivedFor, inquiry, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';

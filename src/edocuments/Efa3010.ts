@@ -1,5 +1,5 @@
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
 import { accept, reject, sureToAccept } from './answers';
 import { ARCHIVED, noteBehind, notePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';

@@ -6,7 +6,7 @@ import { type AppServices, appServices, servicesForPeriod } from '@/framework/io
 import type { ListAction, ListOption, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { type Picture, showPicture } from '@/framework/records/picture';
 import { behind, records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { cameBack } from './resend';
 

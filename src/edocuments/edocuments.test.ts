@@ -1,7 +1,7 @@
 import { documentKinds } from '@/core/documentKinds';
 import type { CallOutcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
-import { allowedActions } from '@/framework/list/entries';
+import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
 import { accept, reject } from './answers';
 import { stateGround } from './boxes';

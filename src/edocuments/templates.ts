@@ -1,8 +1,8 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, standardRights } from '@/framework/list/entries';
-import { ACTIVE_TEXTS } from '@/framework/list/options';
+import { ACTIVE_TEXTS } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, standardRights } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const templates = (code: string, method: string): ListDefinition => ({
   code,

@@ -1,4 +1,4 @@
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const styles = [
   ['#FF6D00 14 left 1', '#FF6D00 14 center 1', '#00994C 14 bold right 1'],

@@ -8,7 +8,7 @@ import { OpenLine } from '@/framework/form/openLine';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
-import { recordAccess } from '@/framework/list/open';
+import { recordAccess } from '@/framework/list/openRecord';
 import { hasRight } from '@/framework/list/rights';
 import type { ListContext, RecordForm } from '@/framework/list/types';
 import { asked } from '@/framework/question/testing';

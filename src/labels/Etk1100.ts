@@ -1,7 +1,7 @@
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { ACTIVE_TEXTS } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { ACTIVE_TEXTS } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The company's label designs. They are made elsewhere; here one is chosen. */
 export const Etk1100 = defineList({

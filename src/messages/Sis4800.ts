@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
-import { defineList } from '@/framework/list/define';
-import { standardRights } from '@/framework/list/entries';
-import { pushScreen } from '@/framework/list/open';
+import { defineList } from '@/framework/list/defineList';
+import { pushScreen } from '@/framework/list/openRecord';
+import { standardRights } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** People and their numbers. Whoever opens it with a filter of their own sees cards of every kind. */
 export const Sis4800 = defineList<Row>({

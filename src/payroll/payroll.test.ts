@@ -4,7 +4,7 @@ import { bringBack, stateOf } from '@/framework/form/kept';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { recordAccess } from '@/framework/list/open';
+import { recordAccess } from '@/framework/list/openRecord';
 import type { RecordForm } from '@/framework/list/types';
 import { insuredFor } from './timesheets/checks';
 import { insuredDays, roundNumber } from './timesheets/days';

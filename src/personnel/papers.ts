@@ -1,7 +1,7 @@
 import { addDays, type Day } from '@/core/days';
 import { employeeReports } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
-import { reportAction } from '@/framework/list/entries';
+import { reportAction } from '@/framework/list/standardActions';
 import type { ListAction, Params, Row } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 

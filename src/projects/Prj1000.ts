@@ -1,8 +1,14 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
-import { defaultMenu, filesAction, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { ACTIVE_TEXTS, statusOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import {
+  defaultMenu,
+  filesAction,
+  recordForm,
+  screenAction,
+  standardRights,
+} from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const movements = screenAction(
   'Prj1010',

@@ -1,13 +1,13 @@
 import { hasKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
-import { viewOnlyForm } from '@/framework/list/open';
-import { documentKindsOption, fiscalPeriodOption } from '@/framework/list/options';
-import { fetchForLoad } from '@/framework/list/service';
+import { documentKindsOption, fiscalPeriodOption } from '@/framework/list/commonOptions';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { fetchForLoad } from '@/framework/list/listService';
+import { viewOnlyForm } from '@/framework/list/openRecord';
+import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The opener knows the project's key; its name may have changed since. */
 async function load({ screenParams }: ListContext): Promise<Row> {

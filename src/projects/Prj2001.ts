@@ -5,7 +5,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { validity } from './Prj1001';
 
 const LINES = 'm_kalemler';

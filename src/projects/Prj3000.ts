@@ -1,9 +1,9 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
-import { standardRights } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { standardRights } from '@/framework/list/standardActions';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Prj3000 = defineList({
   code: 'Prj3000',

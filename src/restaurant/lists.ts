@@ -1,7 +1,7 @@
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { ACTIVE_TEXTS } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { ACTIVE_TEXTS } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const rights = (code: string) => ({ list: `rst.${code}.00`, view: `rst.${code}.01` });
 /** Two lines of two fields; the first is what the record is called by. */

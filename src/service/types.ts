@@ -1,9 +1,9 @@
 import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
-import { defineList } from '@/framework/list/define';
-import { recordForm, standardRights } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm, standardRights } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { LISTTEMPLATEDETAILRIGHTTEXT: CODE, LISTTEMPLATECELLINFOMIN: INFO, TEXTDARK } = colors;
 

@@ -1,11 +1,11 @@
 import { bookingDay, firstDayOfPeriod } from '@/core/fiscalPeriod';
 import { keyText } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
-import { fetchRows } from '@/framework/list/service';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { fetchRows } from '@/framework/list/listService';
+import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import type { Choice, ListOption } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { voucherState } from '../options';
 import { type LedgerAccount, ledger, trialBalance } from './account';
 

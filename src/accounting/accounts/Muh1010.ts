@@ -1,11 +1,11 @@
 import { hasKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { designAction, reportAction, slipParameter, viewAction } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
-import { fetchForLoad } from '@/framework/list/service';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { fetchForLoad } from '@/framework/list/listService';
+import { designAction, reportAction, slipParameter, viewAction } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, ListOption } from '@/framework/list/types';
 import { behind, records, voucherNames } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { type LedgerAccount, ledger } from './account';
 
 const VIEW = 'muh.muh1000.01';

@@ -1,10 +1,10 @@
 import { hasKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { designAction, viewAction } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, viewAction } from '@/framework/list/standardActions';
 import type { ListContext, Row } from '@/framework/list/types';
 import { behind, records, voucherNames } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { statement } from './centre';
 
 const centreOf = ({ screenParams }: ListContext): Row => screenParams.parameters?.dataScreen ?? {};

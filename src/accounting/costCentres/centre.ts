@@ -1,4 +1,4 @@
-import { reportAction } from '@/framework/list/entries';
+import { reportAction } from '@/framework/list/standardActions';
 import type { ListAction, Right } from '@/framework/list/types';
 
 /** What was spent for a cost centre. */

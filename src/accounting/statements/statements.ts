@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/infoPanel';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import type { ListAction } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const elsewhere = (what: string): ListAction => ({
   key: 'nerede',

@@ -1,6 +1,6 @@
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -10,11 +10,11 @@ import {
   slipParameter,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 import { records, voucherNames } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
-import { CANCELLED_TEXTS } from '@/framework/rows/fields';
+import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { addRights } from './kinds';
 

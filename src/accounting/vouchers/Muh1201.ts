@@ -20,7 +20,7 @@ import {
 import { large } from '@/framework/question/rules';
 import { foreignOf } from '@/framework/records/currencies';
 import { voucherNames } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
 import { spread } from './lines';
 

@@ -9,7 +9,7 @@ import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
 const SHARES = 'm_masrafkalemleri';

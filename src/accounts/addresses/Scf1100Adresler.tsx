@@ -10,7 +10,7 @@ import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { pickMenuEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { locateDevice, type Point } from '@/platform/location';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';

@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import type { Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Addresses of accounts, for fields that ask for one. */
 export const Scf1130 = defineList<Row>({

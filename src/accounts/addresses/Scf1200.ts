@@ -1,5 +1,5 @@
-import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The people to talk to at an account, for fields that ask for one. */
 export const Scf1200 = defineList({

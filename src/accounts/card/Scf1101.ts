@@ -6,7 +6,7 @@ import { inquiry, taxpayer } from '@/framework/form/taxpayer';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Form, LinesTab, Values } from '@/framework/form/types';
 import { startSalesPerson } from '@/framework/form/vouchers';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askConsent, needsConsent } from './consent';
 import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
 import { fillCard, isCompany } from './taxpayer';

@@ -1,4 +1,5 @@
-import { defineList } from '@/framework/list/define';
+import { statusOption, yesNoOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -8,10 +9,9 @@ import {
   screenAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { statusOption, yesNoOption } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { MOVEMENTS } from '../account';
 
 const ofGroup = ({ _key }: Row) => ({

@@ -1,4 +1,11 @@
-import { defineList } from '@/framework/list/define';
+import {
+  branchOption,
+  statusOption as state,
+  upperOperationsOption,
+  yesNoChoices,
+  yesNoOption,
+} from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   defaultMenu,
   filesAction,
@@ -7,17 +14,10 @@ import {
   recordForm,
   screenAction,
   standardRights,
-} from '@/framework/list/entries';
-import {
-  branchOption,
-  statusOption as state,
-  upperOperationsOption,
-  yesNoChoices,
-  yesNoOption,
-} from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import type { ListContext, ListOption, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { accountOf, accountReports, movements, status, unlessRefused } from '../account';
 
 /** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */

@@ -3,18 +3,18 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
-import { defineList } from '@/framework/list/define';
-import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
 import {
   branchOption,
   fiscalPeriodOption,
   upperOperationsOption,
   yesNoOption,
-} from '@/framework/list/options';
+} from '@/framework/list/commonOptions';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Condition, ListAction, ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
 import { movementId, sourceOf } from '@/framework/records/source';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { type Account, accountReports, oneSided, unlessRefused } from '../account';
 import { uninvoicedNotes } from '../list/Scf1100';
 

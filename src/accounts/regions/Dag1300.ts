@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Dag1300 = defineList({
   code: 'Dag1300',

@@ -1,8 +1,8 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Nobody sees where others were. */
 export const Dag1400 = defineList({

@@ -1,8 +1,13 @@
-import { defineList } from '@/framework/list/define';
-import { newRecordAction, reportAction, slipParameter, standardRights } from '@/framework/list/entries';
-import { movementBranchOption } from '@/framework/list/options';
+import { movementBranchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import {
+  newRecordAction,
+  reportAction,
+  slipParameter,
+  standardRights,
+} from '@/framework/list/standardActions';
 import { accountSlipNames, accountSlipRight, records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { oneSided } from '../account';
 
 export const Scf1300 = defineList({

@@ -22,7 +22,7 @@ import {
   salesPerson,
   unbalanced,
 } from '@/framework/form/vouchers';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES = 'm_kalemler';
 const AMOUNTS = ['borc', 'alacak', 'yerelborc', 'yerelalacak', 'kurfarkiborc', 'kurfarkialacak'];

@@ -1,7 +1,7 @@
-import { defineList } from '@/framework/list/define';
-import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { type BankAccount, MOVEMENTS, statement } from './account';
 
 interface AccountRow extends BankAccount {

@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const CODE = 'bcs5030';
 

@@ -1,4 +1,4 @@
-import { recordAccess, recordFormOf } from '@/framework/list/open';
+import { recordAccess, recordFormOf } from '@/framework/list/openRecord';
 import type { ListContext, Row } from '@/framework/list/types';
 import { Bcs1010 } from './Bcs1010';
 

@@ -1,12 +1,12 @@
 import { hasKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { designAction, viewAction } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
-import { yesNoOption } from '@/framework/list/options';
+import { yesNoOption } from '@/framework/list/commonOptions';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, viewAction } from '@/framework/list/standardActions';
 import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { movementId, sourceOf } from '@/framework/records/source';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { type BankAccount, MOVEMENTS, statement } from '../accounts/account';
 import { slipNames } from '../slips/kinds';
 

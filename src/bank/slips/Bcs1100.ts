@@ -1,9 +1,14 @@
-import { defineList } from '@/framework/list/define';
-import { newRecordAction, reportAction, slipParameter, standardRights } from '@/framework/list/entries';
-import { openRecord } from '@/framework/list/open';
-import { movementBranchOption } from '@/framework/list/options';
+import { movementBranchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { openRecord } from '@/framework/list/openRecord';
+import {
+  newRecordAction,
+  reportAction,
+  slipParameter,
+  standardRights,
+} from '@/framework/list/standardActions';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { codeOf, slipKinds } from './kinds';
 
 interface SlipRow {

@@ -35,7 +35,7 @@ import {
   unbalanced,
 } from '@/framework/form/vouchers';
 import { warning } from '@/framework/question/rules';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
 
 const LINES = 'm_kalemler';

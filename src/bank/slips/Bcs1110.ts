@@ -1,9 +1,9 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, removeAction, viewAction, viewOnTap } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, removeAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
-import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
+import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { slipKey } from './kinds';
 
 interface LineRow {

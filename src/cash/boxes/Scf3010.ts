@@ -1,12 +1,12 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { hasKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { exchangeOf, movementId, sourceOf } from '@/framework/records/source';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { rowNames } from '../slips/kinds';
 import { type CashBox, statements } from './box';
 

@@ -1,5 +1,5 @@
 import type { Key } from '@/core/keys';
-import { reportAction } from '@/framework/list/entries';
+import { reportAction } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 
 export interface CashBox {

@@ -1,7 +1,7 @@
-import { defineList } from '@/framework/list/define';
-import { standardRights } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { standardRights } from '@/framework/list/standardActions';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 interface Exchange {
   belgeno: string;

@@ -1,13 +1,13 @@
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   designAction,
   recordForm,
   removeAction,
   reportAction,
   standardRights,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import type { Params, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const MOVEMENTS = 'scf.scf1100.05';
 

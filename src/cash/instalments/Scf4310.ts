@@ -1,4 +1,4 @@
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   designAction,
   recordForm,
@@ -6,8 +6,8 @@ import {
   reportAction,
   slipParameter,
   standardRights,
-} from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+} from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Scf4310 = defineList({
   code: 'Scf4310',

@@ -1,8 +1,8 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, viewAction, viewOnTap } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
 
 import { movementId, sourceOf } from '@/framework/records/source';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** What was paid of one invoice and what is still open; the invoice is named by whoever opens the list. */
 export const Scf4210 = defineList({

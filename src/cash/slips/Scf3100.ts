@@ -1,16 +1,16 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
-import { newRecordAction, standardRights } from '@/framework/list/entries';
-import { movementBranchOption } from '@/framework/list/options';
+import { movementBranchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { newRecordAction, standardRights } from '@/framework/list/standardActions';
 import type { ListContext, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
 import { behind, cashInvoices, records } from '@/framework/records/records';
 import { exchangeOf } from '@/framework/records/source';
 import { closedAccount } from '@/framework/records/stay';
-import { rowDesign } from '@/framework/rows/design';
-import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
+import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { rowNames, slipKinds } from './kinds';
 

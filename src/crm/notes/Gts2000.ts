@@ -2,18 +2,18 @@ import { today } from '@/core/days';
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey, type Key } from '@/core/keys';
 import { appServices } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   defaultMenu,
   reportAction,
   screenAction,
   showPhotos,
   standardRights,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { newOpportunity } from '../prospects/newOpportunity';
 
 interface Note {

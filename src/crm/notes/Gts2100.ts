@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, standardRights } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, standardRights } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 interface Category {
   kodu: string;

@@ -1,5 +1,6 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
+import { branchOption, yesNoOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   defaultMenu,
   filesAction,
@@ -7,11 +8,10 @@ import {
   recordForm,
   reportAction,
   screenAction,
-} from '@/framework/list/entries';
-import { branchOption, yesNoOption } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { newOpportunity } from './newOpportunity';
 import { giveOffer } from './offer';
 

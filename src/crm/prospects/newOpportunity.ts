@@ -1,4 +1,4 @@
-import { pushScreen } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, Params, Row } from '@/framework/list/types';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { salesPersonOf } from '../read';

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { formatDay } from '@/core/days';
 import { hasKey, type Key } from '@/core/keys';
-import { pushScreen } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/openRecord';
 import type { ListContext, Row } from '@/framework/list/types';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';

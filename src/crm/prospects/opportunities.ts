@@ -1,11 +1,11 @@
 import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
-import { defineList } from '@/framework/list/define';
-import { defaultMenu, filesAction, standardRights } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';
 import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
 

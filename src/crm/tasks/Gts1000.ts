@@ -4,7 +4,9 @@ import { today } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { infoPanel, showWhileSending } from '@/core/infoPanel';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
+import { pushScreen, viewOnlyForm } from '@/framework/list/openRecord';
+import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import {
   copyAction,
   designAction,
@@ -15,9 +17,7 @@ import {
   screenAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { pickMenuEntry } from '@/framework/list/menu';
-import { pushScreen, viewOnlyForm } from '@/framework/list/open';
+} from '@/framework/list/standardActions';
 import {
   type Choice,
   type ListAction,
@@ -29,7 +29,7 @@ import {
 } from '@/framework/list/types';
 import { closed } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { read } from '../read';

@@ -9,7 +9,7 @@ import { choicesOf, valueName } from '@/framework/form/template';
 import type { FieldRule, Form, LinesTab, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { contactOf } from '../contact';
 import { notLinked, openDocument, openedFor, pickedFrom } from './linked';
 import { endDay, hoursBetween, keysOf, nextHour, offered, type Step } from './rules';

@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
 import type { FieldRule, FieldState, Form, Values } from '@/framework/form/types';
-import { openRecord, viewOnlyForm } from '@/framework/list/open';
+import { openRecord, viewOnlyForm } from '@/framework/list/openRecord';
 import { checkRights, hasRight } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
 import { records } from '@/framework/records/records';

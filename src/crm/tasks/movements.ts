@@ -2,9 +2,9 @@ import { companyAndPeriodArguments } from '@/core/data';
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
-import { defineList } from '@/framework/list/define';
-import { designAction, recordForm, viewAction } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, recordForm, viewAction } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const title = 'Süreç Detayları';
 

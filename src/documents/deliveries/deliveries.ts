@@ -1,5 +1,6 @@
 import { methods } from '@/core/methods';
-import { defineList } from '@/framework/list/define';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   defaultMenu,
@@ -7,13 +8,12 @@ import {
   newRecordAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
 import { linkedLines, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { deliverySlip, ofLine } from '../lists/conversions';
 
 const DISPATCH = 'scf.scf2200.07';

@@ -1,11 +1,11 @@
-import { defineList } from '@/framework/list/define';
-import { defaultMenu, filesAction, standardRights } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
-import { CANCELLED_TEXTS } from '@/framework/rows/fields';
+import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { cancelEntry, cancelling } from '../lists/cancelling';
 import { invoiceOfNote, takenOver, wasCancelled } from '../lists/conversions';
 import { printNote } from '../lists/printing';

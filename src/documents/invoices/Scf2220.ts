@@ -1,5 +1,5 @@
 import { appServices } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -7,12 +7,12 @@ import {
   reportAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip, payments } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
-import { CANCELLED_TEXTS } from '@/framework/rows/fields';
+import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { cancelEntry, cancelling } from '../lists/cancelling';
 import { invoiceEntry } from '../lists/printing';
 import { deleteInvoice } from './deleting';

@@ -7,7 +7,7 @@ import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { confirmRemoval } from '@/framework/io';
-import { pickMenuEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import {

@@ -1,6 +1,6 @@
 import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
-import type { LotSelection } from '@/framework/list/ticks';
+import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/bulk';
 

@@ -1,9 +1,9 @@
 import { documentKinds } from '@/core/documentKinds';
 import { registerScreens } from '@/core/screenRegistry';
-import { allowedActions } from '@/framework/list/entries';
+import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition } from '@/framework/list/types';
 import { hiddenAmounts } from '@/framework/records/amounts';
-import { cellsByLine, fieldsInDesign, SLOTS } from '@/framework/rows/design';
+import { cellsByLine, fieldsInDesign, SLOTS } from '@/framework/rows/rowDesign';
 import { Scf2210 } from '../dispatchNotes/Scf2210';
 import { Scf2220 } from '../invoices/Scf2220';
 import * as lines from './lines';

@@ -1,4 +1,4 @@
-import { recordAccess } from '@/framework/list/open';
+import { recordAccess } from '@/framework/list/openRecord';
 import type { ListDefinition, RecordForm, Row } from '@/framework/list/types';
 import { Scf2270, Scf2510 } from './lines';
 import { Scf6630, Scf6640 } from './variants';

@@ -1,9 +1,15 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { decimalsFor } from '@/core/parameters';
 import { appServices, servicesForPeriod } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
-import { copyAction, designAction, standardRights, viewAction, viewOnTap } from '@/framework/list/entries';
-import { branchOption, inVisibleWarehouses, movementBranchOption } from '@/framework/list/options';
+import { branchOption, inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import {
+  copyAction,
+  designAction,
+  standardRights,
+  viewAction,
+  viewOnTap,
+} from '@/framework/list/standardActions';
 import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
@@ -11,7 +17,7 @@ import { convert } from '@/framework/records/conversion';
 import { addDocuments, reportOn } from '@/framework/records/entries';
 import { acceptedLine, looked } from '@/framework/records/locks';
 import { behind, records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField } from '../entry';
 import { refusalOf, startOf } from '../returns/left';
 import { goesOnBySlips, invoiceOfNote, invoiceOfOrderLine, ofLine, takenOver } from './conversions';

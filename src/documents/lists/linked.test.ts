@@ -1,5 +1,5 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { mergeParts } from '@/framework/list/request';
+import { mergeParts } from '@/framework/list/listRequest';
 import { type ListContext, ListNotLoaded, type Row } from '@/framework/list/types';
 import { company } from '../../../demo-server/testing.ts';
 import { linkedTo } from './linked';

@@ -3,7 +3,7 @@ import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { listArguments } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
-import { resultForLoad } from '@/framework/list/service';
+import { resultForLoad } from '@/framework/list/listService';
 import type { Condition, ListContext, RequestPart, Row } from '@/framework/list/types';
 
 /** In the order in which one becomes the next. */

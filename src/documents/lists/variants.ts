@@ -1,15 +1,15 @@
 import { ACCEPTED, documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
-import { defineList, type ListScreen } from '@/framework/list/define';
-import { designAction, standardRights, viewAction } from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList, type ListScreen } from '@/framework/list/defineList';
+import { designAction, standardRights, viewAction } from '@/framework/list/standardActions';
 import type { Condition, ListAction, RecordForm } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 
 import { reportOn } from '@/framework/records/entries';
 import { acceptedLine, looked } from '@/framework/records/locks';
 import { behind, records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField, isPlain } from '../entry';
 
 interface Variants {

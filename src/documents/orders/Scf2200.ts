@@ -1,6 +1,6 @@
 import { ACCEPTED } from '@/core/documentKinds';
 import { infoPanel } from '@/core/infoPanel';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -9,7 +9,7 @@ import {
   screenAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
@@ -26,7 +26,7 @@ import {
 } from '@/framework/records/entries';
 import { isPending, shippedLocks } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { goesOnBySlips, order, takenOver } from '../lists/conversions';
 
 const APPROVE = 'scf.scf2200.05';

@@ -8,7 +8,7 @@ import { cardColumns, useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { confirmRemoval } from '@/framework/io';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
-import { rowDesign as designOf } from '@/framework/rows/design';
+import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';

@@ -6,7 +6,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { useCards } from '@/framework/form/lineCards';
 import { withoutPrices } from '@/framework/records/amounts';
-import { rowDesign as designOf } from '@/framework/rows/design';
+import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
 import type { Row } from '@/framework/session/editingSession';
 import { SessionLines } from '@/framework/session/SessionLines';

@@ -7,7 +7,7 @@ import { useOnNewDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Loading, Ready } from '@/framework/form/FormScreen';
-import { pickMenuEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { useSession } from '@/framework/session/useSession';
 import { Failed } from '@/shell/ScreenState';

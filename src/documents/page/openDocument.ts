@@ -16,7 +16,7 @@ import { type Page, valueName } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
 import { DATE_RIGHT, openingMoment } from '@/framework/form/vouchers';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
-import { recordAccess } from '@/framework/list/open';
+import { recordAccess } from '@/framework/list/openRecord';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import {

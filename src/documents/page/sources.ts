@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { approvalWords } from '@/framework/records/approval';
-import { CANCELLED_TEXTS } from '@/framework/rows/fields';
+import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { isSameValue } from '@/framework/sending/compare';
 import type { Row } from '@/framework/session/editingSession';
 import { type Entry, isUnsaved, refText } from '../entry';

@@ -1,16 +1,16 @@
-import { defineList } from '@/framework/list/define';
+import { movementBranchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   defaultMenu,
   filesAction,
   reportAction,
   slipParameter,
   standardRights,
-} from '@/framework/list/entries';
-import { movementBranchOption } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 
 import { linkedLines } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Scf2250 = defineList({
   code: 'Scf2250',

@@ -12,7 +12,7 @@ import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { readCode } from '@/framework/barcode/modes';
 import { mayForget } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
-import { pickMenuEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';

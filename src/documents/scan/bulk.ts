@@ -4,7 +4,7 @@ import type { Key } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
 import type { Counted } from '@/framework/barcode/codeKeys';
-import type { LotSelection } from '@/framework/list/ticks';
+import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { filter } from '../entry';
 

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import type { RowDesign } from '../rows/design';
-import type { FieldTypeMap } from '../rows/fields';
-import { getListDesign } from '../rows/stored';
+import type { FieldTypeMap } from '@/framework/rows/listFields';
+import type { RowDesign } from '@/framework/rows/rowDesign';
+import { getListDesign } from '@/framework/rows/storedDesign';
 import { choicesOf, type FieldDefinition, type Page, valueName } from './template';
 import type { LinesTab } from './types';
 

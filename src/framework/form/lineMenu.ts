@@ -1,4 +1,4 @@
-import { pickMenuEntry } from '../list/menu';
+import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 
 interface Entry {
   key: string;

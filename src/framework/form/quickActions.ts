@@ -1,8 +1,8 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import type { AppServices } from '@/framework/io';
+import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { screenOf } from '@/ui/lookup/lookup';
-import { pickMenuEntry } from '../list/menu';
 import type { FormModel } from './model';
 import { type FieldDefinition, valueName } from './template';
 

@@ -2,12 +2,12 @@ import type { ComponentType } from 'react';
 import type { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import type { AppServices, UserDefaults } from '@/framework/io';
+import type { RowDesign } from '@/framework/rows/rowDesign';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
 import type { Mode } from '../barcode/modes';
 import type { Question } from '../question/consent';
 import type { ConfirmationRule as Says } from '../question/rules';
-import type { RowDesign } from '../rows/design';
 import type { Origins } from './origins';
 import type { FieldDefinition, Page } from './template';
 

@@ -5,16 +5,16 @@ import { infoPanel } from '@/core/infoPanel';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { textsByValue } from '@/framework/list/types';
+import { choicesOfField, columnOf, type ListField, savedFilterChoices } from '@/framework/rows/listFields';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Columns, useLabelsFitBeside } from '@/ui/page/columns';
-import { choicesOfField, columnOf, type ListField, savedFilterChoices } from '../rows/fields';
-import { filtersFromValues } from './designs';
-import { QueryPage, type QueryPageProps, useFieldSearch, useListState } from './Page';
-import { amountRange, dayRange } from './request';
+import { filtersFromValues } from './listPreferences';
+import { amountRange, dayRange } from './listRequest';
+import { QueryPage, type QueryPageProps, useFieldSearch, useListState } from './QueryPage';
 
 type Values = Record<string, string>;
 

@@ -13,11 +13,11 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { NextCodes } from '../barcode/NextCodes';
-import { addActions } from './actions';
-import { allowedActions } from './entries';
 import { NuvListPageView } from './ListView';
-import type { ListModel, ListState } from './model';
+import type { ListModel, ListState } from './listModel';
+import { addActions } from './rowActions';
 import { NuvListSearchBar } from './SearchBar';
+import { allowedActions } from './standardActions';
 import { type Dialect, type ListContext, type ListDefinition, resolveValue } from './types';
 import { useList } from './useList';
 

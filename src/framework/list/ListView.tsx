@@ -14,6 +14,8 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { cellText } from '@/framework/rows/cellText';
+import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { toggleOption, useOption } from '@/shell/options';
 import { Icon } from '@/ui/buttons/Icon';
 import { MoreButton } from '@/ui/buttons/MoreButton';
@@ -24,9 +26,10 @@ import { columnCount, isDesktopWidth } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyIn } from '../records/currencies';
 import { columnTitles, columnWidths, DesignedRow, TableHeader } from '../rows/DesignedRow';
-import { columnOf, queryFields } from '../rows/fields';
 import { SwipeRow } from '../rows/SwipeRow';
-import { cellText } from '../rows/text';
+import type { ListModel, ListState } from './listModel';
+import { canChangeRow } from './openRecord';
+import { QuantityInputs } from './QuantityInputs';
 import {
   addActions,
   handleRowPress,
@@ -34,11 +37,8 @@ import {
   openRowMenu,
   pickAndRunReport,
   rowMenuActions,
-} from './actions';
-import { QuantityInputs } from './CountRow';
-import { allowedActions, openMenuOnTap, showPhotos } from './entries';
-import type { ListModel, ListState } from './model';
-import { canChangeRow } from './open';
+} from './rowActions';
+import { allowedActions, openMenuOnTap, showPhotos } from './standardActions';
 import { type Row, resolveValue, rowWithTexts } from './types';
 
 interface Props {

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
+import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { pickOptions } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { NuvCombo, NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
-import { columnOf, queryFields } from '../rows/fields';
-import { isChosen } from './chosen';
-import type { ListModel } from './model';
-import { QueryPage, type QueryPageProps, useListState } from './Page';
+import type { ListModel } from './listModel';
+import { isChosen } from './optionValues';
+import { QueryPage, type QueryPageProps, useListState } from './QueryPage';
 import { type ListOption, resolveValue } from './types';
 
 /** The list's own options, and which fields its search looks into. */

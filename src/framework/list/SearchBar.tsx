@@ -8,6 +8,7 @@ import { formatNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { textsByValue } from '@/framework/list/types';
+import { choicesOfField, columnOf, type ListField, queryFields } from '@/framework/rows/listFields';
 import { keyPressTime } from '@/platform/keyTimes';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -17,11 +18,10 @@ import { columnCount } from '@/ui/page/columns';
 import { KeyStream } from '@/ui/scanner/keyStream';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
-import { choicesOfField, columnOf, type ListField, queryFields } from '../rows/fields';
-import type { UserFilter } from './memory';
-import type { ListModel, ListState } from './model';
-import { openFiltersPage, openOptionsPage, openSortsPage } from './pages';
-import { amountRange, dayRange } from './request';
+import type { UserFilter } from './listMemory';
+import type { ListModel, ListState } from './listModel';
+import { amountRange, dayRange } from './listRequest';
+import { openFiltersPage, openOptionsPage, openSortsPage } from './openListPages';
 
 function ToolButton({
   icon,

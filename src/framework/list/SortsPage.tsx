@@ -3,11 +3,11 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
+import { columnOf, type ListField } from '@/framework/rows/listFields';
 import { Icon } from '@/ui/buttons/Icon';
 import { Columns } from '@/ui/page/columns';
-import { columnOf, type ListField } from '../rows/fields';
-import type { UserSort } from './memory';
-import { QueryPage, type QueryPageProps, useFieldSearch } from './Page';
+import type { UserSort } from './listMemory';
+import { QueryPage, type QueryPageProps, useFieldSearch } from './QueryPage';
 
 /** One tap sorts descending, the next ascending, the third takes the field out. Several sort in the order of their titles. */
 function nextSorts(sorts: UserSort[], field: ListField): UserSort[] {

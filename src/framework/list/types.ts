@@ -3,10 +3,10 @@ import type { ListFilterEntry, ListSortEntry } from '@/core/data';
 import type { Row } from '@/core/keys';
 import type { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import type { RowDesign } from '../rows/design';
-import type { Choice, FieldTypeMap } from '../rows/fields';
+import type { Choice, FieldTypeMap } from '@/framework/rows/listFields';
+import type { RowDesign } from '@/framework/rows/rowDesign';
 
-export type { Choice } from '../rows/fields';
+export type { Choice } from '@/framework/rows/listFields';
 /** Lists that know their fields say so: defineList<Brand>(...). */
 export type { Row };
 

@@ -7,11 +7,11 @@ import { useOnAppResume } from '@/core/polling';
 import { savedChanges } from '@/core/savedChanges';
 import { isRegistered, loadDefinition } from '@/core/screenRegistry';
 import { layers } from '@/ui/dialogs/layers';
-import { connectToScreen } from './actions';
-import { designAction, viewOnTap } from './entries';
-import { ListModel, type ListState, type OpenedList } from './model';
-import { recordFormOf, viewOnlyForm } from './open';
+import { ListModel, type ListState, type OpenedList } from './listModel';
+import { recordFormOf, viewOnlyForm } from './openRecord';
 import { hasRight } from './rights';
+import { connectToScreen } from './rowActions';
+import { designAction, viewOnTap } from './standardActions';
 import {
   type Condition,
   type Dialect,

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { evaluate } from '../../../demo-server/evaluate.ts';
-import { mergeParts } from './request';
+import { mergeParts } from './listRequest';
 import { createWideSearch } from './wideSearch';
 
 const rows = [

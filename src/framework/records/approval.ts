@@ -1,6 +1,6 @@
 import { infoPanel } from '@/core/infoPanel';
+import { changeAction } from '@/framework/list/standardActions';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { changeAction } from '../list/entries';
 import type { ListAction, Row } from '../list/types';
 
 /** States of offers and orders, by the server's name. */

@@ -1,6 +1,6 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { type AppServices, appServices } from '@/framework/io';
-import { pushScreen } from '../list/open';
+import { pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, Row } from '../list/types';
 
 /** Which kind the new document becomes, where the user has to say: the text of a button, and the kind behind it. */

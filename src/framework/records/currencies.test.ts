@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
-import { parseCell } from '../rows/design';
-import { cellText } from '../rows/text';
+import { cellText } from '@/framework/rows/cellText';
+import { parseCell } from '@/framework/rows/rowDesign';
 import { currencyBeside } from './currencies';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];

@@ -1,5 +1,5 @@
 import { documentKinds } from '@/core/documentKinds';
-import { inVisibleWarehouses, movementBranchOption } from '../list/options';
+import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
 import { addDocuments } from './entries';
 
 /**

@@ -1,7 +1,7 @@
 import { documentKinds, type SifType, subKindCodes } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
-import { newRecordAction, reportAction, screenAction } from '../list/entries';
+import { newRecordAction, reportAction, screenAction } from '@/framework/list/standardActions';
 import type { ListAction, Params, Right, Row } from '../list/types';
 
 /** Menu entries that the lists of several kinds of documents have in common. */

@@ -1,4 +1,4 @@
-import { recordAccess } from '../list/open';
+import { recordAccess } from '@/framework/list/openRecord';
 import type { RecordForm } from '../list/types';
 import { shippedLocks } from './locks';
 import { records } from './records';

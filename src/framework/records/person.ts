@@ -1,7 +1,7 @@
 import { hasKey, keyOf, keyText } from '@/core/keys';
+import { createHeading } from '@/framework/list/createHeading';
+import { screenAction } from '@/framework/list/standardActions';
 import type { FieldRule, Form, SaveBlocker, Values } from '../form/types';
-import { screenAction } from '../list/entries';
-import { createHeading } from '../list/heading';
 import type { ListContext, RequestPart, Right, Row } from '../list/types';
 
 /** What other screens are told of an employee. */

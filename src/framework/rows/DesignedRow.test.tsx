@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react-native';
 import { Dimensions } from 'react-native';
 import { DesignedRow } from './DesignedRow';
-import { rowDesign } from './design';
+import { rowDesign } from './rowDesign';
 
 const numbers = rowDesign(['"Fiş:"+fisno 12 left 1', '"Ft.:"+belgeno 14 center 1', 'tarih 14 right 1']);
 const row = { fisno: 'FT000060', belgeno: 'YLD2026000000050', tarih: '2026-12-25' };

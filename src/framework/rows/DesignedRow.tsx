@@ -15,6 +15,9 @@ import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { columnWidth } from '@/ui/page/columns';
 import { estimateTextWidth } from '@/ui/page/textWidth';
+import { type CellOptions, cellText, keepNumbersTogether } from './cellText';
+import { distributeWidth } from './distributeWidth';
+import type { FieldTypeMap } from './listFields';
 import {
   type CellStyle,
   cellsByLine,
@@ -23,10 +26,7 @@ import {
   type RowDesign,
   type RowDesignCell,
   SLOTS,
-} from './design';
-import type { FieldTypeMap } from './fields';
-import { distributeWidth } from './shares';
-import { type CellOptions, cellText, keepNumbersTogether } from './text';
+} from './rowDesign';
 
 /** The designs' own colours, in a shade that can be read on a row. What is stored keeps its colour. */
 const LEGIBLE_COLORS: Record<string, string> = {

@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
 import { translate } from '@/core/translate';
-import { cellsByLine, emptyDesignCell, fieldsInDesign, parseCell, rowDesign } from './design';
-import { distributeWidth } from './shares';
-import { decodeText, encodeText, parseStoredDesign } from './stored';
-import { cellText, keepNumbersTogether } from './text';
+import { cellText, keepNumbersTogether } from './cellText';
+import { distributeWidth } from './distributeWidth';
+import { cellsByLine, emptyDesignCell, fieldsInDesign, parseCell, rowDesign } from './rowDesign';
+import { decodeText, encodeText, parseStoredDesign } from './storedDesign';
 
 beforeEach(() => {
   data.lang = 'tr';

@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, reportAction } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, reportAction } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
 import { grid, readOnly } from '../grid';
 

@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { ACTIVE_TEXTS, statusOption } from '@/framework/list/options';
+import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
 import { grid, readOnly } from '../grid';
 
 const picked = { tapAction: null, rowMenu: [designAction] };

@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
 import { type Choice, NO_RESTRICTION } from '@/framework/list/types';
 import { grid, readOnly } from '../grid';
 

@@ -1,9 +1,9 @@
 import { keyText } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { actionsOnRecord, designAction, reportAction, slipParameter } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { actionsOnRecord, designAction, reportAction, slipParameter } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
-import { ZERO_AS_EMPTY } from '@/framework/rows/fields';
+import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { ofStay } from '../reservations/reports';
 import { folioNames } from './Ote1200';
 

@@ -2,8 +2,8 @@ import { folioKinds, methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
-import { newRecordAction, recordForm, standardRights } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { newRecordAction, recordForm, standardRights } from '@/framework/list/standardActions';
 import { closedAccount } from '@/framework/records/stay';
 import { grid } from '../grid';
 

@@ -3,14 +3,14 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   changeAction,
   defaultMenu,
   recordForm,
   reportAction,
   standardRights,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import type { Choice, Row } from '@/framework/list/types';
 import { warning } from '@/framework/question/rules';
 import { currencyOf } from '@/framework/records/currencies';

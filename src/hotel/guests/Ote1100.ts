@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { recordForm, standardRights } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { grid, readOnly } from '../grid';
 import { stateNames } from '../reservations/states';
 

@@ -1,6 +1,6 @@
 import { addDays, today } from '@/core/days';
 import { appServices } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -11,9 +11,9 @@ import {
   screenAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import type { Choice, ListAction, ListContext, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { typedDay } from '@/ui/fields/times';
 import { entriesOf } from './entries';
 import { tellUnbooked } from './leaving';

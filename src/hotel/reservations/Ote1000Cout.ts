@@ -22,7 +22,7 @@ import {
 } from '@/framework/question/rules';
 import { readOwnBox } from '@/framework/records/cashBox';
 import { hasLeft } from '@/framework/records/stay';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import {
   accountOf,
   agencyOpen,

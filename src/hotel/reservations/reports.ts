@@ -1,4 +1,4 @@
-import { reportAction } from '@/framework/list/entries';
+import { reportAction } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
 
 /** For `report`: the stay that it is about. */

@@ -5,7 +5,7 @@ import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { pushScreen } from '@/framework/list/open';
+import { pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { openedAs, whose } from './states';

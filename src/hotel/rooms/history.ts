@@ -1,5 +1,5 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, reportAction } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, reportAction } from '@/framework/list/standardActions';
 import { grid } from '../grid';
 
 /** What state a room was in, and since when. A room opens it for itself. */

@@ -1,10 +1,10 @@
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { closed } from '@/framework/form/vouchers';
-import { defineList } from '@/framework/list/define';
-import { recordForm, reportAction, standardRights } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
 import type { Choice } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { grid } from '../grid';
 import { openedRoom, reportedAnew, reportedNow } from './room';
 

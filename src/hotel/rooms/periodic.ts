@@ -1,7 +1,7 @@
 import { defineForm } from '@/framework/form/define';
-import { defineList } from '@/framework/list/define';
-import { recordForm, standardRights } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { grid } from '../grid';
 
 const title = 'Periyodik Oda İşlemleri';

@@ -1,7 +1,7 @@
 import { defineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
-import { defineList } from '@/framework/list/define';
-import { recordForm, standardRights } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { grid } from '../grid';
 
 const title = 'Acente Satış Durdurma Kartı';

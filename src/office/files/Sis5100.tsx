@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   designAction,
   newRecordAction,
@@ -9,9 +9,9 @@ import {
   recordForm,
   removeAction,
   viewAction,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import type { ListAction, ListContext, RequestPart } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { type Attachment, attachments } from '@/ui/files/attachment';
 import { type StoredFile, Thumb } from './Thumb';

@@ -1,5 +1,6 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -7,10 +8,9 @@ import {
   removeAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { TEXTORANGE: ORANGE, TEXTDARK: DARK, PERSONELPURPLE: PURPLE, BUTTONDARK: BLUE } = colors;
 const YES_NO = { E: 'Evet', H: 'Hayır' };

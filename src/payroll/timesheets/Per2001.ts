@@ -15,7 +15,7 @@ import type {
 import { each, secretAmounts } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/amounts';
 import { kindFollows } from '@/framework/records/person';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { checks } from './checks';
 import { monthOf, roundNumber } from './days';
 import { unpaidDays } from './leaves';

@@ -5,13 +5,13 @@ import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { parameter } from '@/core/parameters';
-import { defineList } from '@/framework/list/define';
-import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
 import type { Choice, ListDefinition, ListOption, RecordLock } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 import { ofRow } from '@/framework/records/person';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { monthOf } from './days';
 
 const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;

@@ -1,5 +1,6 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
+import { ACTIVE_TEXTS, branchOption, statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -7,9 +8,8 @@ import {
   removeAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { ACTIVE_TEXTS, branchOption, statusOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+} from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 

@@ -2,7 +2,8 @@ import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { isPlanned } from '@/framework/form/vouchers';
 import { appServices } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -10,10 +11,9 @@ import {
   removeAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import { hasPerson, kindFollows, numberFollows } from '@/framework/records/person';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
 import { tellTimesheets, timesheetsOf } from '../timesheets';
 import { retitle } from '../titles';

@@ -3,7 +3,8 @@ import { formatDay } from '@/core/days';
 import { leaveDayFields } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -11,10 +12,9 @@ import {
   removeAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import { ofRow, personal, personOf, withPerson } from '@/framework/records/person';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { leaveRequests } from '../papers';
 import { timesheetsOf } from '../timesheets';
 import { unpaidIn } from './days';

@@ -1,7 +1,9 @@
 import { colors } from '@/core/colors';
 import { keyText } from '@/core/keys';
 import { listArguments } from '@/core/webservice';
-import { defineList } from '@/framework/list/define';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { fetchForLoad } from '@/framework/list/listService';
 import {
   copyAction,
   designAction,
@@ -11,13 +13,11 @@ import {
   screenAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
-import { fetchForLoad } from '@/framework/list/service';
+} from '@/framework/list/standardActions';
 import type { Choice, ListContext, ListOption, Row } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 import { ofRow, personIn } from '@/framework/records/person';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { allPapers } from '../papers';
 
 const LEAVES = 'per.per1060';

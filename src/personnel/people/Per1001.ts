@@ -5,7 +5,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { FieldStates, Form } from '@/framework/form/types';
 import { closed, each } from '@/framework/form/vouchers';
 import { kindFollows } from '@/framework/records/person';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { ITEM_FIELDS, ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
 

@@ -1,8 +1,8 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
-import { recordForm, standardRights } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { personal, withPerson } from '@/framework/records/person';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Per1100 = defineList({
   code: 'Per1100',

@@ -1,8 +1,8 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
-import { recordForm, standardRights } from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm, standardRights } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { severancePaper } from '../papers';
 
 export const Per1030 = defineList({

@@ -1,12 +1,18 @@
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
-import { defineList } from '@/framework/list/define';
-import { designAction, recordForm, removeAction, standardRights, viewAction } from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import {
+  designAction,
+  recordForm,
+  removeAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
 import { namedPerson, numberFollows, personal, withPerson } from '@/framework/records/person';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;

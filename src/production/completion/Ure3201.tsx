@@ -10,7 +10,7 @@ import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
 import { mayForget } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
-import { pickMenuEntry } from '@/framework/list/menu';
+import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';

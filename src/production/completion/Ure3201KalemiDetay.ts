@@ -6,7 +6,7 @@ import { optionsIn, optionsOf, sameNamed, selectedKey, withChosen } from '@/fram
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { FieldRule, FormDefinition, Values } from '@/framework/form/types';
-import { yesNoChoices } from '@/framework/list/options';
+import { yesNoChoices } from '@/framework/list/commonOptions';
 import { PRODUCT } from '../movements/kinds';
 import { inMainUnits, unitChoices } from '../units';
 import { DIMENSIONS } from './lines';

@@ -1,7 +1,7 @@
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { optionsIn, selectedKey } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 import { FormulaButton } from './FormulaButton';
 

@@ -1,7 +1,7 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/entries';
-import { ACTIVE_TEXTS, statusOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Who works at the machines. */
 export const Ure1000 = defineList({

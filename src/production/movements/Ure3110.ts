@@ -1,9 +1,15 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { defineList } from '@/framework/list/define';
-import { designAction, recordForm, reportAction, standardRights, viewOnTap } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import {
+  designAction,
+  recordForm,
+  reportAction,
+  standardRights,
+  viewOnTap,
+} from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { movements } from './kinds';
 import { recorded, withWords } from './recorded';
 

@@ -1,8 +1,8 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/entries';
-import { pushScreen } from '@/framework/list/open';
+import { defineList } from '@/framework/list/defineList';
+import { pushScreen } from '@/framework/list/openRecord';
+import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListAction, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 import { DONE, movesFrom, stateChange, stateOption } from '../states';
 

@@ -1,6 +1,6 @@
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Values } from '@/framework/form/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { moveRule, stateActions } from '../states';
 import { CHANGE } from './Ure3000';
 

@@ -3,15 +3,15 @@ import { infoPanel } from '@/core/infoPanel';
 import { hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
+import { fetchRows } from '@/framework/list/listService';
 import {
   designAction,
   reportAction,
   screenAction,
   showPhotos,
   standardRights,
-} from '@/framework/list/entries';
-import { fetchRows } from '@/framework/list/service';
+} from '@/framework/list/standardActions';
 import {
   type Choice,
   type ListAction,
@@ -21,7 +21,7 @@ import {
   type Row,
 } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { pickDay } from '@/ui/fields/pick';
 import { stateOption } from '../states';

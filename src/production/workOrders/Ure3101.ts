@@ -3,7 +3,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { optionsIn, optionsOf, selectedKey, withChosen } from '@/framework/form/offered';
 import { valueName } from '@/framework/form/template';
 import type { FieldRule, Values } from '@/framework/form/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { quantityOf } from '../formula';
 import { withWords } from '../movements/recorded';
 import { moveRule, stateActions } from '../states';

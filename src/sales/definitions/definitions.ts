@@ -1,8 +1,8 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, removeAction, reportAction, standardRights } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, removeAction, reportAction, standardRights } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** What documents and forms choose from. Tapped in the main menu's list, a row has nothing to open. */
 const definition = { tapAction: null, rowMenu: [designAction] };

@@ -1,4 +1,4 @@
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -6,13 +6,13 @@ import {
   removeAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
+} from '@/framework/list/standardActions';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, meetingNotes, onMap, reportOn } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
 
 export const Scf2500 = defineList({

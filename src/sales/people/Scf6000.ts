@@ -1,7 +1,7 @@
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Scf6000 = defineList({
   code: 'Scf6000',

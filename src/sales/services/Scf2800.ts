@@ -1,14 +1,14 @@
-import { defineList } from '@/framework/list/define';
+import { statusOption, TAX_TEXTS } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   defaultMenu,
   recordForm,
   reportAction,
   screenAction,
   standardRights,
-} from '@/framework/list/entries';
-import { statusOption, TAX_TEXTS } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { MOVEMENTS, ofService, uninvoicedNotes } from './service';
 
 const GROUNDS: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };

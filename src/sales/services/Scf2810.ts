@@ -1,11 +1,11 @@
 import { hasKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
-import { branchOption } from '@/framework/list/options';
+import { branchOption } from '@/framework/list/commonOptions';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, Row } from '@/framework/list/types';
 import { movementId, sourceOf } from '@/framework/records/source';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { ofService, uninvoicedNotes } from './service';
 
 const serviceOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.hizmet;

@@ -1,4 +1,4 @@
-import { yesNoOption } from '@/framework/list/options';
+import { yesNoOption } from '@/framework/list/commonOptions';
 import type { Row } from '@/framework/list/types';
 
 /** Whoever holds it sees what a service was bought and sold for. */

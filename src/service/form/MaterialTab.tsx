@@ -12,7 +12,7 @@ import { useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { useForm } from '@/framework/form/useForm';
 import { confirmRemoval } from '@/framework/io';
-import { rowDesign as designOf } from '@/framework/rows/design';
+import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
 import type { LineId } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';

@@ -19,7 +19,7 @@ import type {
   Values,
 } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';
 import type { OpenService } from './openService';

@@ -6,7 +6,7 @@ import { emptiedBy } from '@/framework/form/offered';
 import { dayRate, inMain } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { toFilterEntry } from '@/framework/list/request';
+import { toFilterEntry } from '@/framework/list/listRequest';
 import { LeftOut } from './LeftOut';
 
 /** The type says in short what was wrong or done; the user makes it more exact. */

@@ -6,7 +6,9 @@ import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
+import { createSearchPart } from '@/framework/list/listRequest';
+import { fetchRows } from '@/framework/list/listService';
 import {
   copyAction,
   designAction,
@@ -17,9 +19,7 @@ import {
   screenAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { createSearchPart } from '@/framework/list/request';
-import { fetchRows } from '@/framework/list/service';
+} from '@/framework/list/standardActions';
 import {
   type Choice,
   type ListAction,
@@ -29,7 +29,7 @@ import {
 } from '@/framework/list/types';
 import { newTask, reportOn, tasksAbout } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { askSignature } from '@/ui/signature/askSignature';

@@ -3,12 +3,12 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Observable } from '@/core/observable';
 import { webservice } from '@/core/webservice';
-import { defineList } from '@/framework/list/define';
-import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/entries';
-import { statusOption, warehouseChoices } from '@/framework/list/options';
-import { fetchRows } from '@/framework/list/service';
+import { statusOption, warehouseChoices } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { fetchRows } from '@/framework/list/listService';
+import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { type ListContext, ListUnavailable, type RequestPart, type Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { readTracked } from '../tracked';
 import { Amount, type Held } from './Amount';
 

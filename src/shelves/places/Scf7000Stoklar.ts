@@ -1,11 +1,11 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
 import type { ListAction, ListContext } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { openRowsSheet } from '@/ui/dialogs/requestTable';
 
 const placeOf = ({ screenParams }: ListContext) => screenParams.props.data ?? {};

@@ -1,11 +1,17 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { methods, shelfSlipKinds, shelfSlipStates } from '@/core/methods';
-import { defineList } from '@/framework/list/define';
-import { designAction, recordForm, removeAction, standardRights, viewAction } from '@/framework/list/entries';
-import { pushScreen } from '@/framework/list/open';
-import { describeRowCount } from '@/framework/list/service';
+import { defineList } from '@/framework/list/defineList';
+import { describeRowCount } from '@/framework/list/listService';
+import { pushScreen } from '@/framework/list/openRecord';
+import {
+  designAction,
+  recordForm,
+  removeAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const add = (turu: string, text: string, icon: string): ListAction<void> => ({
   key: turu,

@@ -2,11 +2,11 @@ import { companyAndPeriodArguments } from '@/core/data';
 import { methods, shelfSlipStates } from '@/core/methods';
 import { formatNumber } from '@/core/numbers';
 import { appServices, confirmRemoval } from '@/framework/io';
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { pushScreen } from '@/framework/list/open';
+import { defineList } from '@/framework/list/defineList';
+import { pushScreen } from '@/framework/list/openRecord';
+import { designAction } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, ListDefinition, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
 export const known = (code: string) => ({ fieldListCode: code, filterStorageName: code, storageName: code });

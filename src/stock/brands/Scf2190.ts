@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { recordForm } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 interface Brand {
   kod: string;

@@ -5,7 +5,8 @@ import { methods } from '@/core/methods';
 import { parameter } from '@/core/parameters';
 import { rowsOf, webservice } from '@/core/webservice';
 import { weightOf } from '@/framework/barcode/weight';
-import { defineList } from '@/framework/list/define';
+import { TAX_TEXTS, upperOperationsOption, warehouseOptions } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
   designAction,
@@ -18,11 +19,10 @@ import {
   screenAction,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { TAX_TEXTS, upperOperationsOption, warehouseOptions } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, ListOption, Params, Row } from '@/framework/list/types';
 import { STOCKS } from '@/framework/records/amounts';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';
 

@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
+import { defineList } from '@/framework/list/defineList';
 import type { Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The product tree that stock cards have their places in. */
 export const Scf5200 = defineList<Row>({

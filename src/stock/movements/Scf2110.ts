@@ -1,15 +1,15 @@
 import { data } from '@/core/data';
 import { hasKey, keyNumber, sameKey } from '@/core/keys';
-import { defineList } from '@/framework/list/define';
-import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
-import { fiscalPeriodOption, upperOperationsOption, warehouseOptions } from '@/framework/list/options';
-import { fetchForLoad } from '@/framework/list/service';
+import { fiscalPeriodOption, upperOperationsOption, warehouseOptions } from '@/framework/list/commonOptions';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { fetchForLoad } from '@/framework/list/listService';
+import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Condition, ListContext, ListTab, RecordForm, RequestPart, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { behind, records } from '@/framework/records/records';
 import { movementId, sourceOf } from '@/framework/records/source';
-import { fieldsInDesign, type RowDesign, rowDesign } from '@/framework/rows/design';
+import { fieldsInDesign, type RowDesign, rowDesign } from '@/framework/rows/rowDesign';
 import { stockReports } from '../cards/Scf2100';
 
 interface Unit {

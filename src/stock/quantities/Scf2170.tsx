@@ -5,12 +5,12 @@ import { fonts } from '@/core/fonts';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
-import { warehouseChoices } from '@/framework/list/options';
+import { warehouseChoices } from '@/framework/list/commonOptions';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
 import { type ListContext, NO_RESTRICTION, type RequestPart, type Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { byWarehouse, variantId } from './variants';
 
 interface Variant extends Row {

@@ -2,11 +2,11 @@ import { companyAndPeriodArguments, data } from '@/core/data';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
-import { createHeading } from '@/framework/list/heading';
+import { createHeading } from '@/framework/list/createHeading';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
 import type { Choice, ListAction, ListContext, RequestPart } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { openRowsSheet } from '@/ui/dialogs/requestTable';
 
 interface Warehouse {

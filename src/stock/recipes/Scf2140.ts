@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { designAction, recordForm, viewOnTap } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { designAction, recordForm, viewOnTap } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { KINDS } from '../cards/kinds';
 import { inStock } from '../cards/Scf2100';
 

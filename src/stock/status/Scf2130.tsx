@@ -11,7 +11,7 @@ import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
 import type { FormTarget, LiveForm, Values } from '@/framework/form/types';
-import { fetchWarehouseGroups, type WarehouseGroup, warehouseChoices } from '@/framework/list/options';
+import { fetchWarehouseGroups, type WarehouseGroup, warehouseChoices } from '@/framework/list/commonOptions';
 import { hiddenAmounts } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';

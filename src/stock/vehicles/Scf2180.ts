@@ -1,6 +1,6 @@
 import { methods } from '@/core/methods';
-import { defineList } from '@/framework/list/define';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Scf2180 = defineList({
   code: 'Scf2180',

@@ -1,6 +1,6 @@
-import { defineList } from '@/framework/list/define';
-import { standardRights } from '@/framework/list/entries';
-import { rowDesign } from '@/framework/rows/design';
+import { defineList } from '@/framework/list/defineList';
+import { standardRights } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Sis3100 = defineList({
   code: 'Sis3100',

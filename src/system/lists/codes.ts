@@ -1,8 +1,8 @@
 import { defineForm } from '@/framework/form/define';
-import { defineList } from '@/framework/list/define';
-import { recordForm } from '@/framework/list/entries';
-import { ACTIVE_TEXTS, statusOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Groups and marks of the company's own, for accounts, stock and documents: `turkodu` says for which. */
 export const Sis3500 = defineList({

@@ -1,8 +1,8 @@
 import { methods } from '@/core/methods';
-import { defineList } from '@/framework/list/define';
-import { standardRights } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { standardRights } from '@/framework/list/standardActions';
 import type { RequestPart } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The functional twin is only picked from, by everybody. */
 const functional = { rights: { list: true }, tapAction: null } as const;

@@ -1,8 +1,8 @@
 import { colors } from '@/core/colors';
-import { defineList } from '@/framework/list/define';
-import { designAction } from '@/framework/list/entries';
+import { defineList } from '@/framework/list/defineList';
+import { designAction } from '@/framework/list/standardActions';
 import type { ListParams } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Import and export cards come from one list; whoever opens it says which: 1 or 2. */
 const isExport = ({ requestPart }: ListParams): boolean => Number(requestPart.filters?.[0]?.[2]) === 2;

@@ -5,7 +5,10 @@ import { infoPanel } from '@/core/infoPanel';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { defineList } from '@/framework/list/define';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { describeRowCount, fetchRows } from '@/framework/list/listService';
+import { pushScreen } from '@/framework/list/openRecord';
 import {
   designAction,
   recordForm,
@@ -15,12 +18,9 @@ import {
   slipParameter,
   standardRights,
   viewAction,
-} from '@/framework/list/entries';
-import { pushScreen } from '@/framework/list/open';
-import { branchOption } from '@/framework/list/options';
-import { describeRowCount, fetchRows } from '@/framework/list/service';
+} from '@/framework/list/standardActions';
 import type { Choice, ListAction, ListDefinition, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { hasLeft } from './openCount';

@@ -14,7 +14,7 @@ import { webservice } from '@/core/webservice';
 import { NextCodes } from '@/framework/barcode/NextCodes';
 import { MAY_BE_SAVED, Saving } from '@/framework/form/FormScreen';
 import { appServices } from '@/framework/io';
-import { fetchRows } from '@/framework/list/service';
+import { fetchRows } from '@/framework/list/listService';
 import { confirmWithLines, REMOVE } from '@/framework/question/consent';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';

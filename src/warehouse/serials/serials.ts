@@ -1,7 +1,9 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { defineList } from '@/framework/list/define';
+import { statusOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { createSearchPart } from '@/framework/list/listRequest';
 import {
   defaultMenu,
   designAction,
@@ -9,11 +11,9 @@ import {
   recordForm,
   reportAction,
   standardRights,
-} from '@/framework/list/entries';
-import { statusOption } from '@/framework/list/options';
-import { createSearchPart } from '@/framework/list/request';
+} from '@/framework/list/standardActions';
 import type { Choice, ListContext, ListDefinition, ListOption, Row } from '@/framework/list/types';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const depots = () =>
   data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);

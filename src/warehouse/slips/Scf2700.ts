@@ -1,19 +1,19 @@
 import { documentKinds } from '@/core/documentKinds';
 import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
-import { defineList } from '@/framework/list/define';
+import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { pushScreen } from '@/framework/list/openRecord';
 import {
   defaultMenu,
   newRecordAction,
   reportAction,
   slipParameter,
   standardRights,
-} from '@/framework/list/entries';
-import { pushScreen } from '@/framework/list/open';
-import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/options';
+} from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 import { linkedTasks } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 
 const TRANSFER = '1';

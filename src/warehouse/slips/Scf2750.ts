@@ -1,7 +1,7 @@
-import { defineList } from '@/framework/list/define';
-import { recordForm, reportAction, slipParameter } from '@/framework/list/entries';
-import { branchOption } from '@/framework/list/options';
-import { rowDesign } from '@/framework/rows/design';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { recordForm, reportAction, slipParameter } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** What was produced, out of which materials. */
 export const Scf2750 = defineList({

@@ -15,7 +15,7 @@ import type { Form, FormPatch, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import { COSTS } from '@/framework/records/amounts';
-import { rowDesign } from '@/framework/rows/design';
+import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES = 'm_kalemler';
 const PRODUCED = ['KK', 'MML', 'YMML'];

@@ -2,17 +2,24 @@ import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { appServices, confirmRemoval } from '@/framework/io';
+import { currencyIn } from '@/framework/records/currencies';
+import { cellText } from '@/framework/rows/cellText';
+import { columnOf, queryFields } from '@/framework/rows/listFields';
+import { cellsByLine, type RowDesign, type RowDesignCell, SLOTS } from '@/framework/rows/rowDesign';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { appServices, confirmRemoval } from '../io';
-import { currencyIn } from '../records/currencies';
-import { cellsByLine, type RowDesign, type RowDesignCell, SLOTS } from '../rows/design';
-import { columnOf, queryFields } from '../rows/fields';
-import { cellText } from '../rows/text';
-import { allowedActions, copyAction, designAction, ownerName, removeAction, viewAction } from './entries';
-import { pickMenuEntry } from './menu';
-import type { ListModel } from './model';
-import { canChangeRow, hasForm, openRecord, recordFormOf } from './open';
-import { hasVariants } from './ticks';
+import type { ListModel } from './listModel';
+import { canChangeRow, hasForm, openRecord, recordFormOf } from './openRecord';
+import { pickMenuEntry } from './pickMenuEntry';
+import { hasVariants } from './rowSelection';
+import {
+  allowedActions,
+  copyAction,
+  designAction,
+  ownerName,
+  removeAction,
+  viewAction,
+} from './standardActions';
 import { type ListAction, type ListContext, type ListMenu, type Row, rowWithTexts } from './types';
 
 /** What a row is called: rows are narrow, and a code alone is easily another one's. */

@@ -3,7 +3,7 @@ import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { fetchRows } from '@/framework/list/service';
+import { fetchRows } from '@/framework/list/listService';
 import {
   type Choice,
   type ListContext,

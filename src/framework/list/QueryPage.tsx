@@ -5,6 +5,7 @@ import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
+import { type ListField, queryFields } from '@/framework/rows/listFields';
 import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -12,8 +13,7 @@ import { useLongWait } from '@/ui/page/Awaited';
 import { useHasLittleHeight } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { type ListField, queryFields } from '../rows/fields';
-import type { ListModel, ListState } from './model';
+import type { ListModel, ListState } from './listModel';
 
 export interface QueryPageProps {
   componentId: string;

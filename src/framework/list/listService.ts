@@ -12,9 +12,9 @@ import {
   SHORT_TIMEOUT_MS,
   webservice,
 } from '@/core/webservice';
-import type { ListFieldGroups } from '../rows/fields';
-import { getListDesign } from '../rows/stored';
-import { type ListRequest, PAGE_SIZE } from './request';
+import type { ListFieldGroups } from '@/framework/rows/listFields';
+import { getListDesign } from '@/framework/rows/storedDesign';
+import { type ListRequest, PAGE_SIZE } from './listRequest';
 import { ListNotLoaded, type Params, type Row } from './types';
 
 const SILENT = { silent: true, ms: SHORT_TIMEOUT_MS };

@@ -1,5 +1,5 @@
 import { navigation } from '@/core/navigation';
-import type { ListModel } from './model';
+import type { ListModel } from './listModel';
 
 /** Each page works on the list that opened it, whichever other openings of the same list there are. */
 const openPage = (page: string) => (model: ListModel) =>

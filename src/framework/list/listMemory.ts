@@ -1,6 +1,6 @@
 import { data, type ListSortEntry } from '@/core/data';
-import type { RowDesign } from '../rows/design';
-import type { ListFieldGroups } from '../rows/fields';
+import type { ListFieldGroups } from '@/framework/rows/listFields';
+import type { RowDesign } from '@/framework/rows/rowDesign';
 
 /** A condition as the user typed it. */
 export interface UserFilter {

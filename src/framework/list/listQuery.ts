@@ -1,9 +1,9 @@
-import { fieldsInDesign } from '../rows/design';
-import { columnOf, queryFields } from '../rows/fields';
-import type { OptionValues } from './chosen';
-import type { ListColumns } from './columns';
-import type { ListState } from './model';
-import { createSearchPart, type ListRequest, mergeParts, parseUserFilter } from './request';
+import { columnOf, queryFields } from '@/framework/rows/listFields';
+import { fieldsInDesign } from '@/framework/rows/rowDesign';
+import type { ListColumns } from './listColumns';
+import type { ListState } from './listModel';
+import { createSearchPart, type ListRequest, mergeParts, parseUserFilter } from './listRequest';
+import type { OptionValues } from './optionValues';
 import {
   type Dialect,
   type ListBody,

@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
-import { openRecord, viewOnlyForm } from './open';
+import { openRecord, viewOnlyForm } from './openRecord';
 import type { ListContext, ListParams, OpenMode } from './types';
 import { allowedTabs } from './useList';
 

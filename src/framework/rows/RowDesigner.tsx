@@ -12,7 +12,9 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { cellText } from './cellText';
 import { DesignedRow, textStyle } from './DesignedRow';
+import type { Choice, FieldTypeMap } from './listFields';
 import {
   emptyDesignCell,
   FIXED_TEXT,
@@ -23,10 +25,8 @@ import {
   type RowDesignCell,
   SLOTS,
   type Slot,
-} from './design';
-import type { Choice, FieldTypeMap } from './fields';
-import { saveListDesign } from './stored';
-import { cellText } from './text';
+} from './rowDesign';
+import { saveListDesign } from './storedDesign';
 
 interface Props {
   componentId: string;

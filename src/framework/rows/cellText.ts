@@ -3,7 +3,8 @@ import { formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { priceDecimals } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { optionsIn } from '../form/offered';
+import { optionsIn } from '@/framework/form/offered';
+import { type Choice, type FieldTypeMap, parseChoices } from './listFields';
 import {
   cellsByLine,
   FIXED_TEXT,
@@ -12,8 +13,7 @@ import {
   type RowDesign,
   type RowDesignCell,
   SLOTS,
-} from './design';
-import { type Choice, type FieldTypeMap, parseChoices } from './fields';
+} from './rowDesign';
 
 /** "a.b" looks into the record behind a. */
 function valueAt(row: Record<string, any>, path: string): unknown {

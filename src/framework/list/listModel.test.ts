@@ -4,13 +4,13 @@ import { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { registerScreens } from '@/core/screenRegistry';
 import type { CallOutcome } from '@/core/webservice';
-import { rowDesign } from '../rows/design';
-import { columnOf, queryFields } from '../rows/fields';
-import { defineList } from './define';
-import { ListModel, type OpenedList } from './model';
-import { fiscalPeriodOption, inVisibleWarehouses, movementBranchOption, statusOption } from './options';
-import { amountRange, dayRange, parseUserFilter } from './request';
-import type { ListService } from './service';
+import { columnOf, queryFields } from '@/framework/rows/listFields';
+import { rowDesign } from '@/framework/rows/rowDesign';
+import { fiscalPeriodOption, inVisibleWarehouses, movementBranchOption, statusOption } from './commonOptions';
+import { defineList } from './defineList';
+import { ListModel, type OpenedList } from './listModel';
+import { amountRange, dayRange, parseUserFilter } from './listRequest';
+import type { ListService } from './listService';
 import {
   type Choice,
   type Dialect,

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import type { ListFilterEntry } from '@/core/data';
 import { NuvListPageBase } from './ListPage';
-import { defaultOptionPart, toFilterEntry } from './request';
+import { defaultOptionPart, toFilterEntry } from './listRequest';
 import { type Dialect, type ListContext, type ListDefinition, type Row, resolveValue } from './types';
 
 export interface ListScreen {

@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/infoPanel';
-import { type RowDesign, withTopLine } from '../rows/design';
-import type { ListMemory, UserFilter } from './memory';
-import type { ListService } from './service';
+import { type RowDesign, withTopLine } from '@/framework/rows/rowDesign';
+import type { ListMemory, UserFilter } from './listMemory';
+import type { ListService } from './listService';
 import type { Dialect, ListBody, ListParams } from './types';
 
 export interface PreferenceInfo {

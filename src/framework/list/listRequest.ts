@@ -1,8 +1,8 @@
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
 import { addDays, parseDay } from '@/core/days';
 import { Big } from '@/core/numbers';
+import type { FieldTypeMap } from '@/framework/rows/listFields';
 import { readAmount } from '@/ui/fields/numberTyping';
-import type { FieldTypeMap } from '../rows/fields';
 import {
   type Choice,
   type Condition,

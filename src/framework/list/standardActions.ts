@@ -1,8 +1,8 @@
 import { hasKey, sameKey } from '@/core/keys';
 import { isScreenAvailable } from '@/core/screenRegistry';
+import { mayRead } from '@/framework/records/amounts';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { mayRead } from '../records/amounts';
-import { pushScreen } from './open';
+import { pushScreen } from './openRecord';
 import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Row } from './types';
 
 /** Rights named after the list's code: `.00` list, `.01` view, `.02` add, `.03` change, `.04` delete. */

@@ -4,7 +4,7 @@ import { parseJson, toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { preferences } from '@/core/preferences';
 import { SHORT_TIMEOUT_MS } from '@/core/webservice';
-import type { RowDesign } from './design';
+import type { RowDesign } from './rowDesign';
 
 /** Base64 of the text's UTF-8 bytes: the form in which the server keeps a preference. */
 export const encodeText = (text: string): string =>

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
-import type { ListMemory } from './memory';
-import { defaultOptionPart } from './request';
+import type { ListMemory } from './listMemory';
+import { defaultOptionPart } from './listRequest';
 import {
   type Choice,
   type ListBody,

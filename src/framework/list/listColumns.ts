@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { type Hidden, hiddenAmounts } from '../records/amounts';
+import { type Hidden, hiddenAmounts } from '@/framework/records/amounts';
 import {
   columnOf,
   type FieldTypeMap,
@@ -8,10 +8,10 @@ import {
   type ListField,
   type ListFieldGroups,
   textsByField,
-} from '../rows/fields';
-import type { ListMemory } from './memory';
+} from '@/framework/rows/listFields';
+import type { ListMemory } from './listMemory';
+import type { ListService } from './listService';
 import { hasRight } from './rights';
-import type { ListService } from './service';
 import type { ListBody, ListParams, ValueTexts } from './types';
 
 export interface ColumnInfo {

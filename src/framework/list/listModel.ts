@@ -5,19 +5,19 @@ import { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { isDoneWithin } from '@/core/timeout';
 import { resultOf, rowsOf } from '@/core/webservice';
+import { savedFilterChoices } from '@/framework/rows/listFields';
+import type { RowDesign } from '@/framework/rows/rowDesign';
 import { playErrorSound } from '@/platform/sound';
-import type { RowDesign } from '../rows/design';
-import { savedFilterChoices } from '../rows/fields';
-import { OptionValues, type SharedOptions } from './chosen';
-import { type ColumnInfo, ListColumns } from './columns';
-import { filtersFromValues, ListPreferences, type PreferenceInfo, storageNameOf } from './designs';
-import { type ListMemory, listMemoryOf, type UserFilter, type UserSort } from './memory';
-import { ListQuery } from './query';
-import { type ListRequest, mergeParts, PAGE_SIZE } from './request';
+import { type ColumnInfo, ListColumns } from './listColumns';
+import { type ListMemory, listMemoryOf, type UserFilter, type UserSort } from './listMemory';
+import { filtersFromValues, ListPreferences, type PreferenceInfo, storageNameOf } from './listPreferences';
+import { ListQuery } from './listQuery';
+import { type ListRequest, mergeParts, PAGE_SIZE } from './listRequest';
+import { type ListService, listService } from './listService';
+import { OptionValues, type SharedOptions } from './optionValues';
 import { checkRights, hasRight } from './rights';
-import { createDoneCheck, sendRowChange } from './send';
-import { type ListService, listService } from './service';
-import { RowSelection, type SelectionState } from './ticks';
+import { RowSelection, type SelectionState } from './rowSelection';
+import { createDoneCheck, sendRowChange } from './sendRowChange';
 import {
   type Dialect,
   type ListBody,

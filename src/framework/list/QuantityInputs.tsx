@@ -8,7 +8,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import type { ListModel } from './model';
+import type { ListModel } from './listModel';
 import type { Row } from './types';
 
 /** Who may give a discount on a document's lines. */
