@@ -15,19 +15,19 @@ export const presses = ({ rules = [] }: FormBase): string[] =>
 
 /** To be asked once more when the form has been filled: lines and remembered values come with that. */
 export function learnForm(names: Names, form: FormModel): void {
-  const { def, template, record, values, tags } = form;
+  const { def, template, record, values, linesFields } = form;
   const { code, tabs = [], menuActions = [], buttons = [], saveChecks = [] } = def;
   const fields = fieldNames(form);
   const pages = template.flatMap(({ pagename, tagname }) => [`tab:${pagename}`, `tab:${tagname}`]);
   names.know(`${code}'s values`, Object.keys(values));
   names.know(`${code}'s record`, ['_key', ...Object.keys(record), ...fields.map(valueName)]);
   names.know(`${code}'s fields`, [...fields, ...pages].map(valueName));
-  names.know(`${code}'s tabs`, tags);
+  names.know(`${code}'s tabs`, linesFields);
   for (const { tagname: tag, alanlar } of template) {
     if (!tag) continue;
     const columns = alanlar.map(field => valueName(field.fieldname));
     const rows = form.lines(tag);
-    const told = rows.map(row => form.tab(tag)?.cardTexts?.(row) ?? {});
+    const told = rows.map(row => form.linesTab(tag)?.cardTexts?.(row) ?? {});
     names.know(`${code}'s ${tag}`, [...columns, ...[...rows, ...told].flatMap(Object.keys)]);
   }
   const own = [...menuActions, ...buttons, ...tabs.flatMap(tab => tab.lineActions ?? [])].map(

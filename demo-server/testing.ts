@@ -110,8 +110,8 @@ export function hands(alive = async (_: unknown): Promise<unknown> => undefined)
   }
   /** Into a form's field, which is left then. */
   async function fill(form: FormModel, name: string, text: string): Promise<void> {
-    await type(text, now => form.type(name, now));
-    form.leave(name);
+    await type(text, now => form.setWhileTyping(name, now));
+    form.leaveField(name);
   }
   return { type, fill };
 }

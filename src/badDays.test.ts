@@ -2,11 +2,11 @@
 import { twoDigits } from '@/core/days';
 import { sameKey } from '@/core/keys';
 import type { CallOutcome } from '@/core/webservice';
-import { bodyOf } from '@/framework/form/body';
+import { createRequestBody } from '@/framework/form/body';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { declaredScreens } from '../demo-server/declared.ts';
@@ -62,13 +62,20 @@ interface Visit {
 
 /** Opens a form as the app does; `send` in place of the company's server. */
 async function visit(def: Kind, props: FormOpenProps, send = there.send, answers = {}): Promise<Visit> {
-  const app = testIo({ server: send, answers });
+  const app = createTestServices({ server: send, answers });
   let isClosed = false;
   const open = new OpenForm(def, props, app, () => {
     isClosed = true;
   });
   await open.load();
-  return { props, open, form: open.form!, asked: app.asked, said: app.said, closed: () => isClosed };
+  return {
+    props,
+    open,
+    form: open.form!,
+    asked: app.questionTitles,
+    said: app.messages,
+    closed: () => isClosed,
+  };
 }
 
 /** Two fields that take any text. */
@@ -82,9 +89,9 @@ const textsOf = (form: FormModel): string[] =>
 function type(form: FormModel, record: Values): void {
   for (const name of form.shownFields.map(field => valueName(field.fieldname)))
     if (record[name]) form.setAsUser(name, record[name], record[name]);
-  for (const tag of form.tags)
+  for (const tag of form.linesFields)
     for (const { _key, _cdate, portfoyno, ...values } of record[tag] ?? [])
-      form.tabLines(tag).add({ values: { ...values, serino: `X${serial}` }, names: Object.keys(values) });
+      form.lineList(tag).add({ values: { ...values, serino: `X${serial}` }, names: Object.keys(values) });
 }
 
 /** A new record of any kind: a copy of one that is there, with a code of its own. */
@@ -92,7 +99,7 @@ async function newOf(def: Kind, send = there.send): Promise<Visit> {
   const [data] = all(def) as [Values];
   const record = there.result(`${def.api}_getir`, { key: def.recordKey?.(data, {}) ?? data._key });
   const copy = await visit(def, { mod: 'Copy', data }, send);
-  const opened = copy.form.viewOnly.get()
+  const opened = copy.form.isReadOnly.get()
     ? await visit(
         def,
         { mod: 'New', parameters: { turu: record.turu, kalemturu: record.m_ceksenet?.[0].turu } },
@@ -101,10 +108,10 @@ async function newOf(def: Kind, send = there.send): Promise<Visit> {
     : copy;
   const { form } = opened;
   if (opened !== copy) type(form, record);
-  await form.settle();
-  for (const { fieldname } of form.missing()) form.setAsUser(fieldname, `${90_000 + serial}`);
+  await form.waitForRules();
+  for (const { fieldname } of form.missingFields()) form.setAsUser(fieldname, `${90_000 + serial}`);
   for (const [name, value] of Object.entries(OTHER[def.code]?.() ?? {})) form.setAsUser(name, value);
-  await form.settle();
+  await form.waitForRules();
   return opened;
 }
 
@@ -146,9 +153,9 @@ describe('a colleague works on a record whose answer was lost, and its user save
     const data = all(def).find(({ turu }) => turu === 'TAH')!;
     const visited = await visit(def, { mod: 'Copy', data }, there.send, { 'Uyarı!': 'Evet' });
     const { form, open, closed } = visited;
-    form.receive('scf_kasaislemleri.fisno', 'KS9001');
+    form.setAsForm('scf_kasaislemleri.fisno', 'KS9001');
     for (const [name, value] of Object.entries({ borc: '500', dovizkuru: '1' })) form.setAsUser(name, value);
-    await form.settle();
+    await form.waitForRules();
     const stored = await lose(def, visited);
     const kart = { _key: stored()._key, borc: '450', borc_cari: '450' };
     there.colleague('scf_kasaislemleri_guncelle', { kart }, 'demo');
@@ -175,7 +182,7 @@ test('a task that can’t be read whole, and is recognised by its row, doesn’t
   const def = forms.find(([name]) => name === 'Gts1001')![1];
   const data = all(def).find(({ _key }) => there.result('gts_gorev_getir', { key: _key }).m_notlar.length)!;
   const { open, form } = await visit(def, { mod: 'Copy', data }, there.send, { 'Uyarı!': 'Evet' });
-  await form.settle();
+  await form.waitForRules();
   form.setAsUser('gorevno', 'G9');
   const { length } = form.lines('m_notlar');
   const method = 'gts_gorev_getir';
@@ -233,11 +240,11 @@ describe.each(made)('%s', (_, def) => {
       expect([closed(), open.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
       const [text] = textsOf(form);
       if (text) form.setAsUser(text, `S${serial}`);
-      const tag = form.tags.find(one => form.lines(one).length);
+      const tag = form.linesFields.find(one => form.lines(one).length);
       const lines = tag ? form.lines(tag).length : 0;
       const own = tag && form.linePage(tag)!.alanlar.find(field => field.widgettype === 'text')?.fieldname;
       const name = own && valueName(own);
-      if (name) form.tabLines(tag).changeEach((_, at) => (at ? undefined : { [name]: `S${serial}` }));
+      if (name) form.lineList(tag).changeEach((_, at) => (at ? undefined : { [name]: `S${serial}` }));
       if (how !== 'at once' && !text) return;
       await kept();
       if (how === 'though it can’t be read at first') {
@@ -254,7 +261,7 @@ describe.each(made)('%s', (_, def) => {
       const made = madeNow();
       expect(made).toHaveLength(1);
       // What is closed with its first save says that it is.
-      if (open.form!.viewOnly.get()) {
+      if (open.form!.isReadOnly.get()) {
         if (how === 'at once') expect(open.problem.get()).toContain('içinde değil');
         return;
       }
@@ -295,11 +302,11 @@ describe.each(made)('%s', (_, def) => {
       };
     };
     const first = await newOf(def);
-    first.form.touch();
+    first.form.markAsChanged();
     // Hours that nobody has typed are those of the moment.
     const typedIn = ({ form }: typeof first) =>
       Object.fromEntries(
-        Object.entries(bodyOf(form)).filter(([, value]) => !/^\d\d:\d\d/.test(String(value))),
+        Object.entries(createRequestBody(form)).filter(([, value]) => !/^\d\d:\d\d/.test(String(value))),
       );
     const typed = typedIn(first);
     await kept();
@@ -320,7 +327,7 @@ describe.each(made)('%s', (_, def) => {
     expect([last.asked[0], count()]).toEqual(['Kaydet', 1]);
 
     // What is given up is gone.
-    last.form.touch();
+    last.form.markAsChanged();
     await kept();
     expect(await storage.keys()).not.toEqual([]);
     await last.open.leave();
@@ -343,7 +350,7 @@ describe.each(forms)('a stored %s', (_, def) => {
       };
       const { open, form, closed, asked } = await visit(def, { mod: 'Modify', data }, send);
       const name = textsOf(form).at(-1);
-      if (form.viewOnly.get() || !name) return;
+      if (form.isReadOnly.get() || !name) return;
       const former = form.values[name];
       form.setAsUser(name, `A${serial}`);
       await open.save();
@@ -367,7 +374,7 @@ describe.each(forms)('a stored %s', (_, def) => {
     };
     const { open, form, names, closed, asked } = await opened();
     const [own, other] = names;
-    if (form.viewOnly.get() || !own || !other) return;
+    if (form.isReadOnly.get() || !own || !other) return;
     form.setAsUser(own, `A${serial}`);
     there.colleague(`${def.api}_guncelle`, { kart: { _key: key, [other]: `B${serial}` } }, 'demo');
     await open.save();

@@ -8,7 +8,7 @@ import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/co
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import type { ScanQueue } from '@/framework/barcode/queue';
 import { wire } from '@/framework/barcode/scanCalls';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { type AppServices, appServices } from '@/framework/io';
 import { storage } from '@/platform/storage';
 import { OpenCompletion } from '@/production/completion/openCompletion';
@@ -324,14 +324,14 @@ works.push({
 });
 
 const UNSENT: CallOutcome = { state: 'unknown', unsent: true };
-const isTold = ({ asked }: { asked: string[] }, scans?: ScanQueue<any>): boolean =>
-  asked.includes('Uyarı!') || !!scans?.log.get().some(({ isRemark }) => isRemark);
+const isTold = ({ questionTitles }: { questionTitles: string[] }, scans?: ScanQueue<any>): boolean =>
+  questionTitles.includes('Uyarı!') || !!scans?.log.get().some(({ isRemark }) => isRemark);
 
 describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked }) => {
   test.each(savingDays)('when its call is %s, it is stored once', async (day, arrives) => {
     const stored = waits && ['offline', 'silent', 'html'].includes(day) ? 1 : arrives;
     let today: typeof day | undefined;
-    const app = testIo({
+    const app = createTestServices({
       server(name, args) {
         const hit = name === method ? today : undefined;
         if (hit) today = undefined;
@@ -356,7 +356,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
 
   test('a server that spells everything otherwise stores it too', async () => {
     there.odd(...ODD);
-    const { go, problem } = await begin(testIo({ server: there.send }));
+    const { go, problem } = await begin(createTestServices({ server: there.send }));
     const before = count();
     await go();
     expect([count() - before, problem()]).toEqual([1, '']);
@@ -364,7 +364,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
 
   test('when it was stored, and nothing could be read for a while, it isn’t sent again', async () => {
     let day: 'well' | 'last call' | 'dark' = 'well';
-    const app = testIo({
+    const app = createTestServices({
       server(name, args) {
         const isLast = day === 'last call' && name === method;
         if (isLast) there.send(name, args);
@@ -384,7 +384,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
   });
 
   test('the same once more, later, is another one', async () => {
-    const app = testIo({ server: there.send });
+    const app = createTestServices({ server: there.send });
     let stored = 0;
     let told = false;
     for (const day of ['cut', 'slow', 'slow'] as const) {
@@ -401,7 +401,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
 });
 
 test('a table that a colleague has closed meanwhile isn’t paid again', async () => {
-  const app = testIo({ server: there.send });
+  const app = createTestServices({ server: there.send });
   const work = works.find(({ name }) => name === 'the payment of a table')!;
   const mine = await work.begin(app);
   const [line] = linesAt(table._key);
@@ -418,7 +418,7 @@ test('a table that a colleague has closed meanwhile isn’t paid again', async (
 test('a document whose slip was started late, and unheard, goes on with that slip', async () => {
   const note = there.find('scf_irsaliye', 'fisno', 'IR000001');
   let late: (() => unknown) | undefined;
-  const app = testIo({
+  const app = createTestServices({
     server(name, args) {
       if (late || name !== 'scf_rafyeri_fisi_ekle') return there.send(name, args);
       late = () => there.send(name, args);

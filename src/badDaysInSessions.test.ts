@@ -8,7 +8,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
 import { valueName } from '@/framework/form/template';
-import { answering, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { removeLine } from '@/framework/session/editContext';
@@ -135,12 +135,15 @@ function moody({ saves }: Kind) {
 async function visit(kind: Kind, props: Values = {}, send: Send = there.send, answers: Values = {}) {
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
   const componentId = `${kind.name} ${Math.random()}`;
-  const app = testIo({ server: send, answers: { 'Rapor ekranına gidilsin mi?': 'Vazgeç', ...answers } });
+  const app = createTestServices({
+    server: send,
+    answers: { 'Rapor ekranına gidilsin mi?': 'Vazgeç', ...answers },
+  });
   const call: ServerCall = async (method, args) => send(method, args);
   const record = kind.open({ componentId, mod: 'New', ...kind.fresh, ...props }, app, call);
   await record.load();
   const closed = () => pop.mock.calls.some(([id]) => id === componentId);
-  return { record, form: record.form!, asked: app.asked, said: app.said, closed };
+  return { record, form: record.form!, asked: app.questionTitles, said: app.messages, closed };
 }
 const scan = (record: SessionRecord<any, any, any>, { code }: Kind, no = first) =>
   record.scanQueue.add(code, { no, miktar: '1' });
@@ -157,9 +160,9 @@ async function begun(kind: Kind, send?: Send, answers?: Values) {
   const opened = await visit(kind, {}, send, answers);
   const { form } = opened;
   kind.begin(form);
-  await form.settle();
-  for (const { fieldname } of form.missing()) form.setAsUser(valueName(fieldname), `N${serial}`);
-  await form.settle();
+  await form.waitForRules();
+  for (const { fieldname } of form.missingFields()) form.setAsUser(valueName(fieldname), `N${serial}`);
+  await form.waitForRules();
   scan(opened.record, kind);
   await opened.record.scanQueue.waitUntilSent();
   return opened;
@@ -183,7 +186,7 @@ describe.each(kinds)('$name', kind => {
   }
   const type = async ({ form }: { form: FormModel }, name: string, text: string) => {
     form.setAsUser(name, text);
-    await form.settle();
+    await form.waitForRules();
   };
 
   test('what is typed first outlives the app, before there is a customer or a line', async () => {
@@ -275,7 +278,7 @@ describe.each(kinds)('$name', kind => {
       expect.stringContaining('yapılmış olabilir'),
     ]);
     form.setAsUser(name, 'sonradan');
-    await form.settle();
+    await form.waitForRules();
     const isTold = said.some(text => text.includes('Önce') || text.includes('önce'));
     const isLeft = how === 'when the screen is left';
     if (isLeft) await first.record.leave();
@@ -419,7 +422,7 @@ describe.each(kinds)('$name', kind => {
     there.fault({ kind: 'refused', method: kind.scans });
     scan(record, kind, second);
     const { askUser } = record.app;
-    record.app.askUser = answering(async (title, ...more) => {
+    record.app.askUser = askUserWith(async (title, ...more) => {
       if (title === 'Kaydet') record.scanQueue.retryAll();
       await record.scanQueue.waitUntilSent();
       return askUser(title, ...more);
@@ -454,7 +457,7 @@ describe.each(kinds)('$name', kind => {
       return { state: 'unknown' };
     });
     const asked: (readonly string[])[] = [];
-    record.app.askUser = answering(async (title, _text, given) => {
+    record.app.askUser = askUserWith(async (title, _text, given) => {
       const isMissing = given.includes('Onlarsız Kaydet');
       if (isMissing && !isOff) asked.push(given);
       // Who is offered nothing better does without it; where nothing can be stored, he comes back later.
@@ -478,7 +481,7 @@ describe.each(kinds)('$name', kind => {
   test('who saves right after a code that the network has doubled reads the total once that is put right', async () => {
     const { record, closed } = await begun(kind);
     const read: string[] = [];
-    record.app.askUser = answering(async (title, text, [first]) => {
+    record.app.askUser = askUserWith(async (title, text, [first]) => {
       if (title === 'Kaydet') read.push(text);
       else await pause();
       return first;
@@ -524,7 +527,7 @@ describe.each(kinds)('$name', kind => {
       const { record, form, closed } = of;
       await kind.pick(record, { ...cards[3]!, selectedMiktar: '1' });
       const read: string[] = [];
-      record.app.askUser = answering(async (title, text, given) => {
+      record.app.askUser = askUserWith(async (title, text, given) => {
         // The network is back while a question stands.
         if (title === 'Kaydet' || !shouldPopUp) isOff = false;
         if (title !== 'Kaydet') return given.at(-1);
@@ -533,7 +536,7 @@ describe.each(kinds)('$name', kind => {
       });
       isOff = true;
       await does(of);
-      await form.settle();
+      await form.waitForRules();
       await record.save();
       const { _key_scf_carikart: customer } = await stored(kind);
       const { net, nettutar = net } = rows(kind)[0]!;
@@ -623,7 +626,7 @@ describe.each(kinds)('$name', kind => {
     );
     scan(first.record, kind, second);
     const [text] = textsOf(first.form) as [string];
-    first.form.type(text, 'yarım kalan');
+    first.form.setWhileTyping(text, 'yarım kalan');
     await kept(first.record);
     left = device();
     const next = await reopen(killed(false, isSave));
@@ -766,15 +769,15 @@ test('an agreed rate stays on another day without a question, also once the app 
   const dollar = there.find('sis_doviz', 'adi', 'USD');
   for (const [name, value] of Object.entries({ _key_sis_doviz: dollar, dovizkuru: '37.5' })) {
     form.setAsUser(name, value);
-    await form.settle();
+    await form.waitForRules();
   }
   record.app.askUser = jest.fn();
   form.setAsUser('tarih', `${new Date().getFullYear()}-01-05`);
-  await form.settle();
+  await form.waitForRules();
   expect(record.app.askUser).not.toHaveBeenCalled();
   await kept(record);
   const next = await visit(invoice, {}, there.send);
-  await next.form.settle();
+  await next.form.waitForRules();
   expect(Number(next.record.session.document!.dovizkuru)).toBe(37.5);
   await next.record.leave();
 });
@@ -805,10 +808,10 @@ describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => u
     const invoice = document('FAT', sifTur, 'scf_fatura', '');
     const { record, form } = await visit(invoice);
     invoice.begin(form);
-    await form.settle();
+    await form.waitForRules();
     there.fault({ kind: day, about });
     ask(record);
-    await form.settle();
+    await form.waitForRules();
     await record.scanQueue.waitUntilSent();
     await record.session.refresh();
     const now = record.session.document!;
@@ -831,7 +834,7 @@ test.each<[how: string, about: string, add: (record: any) => unknown]>([
     const invoice = document('FAT', '3', 'scf_fatura', '');
     const { record, form } = await visit(invoice);
     invoice.begin(form);
-    await form.settle();
+    await form.waitForRules();
     there.fault({ kind: 'cut', about });
     await add(record);
     await record.scanQueue.waitUntilSent();
@@ -845,7 +848,7 @@ test('a further piece of a stock brings no more of what goes with it, nor one th
   const invoice = document('FAT', '3', 'scf_fatura', '');
   const { record, form } = await visit(invoice);
   invoice.begin(form);
-  await form.settle();
+  await form.waitForRules();
   const after: number[][] = [];
   for (const miktar of ['1', '1', '-1']) {
     if (after.length) there.fault({ kind: 'cut', about: 'barkod_seri_bilgisi' });

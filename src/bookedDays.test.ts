@@ -58,9 +58,9 @@ async function fill(form: FormModel, like: Row): Promise<void> {
     const name = valueName(fieldname);
     const value = widgettype === 'keyedit' ? `X-${++serial}` : like[name];
     const isWanted = (mandatory || /^(borc|tutar)$/.test(name)) && value !== undefined;
-    if (!isWanted || /^date/.test(widgettype) || form.field(fieldname).get().field.readonly) continue;
+    if (!isWanted || /^date/.test(widgettype) || form.fieldCell(fieldname).get().field.readonly) continue;
     form.setAsUser(name, widgettype === 'combo' ? keyOf(value) : value, value);
-    await form.settle();
+    await form.waitForRules();
   }
 }
 const form =
@@ -98,8 +98,8 @@ async function service(): Promise<Opened> {
   const type = there.result('shy_servisformu_tipi_listele')[1];
   open.form!.setAsUser('_key_shy_servisformu_tipi', type, type);
   open.form!.setAsUser('ilgilikisi', 'Ayşe');
-  open.form!.tabLines('m_sorunlar').add({ values: { aciklama: 'Ses' }, names: ['aciklama'] });
-  open.form!.touch('m_sorunlar');
+  open.form!.lineList('m_sorunlar').add({ values: { aciklama: 'Ses' }, names: ['aciklama'] });
+  open.form!.markAsChanged('m_sorunlar');
   return open;
 }
 

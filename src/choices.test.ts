@@ -4,7 +4,7 @@ import { shelfSlipKinds } from '@/core/methods';
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
 import { OpenService } from '@/service/form/openService';
@@ -31,10 +31,10 @@ test.each([
   const lacking: string[] = [];
   const places = new Set<string | undefined>();
   for (const [name, def] of forms) {
-    const io = { ...testIo({ server: send }), userSettings: appServices.userSettings };
+    const io = { ...createTestServices({ server: send }), userSettings: appServices.userSettings };
     const open = new OpenForm(def, { mod: 'New' }, io, () => {});
     await open.load();
-    await open.form?.settle();
+    await open.form?.waitForRules();
     for (const field of open.form?.shownFields.filter(one => one.widgettype === 'combo') ?? []) {
       const value = valueName(field.fieldname);
       const isDescribed = Array.isArray(def.template) && !LATER.test(value);
@@ -57,7 +57,7 @@ test('service forms and shelf slips begin in the user’s own warehouse, too', a
   const service = new OpenService(
     { componentId: 'a', mod: 'New' },
     () => ({}),
-    testIo({ server: send }),
+    createTestServices({ server: send }),
     call,
   );
   await service.load();

@@ -1,6 +1,6 @@
 import type { CallOutcome } from '@/core/webservice';
 import { valueName } from '@/framework/form/template';
-import { answering, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../demo-server/testing.ts';
@@ -108,7 +108,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const { call, session: userSettings, alive, fill } = phone.launch(chosen);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
     const io: AppServices = {
-      ...testIo(),
+      ...createTestServices(),
       userSettings,
       async callServer(method, args, options) {
         const outcome = await call(method, args, options?.ms);
@@ -119,7 +119,7 @@ async function walk(seed: number, where: number): Promise<void> {
         told.push([text].flat().join(' '));
         if (paper && told.at(-1)!.startsWith('Önceki denemeniz')) paper.isFound = true;
       },
-      askUser: answering(async (title, question, choices) => {
+      askUser: askUserWith(async (title, question, choices) => {
         told.push(`${title}: ${question}`);
         // He looks whether it is there.
         const answer = choices.includes('Tekrar Gönder')
@@ -192,7 +192,7 @@ async function walk(seed: number, where: number): Promise<void> {
   }
 
   async function settle({ open }: Paper): Promise<void> {
-    await open.form?.settle();
+    await open.form?.waitForRules();
     await wait(300);
   }
 
@@ -250,15 +250,15 @@ async function walk(seed: number, where: number): Promise<void> {
     const [tag, name] = lines;
     const text = `L${seed}-${++serial}`;
     of.lines.push(text);
-    form.tabLines(tag).add({ values: { [name]: text }, names: [name] });
-    form.touch(tag);
+    form.lineList(tag).add({ values: { [name]: text }, names: [name] });
+    form.markAsChanged(tag);
   }
 
   const doings: Record<string, (of: Paper) => unknown> = {
     types,
     async saves(of) {
       // Its field draws a number.
-      for (const { fieldname } of of.open.form?.missing() ?? [])
+      for (const { fieldname } of of.open.form?.missingFields() ?? [])
         of.open.form!.setAsUser(valueName(fieldname), `N${seed}-${++serial}`);
       await of.open.save();
       const problem = of.open.problem.get();
@@ -268,7 +268,7 @@ async function walk(seed: number, where: number): Promise<void> {
     },
     async again(of) {
       if (of.open.stage.get().at !== 'failed') return;
-      of.open.again();
+      of.open.retry();
       while (of.open.stage.get().at === 'loading') await wait(100);
     },
     async leaves(of) {

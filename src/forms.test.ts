@@ -7,11 +7,11 @@ import { resolve } from 'node:path';
 import { data } from '@/core/data';
 import { parseStored, toJson } from '@/core/json';
 import { keyOf as keyIn, sameKey } from '@/core/keys';
-import { bodyOf } from '@/framework/form/body';
-import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
+import { createRequestBody } from '@/framework/form/body';
+import { createFormDraft, type FormDraft, restoreFormDraft } from '@/framework/form/kept';
 import { OpenForm } from '@/framework/form/open';
 import { type Page, valueName } from '@/framework/form/template';
-import { type FormCase, saveInTest, testIo } from '@/framework/form/testing';
+import { createTestServices, type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { declaredScreens } from '../demo-server/declared.ts';
@@ -49,7 +49,7 @@ describe.each([
     const before = structuredClone(stored(def, data!));
     const { closed, open, app } = await saveInTest(def, { mod: 'Modify', data }, { server });
     expect(open.problem.get()).toBe('');
-    if (open.form?.viewOnly.get()) return expect(app.asked).toHaveLength(1);
+    if (open.form?.isReadOnly.get()) return expect(app.questionTitles).toHaveLength(1);
     expect(closed).toBeTruthy();
     expect(stored(def, data!)).toEqual(before);
   });
@@ -58,7 +58,7 @@ describe.each([
     const def = forms.get(name)!;
     const data = one.mode === 'New' ? {} : listed(def).find(one.record ?? (() => true));
     const props = { mod: one.mode, data, parameters: one.parameters };
-    const { body, open } = await saveInTest(def, props, { server, my: { currency: LIRA } }, one.edits);
+    const { body, open } = await saveInTest(def, props, { server, defaults: { currency: LIRA } }, one.edits);
     if (one.said) return expect(open.problem.get()).toContain(one.said);
     expect(open.problem.get()).toBe('');
     expect({ ...body, ...one.body }).toEqual(body);
@@ -69,14 +69,14 @@ test.each([...forms.keys()])(
   '%s: after the app was closed a new one sends what it would have sent',
   async name => {
     const opened = async () => {
-      const open = new OpenForm(forms.get(name)!, { mod: 'New' }, testIo({ server }), () => {});
+      const open = new OpenForm(forms.get(name)!, { mod: 'New' }, createTestServices({ server }), () => {});
       await open.load();
       return open.form!;
     };
     const [closed, form] = [await opened(), await opened()];
-    const names = Object.keys(bodyOf(closed)).sort();
-    await bringBack(form, parseStored<State<KeptForm>>(toJson(stateOf(closed)))!);
-    expect(Object.keys(bodyOf(form)).sort()).toEqual(names);
+    const names = Object.keys(createRequestBody(closed)).sort();
+    await restoreFormDraft(form, parseStored<State<FormDraft>>(toJson(createFormDraft(closed)))!);
+    expect(Object.keys(createRequestBody(form)).sort()).toEqual(names);
   },
 );
 
@@ -115,7 +115,12 @@ test.each([...forms.keys()])(
   '%s: has the same fields where the company calls its pages otherwise',
   async name => {
     const fieldsOf = async (by: typeof server) => {
-      const open = new OpenForm(forms.get(name)!, { mod: 'New' }, testIo({ server: by }), () => {});
+      const open = new OpenForm(
+        forms.get(name)!,
+        { mod: 'New' },
+        createTestServices({ server: by }),
+        () => {},
+      );
       await open.load();
       return open.form!.shownFields.map(({ fieldname }) => fieldname);
     };
@@ -146,7 +151,12 @@ test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(
   '%s: in last year’s books a new slip is of their last day',
   async name => {
     const year = jest.replaceProperty(data, 'donem_bitis_tarihi', '2025-12-31');
-    const open = new OpenForm(screens.get(name)!().def, { mod: 'New' }, testIo({ server }), () => {});
+    const open = new OpenForm(
+      screens.get(name)!().def,
+      { mod: 'New' },
+      createTestServices({ server }),
+      () => {},
+    );
     await open.load();
     year.restore();
     expect(open.form!.values.tarih).toBe('2025-12-31');
@@ -159,7 +169,7 @@ test.each(['Bcs1101', 'Muh1201', 'Scf1301', 'Scf2751', 'Scf3101'])(
     const { def } = screens.get(name)!();
     // An opening slip, the newest one at New Year, stays at the year's beginning.
     const data = listed(def).find(({ turu }) => turu !== 'AF');
-    const open = new OpenForm(def, { mod: 'Copy', data }, testIo({ server }), () => {});
+    const open = new OpenForm(def, { mod: 'Copy', data }, createTestServices({ server }), () => {});
     await open.load();
     const { values } = open.form!;
     expect([values.tarih, values.tarih === data!.tarih]).toEqual(['2026-03-01', false]);
@@ -172,10 +182,10 @@ test.each(['Bcs1101', 'Scf3101', 'Scf3201'])('%s: a copy has the rates of its ow
   const dollarsIn = (f: Values): Values[] =>
     [f, ...(f.m_kalemler ?? [])].filter(one => sameKey(keyIn(one._key_sis_doviz), 1835));
   const data = listed(def).find(row => dollarsIn(stored(def, row)).length);
-  const app = testIo({ server, rates: { 1835: '50' }, my: { currency: LIRA } });
+  const app = createTestServices({ server, rates: { 1835: '50' }, defaults: { currency: LIRA } });
   const open = new OpenForm(def, { mod: 'Copy', data }, app, () => {});
   await open.load();
-  const { values, tags } = open.form!;
-  const m_kalemler = tags.length ? open.form!.lines('m_kalemler') : [];
+  const { values, linesFields } = open.form!;
+  const m_kalemler = linesFields.length ? open.form!.lines('m_kalemler') : [];
   expect(dollarsIn({ ...values, m_kalemler }).map(({ dovizkuru }) => Number(dovizkuru))).toEqual([50]);
 });

@@ -8,7 +8,7 @@ import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
 import { joined } from '@/framework/sending/merge';
@@ -33,7 +33,7 @@ function worldOf(record: Values) {
   ]);
   const rates = Object.fromEntries(known);
   return {
-    ...testIo({ server, my: { currency: LIRA } }),
+    ...createTestServices({ server, defaults: { currency: LIRA } }),
     fetchRate: async (key: unknown) => rates[String(keyOf(key))] ?? '45.5',
   };
 }
@@ -55,10 +55,10 @@ async function tornIn(def: FormBase, start: Start): Promise<string[][]> {
   const io = worldOf(record);
   async function after(...edits: Edit[]) {
     const form = new FormModel(def, start, io.userSettings(), model => servicesForForm(io, model));
-    await form.begin();
+    await form.runOpeningRules();
     for (const [name, value] of edits) {
       form.setAsUser(name, value);
-      await form.settle();
+      await form.waitForRules();
     }
     return form;
   }
@@ -89,11 +89,11 @@ async function tornIn(def: FormBase, start: Start): Promise<string[][]> {
         (await after(two.edit, one.edit)).values,
       ];
       const clashes = (await after(one.edit))
-        .clashes(now)
+        .findConflicts(now)
         .flatMap(({ names }) => names.map(name => `/${name}`));
       for (const theirs of clashes.length ? [[], clashes] : [[]]) {
         const form = await after(one.edit);
-        form.rebase(now, new Set(theirs));
+        form.rebaseOnto(now, new Set(theirs));
         const isWhole = whole.some(v => [...both].every(name => isSameValue(v[name], form.values[name])));
         if (!isWhole) torn.push([one.edit[0], two.edit[0]]);
       }
@@ -107,18 +107,32 @@ test.each(forms)('%s', async (_, def) => {
   const opened = new OpenForm(def, { mod: 'Modify', data }, worldOf({}), () => {});
   await opened.load();
   const form = opened.form!;
-  if (form.viewOnly.get()) return;
+  if (form.isReadOnly.get()) return;
   const { record, template: pages, row, screenParams, templateName } = form;
   expect(
-    await tornIn(def, { mode: 'Modify', record, pages, row, opener: screenParams, screen: templateName }),
+    await tornIn(def, {
+      mode: 'Modify',
+      record,
+      pages,
+      row,
+      screenParams: screenParams,
+      templateName: templateName,
+    }),
   ).toEqual([]);
 
   for (const { linesField, lineForm: name = '' } of def.tabs ?? []) {
     const [line] = form.lines(linesField);
     const sheet: FormBase | undefined = screens.get(name)?.()?.line;
-    if (!line || !sheet || form.tab(linesField)?.isLocked?.(line, form)) continue;
+    if (!line || !sheet || form.linesTab(linesField)?.isLocked?.(line, form)) continue;
     const page = { ...form.linePage(linesField)!, pagetype: 'Normal', tagname: undefined };
-    const start: Start = { mode: 'Modify', record: line, pages: [page], row, opener: screenParams, up: form };
+    const start: Start = {
+      mode: 'Modify',
+      record: line,
+      pages: [page],
+      row,
+      screenParams: screenParams,
+      parentForm: form,
+    };
     expect([name, ...(await tornIn(sheet, start))]).toEqual([name]);
   }
 });

@@ -8,11 +8,11 @@ import { parseStored, toJson } from '@/core/json';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { editLine } from '@/framework/form/formSteps';
-import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
+import { createFormDraft, type FormDraft, restoreFormDraft } from '@/framework/form/kept';
 import type { FormModel } from '@/framework/form/model';
-import { OpenForm, type Saved } from '@/framework/form/open';
+import { OpenForm, type SavedRecord } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { resultOf } from '@/ui/lookup/lookup';
@@ -128,10 +128,10 @@ async function work(
     new Promise<boolean>(go => {
       waiting.push({ what, go });
     });
-  const app = testIo({
+  const app = createTestServices({
     server: demo.send,
     parameters: { 'scf.satiselemani.islem.sec': 'E' },
-    my: { currency: LIRA, today: DAYS[0] },
+    defaults: { currency: LIRA, today: DAYS[0] },
   });
   const { callServer, askUser } = app;
   app.askUser = (title, ...more) => {
@@ -171,7 +171,7 @@ async function work(
 
   const looks: ((form: FormModel) => void)[] = [];
   const isOpen = (form: FormModel, name: string) =>
-    name in form.values && !form.hidden.includes(name) && !form.field(name).get().field.readonly;
+    name in form.values && !form.neverShownNames.includes(name) && !form.fieldCell(name).get().field.readonly;
 
   async function enter(form: FormModel, name: string, value: any) {
     if (!isOpen(form, name)) return;
@@ -185,12 +185,12 @@ async function work(
       return tick();
     }
     if (!row) {
-      form.type(name, value);
+      form.setWhileTyping(name, value);
       await some();
-      form.leave(name);
+      form.leaveField(name);
       return tick();
     }
-    const { field } = form.field(name).get();
+    const { field } = form.fieldCell(name).get();
     const record = resultOf(row, { ...field, targetresultkey: field.targetresultkey! } as any);
     const text = `${entries.length}`;
     // Whoever looks for a record asks until he knows.
@@ -198,10 +198,10 @@ async function work(
       void slow(`found ${name} ${row._key}`).then(isLost => {
         if (isLost) return look(form);
         if (form.pendingLookup(name)?.text !== text) return;
-        form.type(name, record);
-        form.leave(name, row);
+        form.setWhileTyping(name, record);
+        form.leaveField(name, row);
       });
-    form.seek(name, { text, over: undefined });
+    form.setPendingLookup(name, { text, over: undefined });
     looks.push(look);
     look(form);
     if (chance(0.5)) await some();
@@ -223,10 +223,10 @@ async function work(
   /** Saves, and types what is still missing. */
   async function finish(form: FormModel, save: () => Promise<void>, isDone: () => boolean, needed: Values) {
     for (let i = 0; i < 6 && !isDone(); i++) {
-      await until(form.settle());
+      await until(form.waitForRules());
       while (waiting.some(one => one.what.startsWith('found'))) await arrives();
       await complete(form, needed);
-      for (const { fieldname } of form.missing()) {
+      for (const { fieldname } of form.missingFields()) {
         const name = fieldname.split('.').at(-1)!;
         if (name === 'fisno') await enter(form, name, number());
         if (/kur/.test(name)) await enter(form, name, '43');
@@ -236,7 +236,7 @@ async function work(
     }
   }
 
-  let closed: Saved | undefined;
+  let closed: SavedRecord | undefined;
   const before: Values | undefined = key && demo.result(`${def.api}_getir`, { key });
   const known = entries.length;
   const props = { mod: key ? 'Modify' : 'New', data: { _key: key, ...kept }, parameters } as const;
@@ -251,12 +251,12 @@ async function work(
   let { open, form } = await start();
   /** The app is closed, with all that was on its way, and goes on with what the device has kept. */
   async function restart() {
-    const left = parseStored<State<KeptForm>>(toJson(stateOf(form)))!;
+    const left = parseStored<State<FormDraft>>(toJson(createFormDraft(form)))!;
     waiting = [];
     told.push('-- closed, and opened again');
     ({ open, form } = await start());
-    await until(form.settle());
-    await bringBack(form, left);
+    await until(form.waitForRules());
+    await restoreFormDraft(form, left);
     for (const look of looks) look(form);
     await tick();
   }
@@ -291,9 +291,9 @@ async function work(
           }
         })();
       });
-    await editLine(app, form, tag, form.tabLines(tag).list[0]?.id);
+    await editLine(app, form, tag, form.lineList(tag).list[0]?.id);
     for (let i = 0; i < 2; i++) await any(form, head);
-    if (chance(0.5) && form.lines(tag).length) await editLine(app, form, tag, form.tabLines(tag).list[0]!.id);
+    if (chance(0.5) && form.lines(tag).length) await editLine(app, form, tag, form.lineList(tag).list[0]!.id);
   }
   if (chance(0.3)) await restart();
   const store = () =>
@@ -306,7 +306,7 @@ async function work(
   await store();
   // What is missing in the line is typed there.
   if (!closed && line && /tutar/.test(open.problem.get())) {
-    await editLine(app, form, line[0], form.tabLines(line[0]).list[0]!.id);
+    await editLine(app, form, line[0], form.lineList(line[0]).list[0]!.id);
     await store();
   }
   const stored = closed && demo.result(`${def.api}_getir`, { key: closed.key ?? key });

@@ -15,13 +15,13 @@ import { dailyRates, userRecord } from '@/core/backgroundData';
 import { companyAndPeriodArguments, data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { bodyOf } from '@/framework/form/body';
-import { editLine, type LineAnswer, type LineOpening, servicesForForm } from '@/framework/form/formSteps';
+import { createRequestBody } from '@/framework/form/body';
+import { editLine, type LineAnswer, type LineFormParams, servicesForForm } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { choicesOf, type FieldDefinition, isEmpty, valueName } from '@/framework/form/template';
-import { answering } from '@/framework/form/testing';
+import { choicesOf, type FieldDefinition, isEmptyValue, valueName } from '@/framework/form/template';
+import { askUserWith } from '@/framework/form/testing';
 import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import { type AppServices, appServices } from '@/framework/io';
 import type { ListModel } from '@/framework/list/listModel';
@@ -206,15 +206,15 @@ test.each(lists)('%s', async (name, def) => {
 
 const app: AppServices = {
   ...appServices,
-  askUser: answering(async (_title, _text, choices) => choices[0]),
+  askUser: askUserWith(async (_title, _text, choices) => choices[0]),
   askForText: async () => '5',
   showMessage: () => {},
   async openScreen(screen, props) {
     opened(screen, props);
     const { line } = screens.get(screen) ?? {};
-    if (!line || !props || !('up' in props)) return undefined;
+    if (!line || !props || !('parentForm' in props)) return undefined;
     let answer: LineAnswer | undefined;
-    const open = new OpenLine(line, props as LineOpening, app, given => {
+    const open = new OpenLine(line, props as LineFormParams, app, given => {
       answer = given;
     });
     await useForm(open.form);
@@ -248,18 +248,18 @@ function valuesOf({ widgettype, targetscreenid, ...field }: FieldDefinition): [u
 async function useForm(form: FormModel): Promise<void> {
   const { def } = form;
   const fields = fieldNames(form);
-  const definition = (name: string) => form.field(name).get().field;
-  const isShown = (name: string) => form.pages.get().some(page => page.fields.includes(name));
+  const definition = (name: string) => form.fieldCell(name).get().field;
+  const isShown = (name: string) => form.shownPages.get().some(page => page.fields.includes(name));
   learnForm(names, form);
   useDeclared(names, def);
-  for (const { page } of form.pages.get()) form.emit(`tab:${page.pagename}`);
+  for (const { page } of form.shownPages.get()) form.emit(`tab:${page.pagename}`);
   for (const name of fields.filter(isShown)) {
     const before = form.values[valueName(name)];
     const values = valuesOf(definition(name));
-    if (!isEmpty(definition(name).widgettype, before)) values.push([before]);
+    if (!isEmptyValue(definition(name).widgettype, before)) values.push([before]);
     for (const [value, row] of values) {
       form.setAsUser(name, value, row);
-      await form.settle();
+      await form.waitForRules();
       for (const one of fields)
         useLookup(names, def.code, definition(one), screen => pickedFrom(screen)?.columns);
     }
@@ -267,17 +267,17 @@ async function useForm(form: FormModel): Promise<void> {
   for (const { isShown: when } of [...(def.menuActions ?? []), ...(def.buttons ?? [])]) when?.(form);
   for (const key of presses(def)) {
     form.emit(`press:${key}`);
-    await form.settle();
+    await form.waitForRules();
   }
-  for (const tag of form.tags) {
+  for (const tag of form.linesFields) {
     await editLine(app, form, tag);
-    const [line] = form.tabLines(tag).list;
+    const [line] = form.lineList(tag).list;
     if (!line) continue;
     await editLine(app, form, tag, line.id);
-    for (const { key, isShown: when } of form.tab(tag)?.lineActions ?? []) {
+    for (const { key, isShown: when } of form.linesTab(tag)?.lineActions ?? []) {
       when?.(line.values, form);
       form.emit(`press:${key}`, line.values, 0);
-      await form.settle();
+      await form.waitForRules();
     }
   }
   for (const check of def.saveChecks ?? [])
@@ -306,7 +306,7 @@ test.each(forms)('%s', async (name, def) => {
     const above = typeof def.listScreen === 'function' ? def.listScreen(form) : def.listScreen;
     if (above) leadsTo(above);
     def.listProps?.(form);
-    bodyOf(form);
+    createRequestBody(form);
     await open.save();
     await def.afterSave?.({ key: 1, result: {} }, form, app);
   }

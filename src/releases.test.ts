@@ -7,7 +7,7 @@ import { data } from '@/core/data';
 import { Gts1001 } from '@/crm/tasks/Gts1001';
 import { OpenDocument } from '@/documents/page/openDocument';
 import { OpenForm } from '@/framework/form/open';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
@@ -18,11 +18,11 @@ import { Scf2191 } from '@/stock/brands/Scf2191';
 jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (app: AppServices) => T) {
-  const app = testIo();
+  const app = createTestServices();
   const record = make({ ...app, callServer: call });
   await record.load();
   const kept = (): Promise<void> => (record as any).draft.waitUntilWritten();
-  return { record, form: record.form!, asked: app.questions, kept };
+  return { record, form: record.form!, asked: app.questionTexts, kept };
 }
 const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
 const invoice = (props: object) =>
@@ -55,7 +55,7 @@ const things: LeftThing[] = [
       for (const no of ['2000042000011', '2000042000042'])
         record.scanQueue.add('multi_barcode', { no, miktar: '2' });
       await record.scanQueue.waitUntilSent();
-      form.type('aciklama1', 'Öğleden son');
+      form.setWhileTyping('aciklama1', 'Öğleden son');
       await kept();
     },
     async () => {
@@ -83,9 +83,9 @@ const things: LeftThing[] = [
     async () => {
       const { form, kept } = await newForm(Gts1001);
       form.setAsUser('_key_scf_carikart', customer(), customer());
-      form.tabLines('m_notlar').add({ values: { konu: 'Fiyat' }, names: ['konu'] });
-      form.touch('m_notlar');
-      form.type('aciklama', 'Teklifi gö');
+      form.lineList('m_notlar').add({ values: { konu: 'Fiyat' }, names: ['konu'] });
+      form.markAsChanged('m_notlar');
+      form.setWhileTyping('aciklama', 'Teklifi gö');
       await kept();
     },
     async () => {
@@ -115,7 +115,7 @@ const things: LeftThing[] = [
       const step = record.processes.find(({ aciklama }) => aciklama === 'Müşteriye Teslim')!;
       form.setAsUser('_key_shy_servisformu_tipi_sureci', step._key);
       form.setAsUser('ilgilikisi', 'Ayşe');
-      await form.settle();
+      await form.waitForRules();
       goOffline();
       await record.save();
       await kept();

@@ -12,7 +12,7 @@ import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { type ServerCall, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
 import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
@@ -62,7 +62,7 @@ async function waiter() {
   tills();
   data.datalogin.user_name = user_name;
 
-  const io = { ...testIo({ answers: { 'Uyarı!': 'Gönder' } }), callServer: through };
+  const io = { ...createTestServices({ answers: { 'Uyarı!': 'Gönder' } }), callServer: through };
   const house = (await readHouse(io))!;
   await readRest(house);
   house.waiter.set(house.waiters[0]!._key);
@@ -79,7 +79,7 @@ async function waiter() {
   const other = (opening: OrderOpening) =>
     new Order(
       opening,
-      { ...testIo(), callServer: through },
+      { ...createTestServices(), callServer: through },
       { ...nobody, left: NOBODY, keep: async () => {} },
     );
   return { io, house, at, dish, take, other };
@@ -108,7 +108,7 @@ async function desk() {
   await there.session();
   jest.spyOn(webservice, 'call').mockImplementation(call);
   const stay = there.find('ote_rezervasyonkarti', 'rezno', '10003');
-  const io = { ...testIo({ my: { currency: data.anadovizkey } }), callServer: through };
+  const io = { ...createTestServices({ defaults: { currency: data.anadovizkey } }), callServer: through };
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
   return { io, open, form: open.form!, _key: stay._key };
@@ -116,7 +116,7 @@ async function desk() {
 async function checkOut(kind: 'refused' | 'cut') {
   const { form, open } = await desk();
   form.emit('press:kapat');
-  await form.settle();
+  await form.waitForRules();
   there.fault({ kind, method: 'ote_cout_yap' });
   if (kind === 'cut') goesOfflineAfter('ote_cout_yap');
   await open.save();
@@ -236,7 +236,7 @@ const things: LeftThing[] = [
       const { io, at, take } = await waiter();
       const order = take(at('7'));
       await order.back;
-      return [await order.send(), io.asked];
+      return [await order.send(), io.questionTitles];
     },
     // Nobody is asked whether other guests sit there by now.
     [true, []],
@@ -284,7 +284,7 @@ const things: LeftThing[] = [
       }
       const order = take(at('7'));
       await order.look();
-      return io.questions;
+      return io.questionTexts;
     },
     [expect.stringContaining('iki kez görünüyor')],
   ],
@@ -302,13 +302,13 @@ const things: LeftThing[] = [
       const { till, io, pays } = await advance();
       const arrived = new Collection(
         till.opening,
-        { ...testIo(), callServer: call },
+        { ...createTestServices(), callServer: call },
         { ...nobody, amount: async () => '250' },
       );
       await pays(arrived);
       await arrived.save();
       await till.look();
-      return io.said;
+      return io.messages;
     },
     [expect.stringContaining('Tahsil edildi: 250,00'), expect.any(String)],
   ],
@@ -333,12 +333,12 @@ const things: LeftThing[] = [
       await sales.keep({ id: '2', session: '901', total: '1', at: '15.12.2026 08:01', answer });
     },
     async () => {
-      const app = testIo({ answers: { 'Bekleyen Ödeme': 'Başka Faturanın' } });
+      const app = createTestServices({ answers: { 'Bekleyen Ödeme': 'Başka Faturanın' } });
       const session = { document: { _key: 5, net: '1' }, changeHeader: jest.fn() };
       await takeMoney({ ...app, session }, NOBODY);
       const taken = [await moneyTaken({ _key: 900 }), await moneyTaken({ belgeno2: 'PVA1' })];
       for (const { id } of await sales.list()) await sales.drop(id);
-      return [app.questions, taken, await sales.list()];
+      return [app.questionTexts, taken, await sales.list()];
     },
     [
       [
@@ -369,10 +369,10 @@ const things: LeftThing[] = [
     async () => {
       const kart = { _key: closed(), __hareketler: [] };
       there.send('ote_cout_yap', { kart });
-      const io = { ...testIo(), callServer: through };
+      const io = { ...createTestServices(), callServer: through };
       const { open } = await desk();
       await tellUnbooked(io);
-      return [open.stage.get(), io.questions];
+      return [open.stage.get(), io.questionTexts];
     },
     // It was this one that has booked the money, so nobody is warned.
     [{ at: 'failed', reasons: [expect.stringContaining('Burada girilen tutarlar')] }, []],

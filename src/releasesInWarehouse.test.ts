@@ -5,7 +5,7 @@ import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/co
 import { type CallOutcome, webservice } from '@/core/webservice';
 import type { ScanLogText } from '@/framework/barcode/queue';
 import { wire } from '@/framework/barcode/scanCalls';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { OpenCompletion } from '@/production/completion/openCompletion';
 import { arrivals } from '@/production/movements/arrivals';
@@ -443,7 +443,9 @@ async function startSlip(fisno: string): Promise<string> {
 }
 
 async function completion() {
-  const app = testIo({ server: (method, args) => there.send(method, args) }) as ReturnType<typeof testIo>;
+  const app = createTestServices({ server: (method, args) => there.send(method, args) }) as ReturnType<
+    typeof createTestServices
+  >;
   const { _key } = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
   const open = new OpenCompletion(
     'ISEMRI',
@@ -504,7 +506,7 @@ const sent: LeftThing[] = [
       there.send('ure_is_emri_operator_hareket_ekle', { kart });
       const { open, io: app } = await completion();
       const numbers = open.serials.get().map(({ numarasi, miktar }) => [numarasi, miktar]);
-      const found = [...app.questions, made(open), numbers];
+      const found = [...app.questionTexts, made(open), numbers];
       // Materials that nobody has counted follow from what was made.
       open.change(open.lines.get()[0]!.id, 'miktar_gercek', '6');
       open.scale();

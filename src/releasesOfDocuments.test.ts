@@ -8,7 +8,7 @@ import { documentSession } from '@/documents/documentSession';
 import { lineEditor } from '@/documents/lines/lineEditor';
 import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument';
 import { isSent, type Operation, operate } from '@/edocuments/operations';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';
 import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { photosToSend, sendLeft, waiting } from '@/framework/photos/waiting';
@@ -32,7 +32,7 @@ const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
 const SALE = { sifType: 'FAT', sifTur: '3' };
 async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> = {}, by = call) {
   jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
-  const app = testIo({ answers: { 'Siparişte Var': 'Kontrol' } });
+  const app = createTestServices({ answers: { 'Siparişte Var': 'Kontrol' } });
   const document = new OpenDocument(
     { componentId: 'x', mod: 'New', parameters: SALE, ...props },
     () => ({}),
@@ -53,8 +53,8 @@ async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> 
     session,
     scans: scanQueue,
     scan,
-    asked: app.questions,
-    said: app.said,
+    asked: app.questionTexts,
+    said: app.messages,
     settled,
   };
 }
@@ -75,7 +75,7 @@ const documents: LeftThing[] = [
     async () => {
       const { document, form, session, scans, scan, settled } = await opened({});
       form.setAsUser('_key_scf_carikart', customer(), customer());
-      await form.settle();
+      await form.waitForRules();
       await scan('KRT-001', '2');
       await scan('KRT-002', '3');
       await scan('GDA-019', '4');
@@ -102,10 +102,10 @@ const documents: LeftThing[] = [
       await discount.commit();
       const item = lineEditor('line', document, third, {});
       await item.begin();
-      item.form.type('miktar', '7');
-      form.type('aciklama1', 'Öğleden son');
-      form.type('aciklama', '2000');
-      form.refuse('aciklama', 'En fazla 480,00');
+      item.form.setWhileTyping('miktar', '7');
+      form.setWhileTyping('aciklama1', 'Öğleden son');
+      form.setWhileTyping('aciklama', '2000');
+      form.setInvalidReason('aciklama', 'En fazla 480,00');
       goOffline();
       scans.add('multi_barcode', { no: stock('KRT-013').barkodu, miktar: '1' });
       scans.type('8');
@@ -388,13 +388,13 @@ const others: LeftThing[] = [
     'an e-invoice without an answer',
     async () => {
       there.fault({ kind: 'silent', method: SEND });
-      await operate(send, einvoice(), { ...testIo(), callServer: call });
+      await operate(send, einvoice(), { ...createTestServices(), callServer: call });
     },
     async () => {
       const row = einvoice();
       there.send(SEND, { params: { keys: [row._key] } });
-      const app = testIo();
-      return [await operate(send, row, { ...app, callServer: call }), app.said];
+      const app = createTestServices();
+      return [await operate(send, row, { ...app, callServer: call }), app.messages];
     },
     [true, ['Yanıt gelmedi, ama işlem yapılmış.']],
   ],

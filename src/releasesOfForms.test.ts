@@ -1,10 +1,10 @@
 /** What the releases have left of ordinary forms, beside what `releases.test.ts` has. `testReleases` tells how it works. */
 import { data } from '@/core/data';
 import { registerScreens } from '@/core/screenRegistry';
-import { editLine, type LineOpening } from '@/framework/form/formSteps';
+import { editLine, type LineFormParams } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { call, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
@@ -24,7 +24,7 @@ async function opened(
   const dollar = there.find('sis_doviz', 'adi', 'USD')._key;
   data.anadovizkey = String(there.find('sis_doviz', 'adi', 'TL')._key);
   const io = {
-    ...testIo({ my: { currency: data.anadovizkey }, rates: { [dollar]: '41' } }),
+    ...createTestServices({ defaults: { currency: data.anadovizkey }, rates: { [dollar]: '41' } }),
     callServer: call,
   };
   prepare(io);
@@ -39,7 +39,7 @@ async function card(act: (line: OpenLine) => unknown) {
   registerScreens({ Scf2101Birimler: async () => Scf2101Birimler });
   const data = there.find('scf_stokkart', 'stokkartkodu', 'KRT-002');
   const open = (app: AppServices) => {
-    app.openScreen = ((_screen: string, opening: LineOpening) =>
+    app.openScreen = ((_screen: string, opening: LineFormParams) =>
       new Promise(done => {
         const line = new OpenLine(Scf2101Birimler.line, opening, app, done);
         setTimeout(() => act(line), 100);
@@ -59,7 +59,7 @@ const things: LeftThing[] = [
         toplamtutar: '6400',
       })) {
         form.setAsUser(name, value);
-        await form.settle();
+        await form.waitForRules();
       }
       await (record as any).draft.settled();
     },
@@ -68,7 +68,7 @@ const things: LeftThing[] = [
       const before = Number(form.values.tutar);
       // The lira stay: only the dollars were computed.
       form.setAsUser('dovizkuru', '32');
-      await form.settle();
+      await form.waitForRules();
       return [before, Number(form.values.tutar), Number(form.values.toplamtutar)];
     },
     [160, 200, 6400],
@@ -78,15 +78,15 @@ const things: LeftThing[] = [
     async () => {
       let isFirst = true;
       const { record, form, io } = await card(line => {
-        if (!isFirst) return line.form.type('fiyat2', '77');
+        if (!isFirst) return line.form.setWhileTyping('fiyat2', '77');
         isFirst = false;
         line.form
-          .tabLines('m_barkodlar')
+          .lineList('m_barkodlar')
           .add({ values: { barkod: 'N9', turu: 'B' }, names: ['barkod', 'turu'] });
-        line.form.touch('m_barkodlar');
+        line.form.markAsChanged('m_barkodlar');
         return line.saveAndClose();
       });
-      const { id } = form.tabLines('m_birimler').list[0]!;
+      const { id } = form.lineList('m_birimler').list[0]!;
       await editLine(io, form, 'm_birimler', id);
       void editLine(io, form, 'm_birimler', id);
       await new Promise(resolve => setTimeout(resolve, 300));
@@ -112,7 +112,7 @@ const things: LeftThing[] = [
     async () => {
       const { _key, kod } = brand();
       there.send('scf_marka_guncelle', { kart: { _key, kod, marka: 'Yeni Ad' } });
-      return (await opened(Scf2191.def, { mod: 'Modify', data: brand() })).io.questions;
+      return (await opened(Scf2191.def, { mod: 'Modify', data: brand() })).io.questionTexts;
     },
     [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış/)],
   ],

@@ -4,7 +4,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { appServices } from '@/framework/io';
 import { connectToScreen, rowMenuActions } from '@/framework/list/rowActions';
 import { says } from '@/framework/question/testing';
@@ -79,9 +79,9 @@ test.each(['Scf1301', 'Bcs1101'])('%s tells its amounts to who may see no balanc
     ...appServices.userSettings(),
     hasRight: (right: string) => !/^gen\.scf\.scf1100/.test(right),
   });
-  const io = { ...testIo({ server: send }), userSettings };
+  const io = { ...createTestServices({ server: send }), userSettings };
   const open = new OpenForm(def, { mod: 'Modify', data }, io, () => {});
   await open.load();
-  expect(open.form!.secretIn('m_kalemler')).toEqual([]);
+  expect(open.form!.hiddenLineFields('m_kalemler')).toEqual([]);
   expect((await says(def.confirmationRules, open.form)).join()).toMatch(/: [\d ]+,\d\d/);
 });

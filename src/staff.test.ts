@@ -8,12 +8,12 @@ import { parseStored, toJson } from '@/core/json';
 import { keyOf, keyText } from '@/core/keys';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import { editLine } from '@/framework/form/formSteps';
-import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
-import { isGiven } from '@/framework/form/lineList';
+import { createFormDraft, type FormDraft, restoreFormDraft } from '@/framework/form/kept';
+import { isStoredOrCopied } from '@/framework/form/lineList';
 import type { FormModel } from '@/framework/form/model';
-import { OpenForm, type Saved } from '@/framework/form/open';
+import { OpenForm, type SavedRecord } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { answering, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { CARDS } from '@/framework/records/amounts';
@@ -36,7 +36,7 @@ const EARNINGS = 'm_ekkazanckalemleri';
 /** Somebody who has a record open. */
 class Worker {
   form!: FormModel;
-  saved?: Saved;
+  saved?: SavedRecord;
   private open!: OpenForm;
   private readonly app;
 
@@ -47,10 +47,10 @@ class Worker {
     readonly seesWages: boolean,
     private readonly told: string[],
   ) {
-    const app = testIo({
+    const app = createTestServices({
       server: demo.send,
       parameters: { 'per.personelizin.ontanimlionaydurumu': 'B' },
-      my: { currency: LIRA },
+      defaults: { currency: LIRA },
     });
     const { callServer, userSettings } = app;
     app.userSettings = () => ({ ...userSettings(), hasRight: right => seesWages || right !== CARDS });
@@ -59,7 +59,7 @@ class Worker {
       const isLost = asked[0] === 'per_personel_getir' && die.chance(0.1);
       return isLost ? { state: 'unknown' } : callServer(...asked);
     };
-    app.askUser = answering(async (title, _, choices) => die.of(title === 'Kaydet' ? ['Tamam'] : choices));
+    app.askUser = askUserWith(async (title, _, choices) => die.of(title === 'Kaydet' ? ['Tamam'] : choices));
     this.app = app;
   }
 
@@ -74,14 +74,14 @@ class Worker {
 
   /** The app is closed, and goes on with what the device has kept. */
   async restart(): Promise<void> {
-    const left = parseStored<State<KeptForm>>(toJson(stateOf(this.form)))!;
+    const left = parseStored<State<FormDraft>>(toJson(createFormDraft(this.form)))!;
     this.told.push('-- closed, and opened again');
     await this.begin();
-    await bringBack(this.form, left);
+    await restoreFormDraft(this.form, left);
   }
 
   async choose(name: string, value: unknown): Promise<void> {
-    if (this.form.field(name).get().field.readonly) return;
+    if (this.form.fieldCell(name).get().field.readonly) return;
     this.told.push(`${this.seesWages ? 'A' : 'B'} ${name} = ${keyText(keyOf(value))}`);
     this.form.setAsUser(name, value, value && typeof value === 'object' ? (value as Values) : undefined);
     if (this.die.chance(0.5)) await tick();
@@ -94,10 +94,10 @@ class Worker {
         for (const [name, value] of Object.entries(edits)) opened.form.setAsUser(name, value);
         void opened.saveAndClose();
       });
-    const { list: lines } = this.form.tabLines(EARNINGS);
+    const { list: lines } = this.form.lineList(EARNINGS);
     const id = at === undefined ? undefined : lines[at]!.id;
     await editLine(this.app, this.form, EARNINGS, id);
-    const { list: now } = this.form.tabLines(EARNINGS);
+    const { list: now } = this.form.lineList(EARNINGS);
     const { values } = now.find(one => one.id === id) ?? now.at(-1)!;
     this.told.push(`${this.seesWages ? 'A' : 'B'} line ${at} ${payOf(edits)}`);
     return values;
@@ -180,7 +180,7 @@ async function workOnSheet(worker: Worker, { of, chance }: Dice, seen: Set<strin
     ...(isNew && { _key_per_ekkazanc: extra, tutar: of(['0', '700']) }),
     ...edits,
   });
-  if (worker.seesWages || !isGiven(line)) seen.add(payOf(line));
+  if (worker.seesWages || !isStoredOrCopied(line)) seen.add(payOf(line));
 }
 
 test('two people change a timesheet', () =>

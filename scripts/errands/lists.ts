@@ -41,7 +41,7 @@ async function findOpenedForm(run: () => unknown) {
 async function fillForm(form: FormModel, values: Row, date?: string) {
   for (const { fieldname } of form.shownFields) {
     const name = valueName(fieldname);
-    const { readonly, widgettype } = form.field(fieldname).get().field;
+    const { readonly, widgettype } = form.fieldCell(fieldname).get().field;
     const value = values[name];
     if (readonly || /^(image|resim)/.test(name)) continue;
     if (/^date/.test(widgettype)) {
@@ -54,13 +54,13 @@ async function fillForm(form: FormModel, values: Row, date?: string) {
         widgettype === 'combo' && typeof value === 'object' ? keyOf([value].flat().at(-1)) : value,
         value,
       );
-    await form.settle();
+    await form.waitForRules();
   }
-  for (const tag of form.tags ?? []) {
+  for (const tag of form.linesFields ?? []) {
     for (const { _key, ...line } of (values[tag] ?? []).slice(0, 2))
-      form.tabLines(tag).add({ values: line, names: Object.keys(line) });
-    if (values[tag]?.length) form.touch(tag);
-    await form.settle();
+      form.lineList(tag).add({ values: line, names: Object.keys(line) });
+    if (values[tag]?.length) form.markAsChanged(tag);
+    await form.waitForRules();
   }
 }
 /** Opens a form, fills it in and saves it. */
@@ -70,7 +70,7 @@ async function saveForm({ name, props }: (typeof openedScreens)[number], work: (
   await waitUntil(() => model.stage.get().at !== 'loading' || screen.isClosed());
   await wait(30);
   if (model.form) {
-    await model.form.settle();
+    await model.form.waitForRules();
     await work(model.form);
     await model.save();
     await wait(20);
@@ -129,13 +129,13 @@ for (const name of screens.keys()) {
       await saveForm(form, async fields => {
         if (how === 'copy') return;
         const free = fields.shownFields.filter(
-          ({ fieldname }: Row) => !fields.field(fieldname).get().field.readonly,
+          ({ fieldname }: Row) => !fields.fieldCell(fieldname).get().field.readonly,
         );
         const text = free.findLast(({ widgettype }: Row) => /^(text|note)$/.test(widgettype));
         const date = free.find(({ widgettype }: Row) => widgettype === 'date');
         if (text) fields.setAsUser(text.fieldname, '7');
         if (date) fields.setAsUser(date.fieldname, day(-1));
-        await fields.settle();
+        await fields.waitForRules();
       });
     });
 }

@@ -2,7 +2,7 @@
 import { keyOf } from '@/core/keys';
 import type { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
-import type { Stage } from '@/framework/form/open';
+import type { FormStage } from '@/framework/form/open';
 import { LineEditor } from '@/framework/session/lineEditor';
 import type { OpenService } from '@/service/form/openService';
 import { addNote, type DrawnScreen, drawScreen, fetchRow, type Row, wait, waitUntil } from './app';
@@ -12,13 +12,13 @@ export type RecordScreen<Model = OpenDocument | OpenService> = DrawnScreen<Model
 export async function waitUntilIdle({ model }: RecordScreen): Promise<void> {
   if (!model.form) return;
   await model.scanQueue.waitUntilSent();
-  await model.form.settle();
+  await model.form.waitForRules();
   do await wait(25);
   while (model.session.state.pendingCalls);
-  await model.form.settle();
+  await model.form.waitForRules();
 }
 /** Returns why a form couldn't be opened. Undefined if it was, or is still loading. */
-export const failureReasons = (stage: Stage) => (stage.at === 'failed' ? stage.reasons : undefined);
+export const failureReasons = (stage: FormStage) => (stage.at === 'failed' ? stage.reasons : undefined);
 export async function openRecord<Model extends OpenDocument | OpenService>(
   name: string,
   props: Row,
@@ -35,12 +35,12 @@ export async function openRecord<Model extends OpenDocument | OpenService>(
 /** Enters a value: texts and numbers key by key, all else as a choice. Notes a missing or locked field. */
 async function enterValue(form: FormModel, name: string, value: unknown): Promise<void> {
   if (!(name in form.values)) return addNote(`has no field ${name}`);
-  if (form.field(name)?.get?.().field?.readonly) addNote(`locks ${name}`);
+  if (form.fieldCell(name)?.get?.().field?.readonly) addNote(`locks ${name}`);
   if (typeof value === 'string' && !/tarih|^_key|^onay/.test(name)) {
-    for (let length = 1; length <= value.length; length++) form.type(name, value.slice(0, length));
-    form.leave(name);
+    for (let length = 1; length <= value.length; length++) form.setWhileTyping(name, value.slice(0, length));
+    form.leaveField(name);
   } else form.setAsUser(name, value, value as Row);
-  await form.settle();
+  await form.waitForRules();
 }
 export async function enterValues(screen: RecordScreen, values: Row): Promise<void> {
   for (const [name, value] of Object.entries(values)) {

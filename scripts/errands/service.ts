@@ -41,8 +41,8 @@ async function openNew(type = 1): Promise<ServiceScreen> {
 }
 async function addLine(screen: ServiceScreen, tag: string, values: Row) {
   const form = screen.model.form!;
-  form.tabLines(tag).add({ values, names: Object.keys(values) });
-  form.touch(tag);
+  form.lineList(tag).add({ values, names: Object.keys(values) });
+  form.markAsChanged(tag);
   await waitUntilIdle(screen);
 }
 async function saveWithContents(screen: ServiceScreen) {

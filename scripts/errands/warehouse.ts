@@ -120,7 +120,7 @@ async function saveUnchanged(name: string, props: Row) {
     given = answer;
   });
   await form.load();
-  await form.form!.settle();
+  await form.form!.waitForRules();
   await form.save();
   return given;
 }

@@ -278,7 +278,7 @@ const entryForm: FormDefinition = {
     ({ values, record }) =>
       values.tumgun || lengthOf(values, record) > 0 ? undefined : 'Başlangıç ve bitiş saati aynı olamaz!',
     wrongReminder,
-    'must',
+    'requiredFields',
     async ({ values, mode }, app) =>
       mode !== 'New' ||
       values.tarih >= today() ||

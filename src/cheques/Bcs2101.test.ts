@@ -4,12 +4,12 @@ import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import {
+  createTestServices,
   lineScreen,
-  openSlowly,
+  openWithSlowRates,
   type Steps,
-  type Surroundings,
   saveInTest,
-  testIo,
+  type TestSetup,
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { asked } from '@/framework/question/testing';
@@ -47,7 +47,7 @@ const template = [
     tagname: 'm_ceksenet',
   },
 ];
-const around: Surroundings = {
+const around: TestSetup = {
   replies: { sis_dinamik_ekran_getir: template, bcs_cs_bordro_ekle: { _key: 70 } },
   rates: { [DOLLAR]: '41.2', [EURO]: '48.1' },
   parameters: { 'sis.ondalik.doviz': 4 },
@@ -58,12 +58,12 @@ const customer = { _key: 77, carikartkodu: '120.077', unvan: 'Işık Market', _k
 async function enter(
   kind: Values,
   lines: Values[],
-  more: Surroundings = {},
-  then?: (form: FormModel, app: ReturnType<typeof testIo>) => void,
+  more: TestSetup = {},
+  then?: (form: FormModel, app: ReturnType<typeof createTestServices>) => void,
 ) {
   const all = { ...around, ...more };
   const waiting = lines.map(line => lineScreen(Bcs2101Kalemler.line, line, all));
-  const app = testIo({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
+  const app = createTestServices({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
   const open = new OpenForm(
     Bcs2101.def,
     { mod: 'New', title: 'Çek Giriş', parameters: { cariData: customer, ...kind } },
@@ -166,7 +166,7 @@ test('a wrong customer is put right after the cheques were entered', async () =>
 
 test('a dollar customer who is found only while his first cheque is typed', async () => {
   const other = { _key: 78, carikartkodu: '120.078', unvan: 'Çınar Gıda', _key_sis_doviz: DOLLAR };
-  const { form, line } = await openSlowly(Bcs2101.def, { mod: 'New', parameters: received }, around);
+  const { form, line } = await openWithSlowRates(Bcs2101.def, { mod: 'New', parameters: received }, around);
   await line(
     Bcs2101Kalemler.line,
     'm_ceksenet',
@@ -209,14 +209,14 @@ test.each([
 
 test('lira cheques on another day: the reports get its rate, and nobody is asked about rates', async () => {
   const rates: Record<string, string> = { [DOLLAR]: '41.2' };
-  let asked: string[] = [];
+  let questionTitles: string[] = [];
   const { sent } = await enter(received, [{ tutar: '5' }], { rates }, (form, app) => {
-    ({ asked } = app);
+    ({ questionTitles } = app);
     form.setAsUser('_key_sis_doviz_raporlama', DOLLAR);
     rates[DOLLAR] = '40';
     form.setAsUser('bordrotarihi', '2026-02-01');
   });
-  expect([sent.raporlamadovizkuru, asked]).toEqual(['40', ['Kaydet']]);
+  expect([sent.raporlamadovizkuru, questionTitles]).toEqual(['40', ['Kaydet']]);
 });
 
 const demo = company();
@@ -243,8 +243,8 @@ test.each<[string, Steps, Values]>([
   ['lira', [['tutar', '12500.55'], rate], { tutar: 12500.55, toplamtutar: 12500.55, tutar_cari: 12500.55 }],
 ])('a lira customer’s cheque: %s', async (serino, steps, expected) => {
   const parameters = { ...received, cariData: demo.result('scf_carikart_listele', { limit: 2 })[1] };
-  const around = { server: demo.send, my: { currency: LIRA_KEY } };
-  const { line, save, open } = await openSlowly(Bcs2101.def, { mod: 'New', parameters }, around);
+  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const { line, save, open } = await openWithSlowRates(Bcs2101.def, { mod: 'New', parameters }, around);
   const first: Steps = [
     ['serino', serino],
     ['vade', '2026-09-01'],
@@ -281,9 +281,9 @@ test.each<[string, Steps, Steps, Values]>([
     const all: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
     const cariData = all.find(one => String(one._key_sis_doviz) === String(DOLLAR));
     const props = { mod: 'New', parameters: { ...received, cariData } };
-    const { line, does, form } = await openSlowly(Bcs2101.def, props, {
+    const { line, act, form } = await openWithSlowRates(Bcs2101.def, props, {
       server: demo.send,
-      my: { currency: LIRA_KEY },
+      defaults: { currency: LIRA_KEY },
     });
     await line(
       Bcs2101Kalemler.line,
@@ -295,7 +295,7 @@ test.each<[string, Steps, Steps, Values]>([
       ...steps,
       rate,
     );
-    await does(...then);
+    await act(...then);
     expect(form.lines('m_ceksenet')).toMatchObject([expected]);
   },
 );
@@ -306,12 +306,12 @@ test.each<[string, Steps, string, string]>([
 ])('the card of a cheque: %s', async (_, steps, tutar, toplamtutar) => {
   const { send: server } = demo;
   const card = demo.find('bcs_ceksenet', 'serino', '0048214');
-  const { does, form } = await openSlowly(
+  const { act, form } = await openWithSlowRates(
     Bcs2001.def,
     { mod: 'Modify', data: card },
-    { server, my: { currency: LIRA_KEY } },
+    { server, defaults: { currency: LIRA_KEY } },
   );
-  await does(...steps);
+  await act(...steps);
   expect(form.values).toMatchObject({ tutar, toplamtutar });
 });
 
@@ -325,7 +325,7 @@ test('whoever corrects a cheque is asked with the name and the number that stand
 test('who adds a cheque after a lost answer reads that it is missing, and not that it is being added', async () => {
   demo.enter();
   let hasAnswer = false;
-  const server: Surroundings['server'] = (method, args) => {
+  const server: TestSetup['server'] = (method, args) => {
     if (method === 'bcs_cs_bordro_listele' && !hasAnswer) return { state: 'unknown' };
     const outcome = demo.send(method, args);
     return method === 'bcs_cs_bordro_ekle' ? { state: 'unknown' } : outcome;
@@ -346,11 +346,11 @@ test('who adds a cheque after a lost answer reads that it is missing, and not th
   );
   expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
   const values = cheque('A2');
-  open.form!.tabLines('m_ceksenet').add({ values, names: Object.keys(values) });
-  open.form!.touch('m_ceksenet');
+  open.form!.lineList('m_ceksenet').add({ values, names: Object.keys(values) });
+  open.form!.markAsChanged('m_ceksenet');
   hasAnswer = true;
   await open.save();
   expect(open.form!.lines('m_ceksenet').map(line => line.serino)).toEqual(['A1']);
   expect(open.problem.get()).toContain('son değişiklikleriniz içinde değil');
-  expect(app.said.join()).not.toContain('ekleniyor');
+  expect(app.messages.join()).not.toContain('ekleniyor');
 });

@@ -192,7 +192,7 @@ export const Bcs2101 = defineForm({
       const isWhole = (line: Values) => toBigOrZero(line.tutar).gt(0) && line.tutar_cari !== null;
       return lines.length && lines.every(isWhole) ? undefined : 'Tüm kayıtların tutarı girilmelidir!';
     },
-    'must',
+    'requiredFields',
   ],
   prepareBody(body, form) {
     const { turu, kalemturu } = kindOf(form);
@@ -288,6 +288,6 @@ export const Bcs2101Kalemler = defineLineForm({
       others(form).every(line => sameKey(keyOf(line._key_sis_doviz), keyOf(form.values._key_sis_doviz)))
         ? undefined
         : 'Kalemlerin dövizleri aynı olmalıdır!',
-    'must',
+    'requiredFields',
   ],
 });

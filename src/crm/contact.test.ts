@@ -1,6 +1,6 @@
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { Gts2001 } from './notes/Gts2001';
 import { Gts1001 } from './tasks/Gts1001';
 
@@ -11,7 +11,7 @@ test.each([
   ['a note', Gts2001.def],
   ['a task', Gts1001.def],
 ])('whoever spoke for the customer before is no contact of %s about another one', async (_, def) => {
-  const app = testIo({
+  const app = createTestServices({
     replies: {
       sis_dinamik_ekran_getir: [
         page(
@@ -29,9 +29,9 @@ test.each([
   // The contact may come first, and the customer after it.
   form.setAsUser('_key_sis_rehber_karti', { _key: SELIN });
   form.setAsUser('_key_scf_carikart', { _key: CAFE });
-  await form.settle();
+  await form.waitForRules();
   expect(form.values._key_sis_rehber_karti).toEqual({ _key: SELIN });
   form.setAsUser('_key_scf_carikart', { _key: HARBOUR });
-  await form.settle();
+  await form.waitForRules();
   expect(form.values._key_sis_rehber_karti).toBeNull();
 });

@@ -1,5 +1,5 @@
 import type { CallOutcome } from '@/core/webservice';
-import { answering, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { isSameValue } from '@/framework/sending/compare';
@@ -139,7 +139,7 @@ async function walk(seed: number, where: number): Promise<void> {
     jest.spyOn(navigation, 'isOpen').mockImplementation(id => !isClosed(id));
 
     const io: AppServices = {
-      ...testIo({ my: { day: '2026-12-15' } }),
+      ...createTestServices({ defaults: { day: '2026-12-15' } }),
       userSettings,
       async callServer(method, args, options = {}) {
         if (args?.islem_tipi === 'tsifm_save') sent.set(keyOf(args.tsifm_key), paper!);
@@ -154,7 +154,7 @@ async function walk(seed: number, where: number): Promise<void> {
         phone.tell(`  ! ${text}`);
         if (type === 'Warning' || type === 'Error') told.push([text].flat().join(' '));
       },
-      askUser: answering(async (title, question, choices) => {
+      askUser: askUserWith(async (title, question, choices) => {
         const answer = answerTo(title, question, choices);
         phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
         return alive(answer);
@@ -263,7 +263,7 @@ async function walk(seed: number, where: number): Promise<void> {
         else open.scanQueue.remove(id);
       }
     }
-    await open.form!.settle();
+    await open.form!.waitForRules();
     // Nobody is quicker, and what is put right takes several calls.
     do await wait(300);
     while (open.session.state.pendingCalls);
@@ -446,7 +446,7 @@ async function walk(seed: number, where: number): Promise<void> {
       open.form!.setAsUser(name!, value);
     },
     async saves(of) {
-      if (of.open.form!.missing().length) await fill(of, 'fisno', of.tag);
+      if (of.open.form!.missingFields().length) await fill(of, 'fisno', of.tag);
       await of.open.save();
       if (app.isClosed(of.open.props.componentId)) end(of, 'saved');
     },

@@ -1,6 +1,6 @@
 import { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
-import { answering } from '@/framework/form/testing';
+import { askUserWith } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';
 import { appServices } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
@@ -64,7 +64,7 @@ export async function testRoad(
       hasRight: right => !without.includes(right),
       parameter: name => par[name],
     }),
-    askUser: answering(async (title, text) => {
+    askUser: askUserWith(async (title, text) => {
       told.push(`${title}: ${text}`);
       const answer = says[text] ?? says[title];
       return Array.isArray(answer) ? answer.shift() : answer;
@@ -122,7 +122,7 @@ export async function roadIn(
   const parameters = { sifType, sifTur };
   await session.open({ key: '0', ...parameters });
   const asked: string[] = [];
-  const askUser = answering(async (title, text) => {
+  const askUser = askUserWith(async (title, text) => {
     asked.push(`${title} ${text}`);
     return answer;
   });

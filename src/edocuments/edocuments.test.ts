@@ -1,6 +1,6 @@
 import { documentKinds } from '@/core/documentKinds';
 import type { CallOutcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
 import { accept, reject } from './answers';
@@ -100,10 +100,10 @@ describe('a document that must not be sent twice', () => {
     ],
     ['of unknown state', draft(7), [lost], done(), false, 'hiçbir şey gönderilmedi', 0],
   ])('%s', async (_, row, found, answer, result, said, sends) => {
-    const app = testIo({ server: method => (method === send.method ? answer : found.shift()!) });
+    const app = createTestServices({ server: method => (method === send.method ? answer : found.shift()!) });
     expect(await operate(send, row, app)).toBe(result);
-    expect(app.said.join()).toContain(said);
-    if (!result) expect(app.said).not.toContain('Gönderildi');
+    expect(app.messages.join()).toContain(said);
+    if (!result) expect(app.messages).not.toContain('Gönderildi');
     expect(app.calls.filter(call => call.method === send.method)).toHaveLength(sends);
   });
 
@@ -113,11 +113,11 @@ describe('a document that must not be sent twice', () => {
       server: (method: string) => (method === send.method ? answer : done([draft(50)])) as CallOutcome,
       answers: { 'Uyarı!': null },
     };
-    const app = testIo(around);
+    const app = createTestServices(around);
     const sends = () => app.calls.filter(call => call.method === send.method).length;
     await operate(send, draft(50), app);
     await operate(send, draft(50), app);
-    expect([sends(), app.asked]).toEqual([1, ['Uyarı!']]);
+    expect([sends(), app.questionTitles]).toEqual([1, ['Uyarı!']]);
 
     let arrive = (_: CallOutcome) => {};
     answer = new Promise(resolve => {
@@ -138,7 +138,7 @@ describe('a document that must not be sent twice', () => {
       arrive = resolve;
     });
     const server = (method: string) => (method === send.method ? answer : done([draft(51)])) as CallOutcome;
-    const app = testIo({ server });
+    const app = createTestServices({ server });
     const first = operate(send, draft(51), app);
     expect(await operate(send, draft(51), app)).toBe(false);
     const third = operate(send, draft(51), app);
@@ -146,7 +146,7 @@ describe('a document that must not be sent twice', () => {
     arrive(done());
     expect(await Promise.all([first, third])).toEqual([true, false]);
     expect(app.calls.filter(call => call.method === send.method)).toHaveLength(1);
-    expect(app.asked).toEqual([]);
+    expect(app.questionTitles).toEqual([]);
   });
 });
 
@@ -163,7 +163,7 @@ test.each<[Row, Row[], Route | undefined, unknown]>([
   ],
 ])('a new envelope for %j', async (row, found, route, expected) => {
   const choose = jest.fn(async () => route);
-  const app = testIo({ replies: { sorgula: found } });
+  const app = createTestServices({ replies: { sorgula: found } });
   const make = newEnvelope('faturano', 'sorgula', () => ({ gblist: ['gb'] }), choose);
   expect(await make({ _key: 9, ...row }, app)).toEqual(expected);
   expect(choose.mock.calls).toEqual(expected ? [['Kavakönlü\nYLD1', ['own', 'new'], ['gb']]] : []);
@@ -178,7 +178,7 @@ test('a refused answer is none, whatever a colleague has answered meanwhile', as
   const invoice: Row = { _key: 61, faturano: 'TED1', durum: '6' };
   const rows = [[invoice], [{ ...invoice, durum: '7' }]];
   const server = (method: string) => (method === 'efa_efatura_redkabul' ? refused : done(rows.shift()));
-  const app = testIo({ server, typed: { Reddet: ['Eksik geldi'] } });
+  const app = createTestServices({ server, typed: { Reddet: ['Eksik geldi'] } });
   const rejecting: Operation = {
     key: 'reddet',
     text: 'Reddet',
@@ -189,13 +189,13 @@ test('a refused answer is none, whatever a colleague has answered meanwhile', as
     done: 'reddedildi',
   };
   expect(await operate(rejecting, invoice, app)).toBe(false);
-  expect(app.said.join()).not.toContain('reddedildi');
+  expect(app.messages.join()).not.toContain('reddedildi');
 });
 
 test('only what waits for an answer takes one, and a reason that was typed is offered again', async () => {
-  const app = testIo({ typed: { Reddet: ['Eksik geldi'] } });
+  const app = createTestServices({ typed: { Reddet: ['Eksik geldi'] } });
   expect(accept()({ _key: 1, durum: '1' }, app)).toBeUndefined();
-  expect(app.asked).toEqual(['Uyarı!']);
+  expect(app.questionTitles).toEqual(['Uyarı!']);
   expect(accept()({ _key: 1, durum: 'H' }, app)).toMatchObject({ keys: [1], responsecode: 'KABUL' });
   expect(await reject('faturano')({ _key: 1, durum: '6' }, app)).toMatchObject({
     responsedesc: 'Eksik geldi',

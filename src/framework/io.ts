@@ -43,7 +43,7 @@ export interface UserSettings {
 
 /**
  * The outside world for all code that draws nothing, such as rules and open records: it asks the user and waits,
- * tells him something, calls the server, opens a screen and waits for its answer. Tests bring their own: `testIo` in
+ * tells him something, calls the server, opens a screen and waits for its answer. Tests bring their own: `createTestServices` in
  * form/testing.ts.
  */
 export interface AppServices {

@@ -1,7 +1,7 @@
 import type { CallOutcome } from '@/core/webservice';
-import type { LineOpening } from '@/framework/form/formSteps';
+import type { LineFormParams } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
-import { answering, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
@@ -83,11 +83,11 @@ async function walk(seed: number, where: number): Promise<void> {
     const { tellUnbooked } =
       jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');
     const io: AppServices = {
-      ...testIo(),
+      ...createTestServices(),
       userSettings,
       callServer: (method, args, options) => call(method, args, options?.ms),
       showMessage: text => phone.tell(`  ! ${text}`),
-      askUser: answering(async (title, question, choices) => {
+      askUser: askUserWith(async (title, question, choices) => {
         phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' ')} [${choices}]`);
         if (question.includes('işlenme')) isTold = true;
         // The bill lies before him.
@@ -100,7 +100,7 @@ async function walk(seed: number, where: number): Promise<void> {
       openScreen: (screen, opening) =>
         new Promise(close => {
           if (screen !== 'Ote1000CoutOdeme') return close(undefined);
-          const payment = new OpenLine(Ote1000CoutOdeme.line, opening as LineOpening, io, close);
+          const payment = new OpenLine(Ote1000CoutOdeme.line, opening as LineFormParams, io, close);
           void fill(payment.form, 'tutar', String(50 * (1 + below(4)))).then(() => {
             payment.form.setAsUser('_key_scf_odeme_plani', cash);
             return payment.saveAndClose();
@@ -127,7 +127,7 @@ async function walk(seed: number, where: number): Promise<void> {
   const doings: Record<string, (open: Opened) => Promise<unknown>> = {
     async closes({ form: stay }) {
       stay?.emit('press:kapat');
-      await stay?.settle();
+      await stay?.waitForRules();
     },
     async pays({ form: stay }) {
       if (stay && !stay.lines('m_odemeler').length) await app.pays(stay);

@@ -3,9 +3,9 @@ import { hasKey, keyOf } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/model';
-import { done, OpenForm } from '@/framework/form/open';
+import { createDoneOutcome, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { saveInTest, slowIo, testIo } from '@/framework/form/testing';
+import { createTestServices, delayAnswers, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import { says } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
@@ -37,13 +37,13 @@ type Step = [string, any?];
 
 /** The demo company on a slow day: the hotel's day, the rates and the prices come when a step says so. */
 function world() {
-  const app = testIo({
-    my: { currency: TL, today: '2026-03-01' },
+  const app = createTestServices({
+    defaults: { currency: TL, today: '2026-03-01' },
     server: (method, args) =>
       method === PROGRAM ? { state: 'done', reply: { code: 200, result: DAY } } : send(method, args),
   });
   app.fetchRate = async (_, day) => (day === DAY ? '41.2498' : '99');
-  return { ...app, ...slowIo(app, 'rate', PROGRAM, PRICE, CONTRACTS) };
+  return { ...app, ...delayAnswers(app, 'rate', PROGRAM, PRICE, CONTRACTS) };
 }
 
 async function does(form: FormModel, comes: (name: string) => Promise<void>, steps: Step[]) {
@@ -55,7 +55,7 @@ async function does(form: FormModel, comes: (name: string) => Promise<void>, ste
 }
 
 async function opened(def: FormDefinition, slow = true) {
-  const { io: late, comes, ...now } = world();
+  const { app: late, letAnswer, ...now } = world();
   const io = slow ? late : now;
   const open = new OpenForm(def, { mod: 'New' }, io, () => {});
   void open.load();
@@ -65,7 +65,7 @@ async function opened(def: FormDefinition, slow = true) {
     open,
     form: open.form,
     calls: now.calls,
-    does: (...steps: Step[]) => does(open.form!, comes, steps),
+    does: (...steps: Step[]) => does(open.form!, letAnswer, steps),
   };
 }
 
@@ -149,7 +149,7 @@ test('a charge without an amount is refused at its field', async () => {
   for (const amount of [undefined, '0']) {
     if (amount) await does(['borc', amount]);
     await open.save();
-    expect([open.problem.get(), form.target.get()]).toEqual([
+    expect([open.problem.get(), form.fieldToReveal.get()]).toEqual([
       'Tutar alanlarını doldurunuz!',
       'ote_folyoislem.borc',
     ]);
@@ -174,9 +174,9 @@ test.each<[string, number, Values, string | undefined]>([
   };
   const stay = result('ote_rezervasyonkarti_listele')[0];
   const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...typed };
-  const { body, open } = await saveInTest(Ote1201.def, {}, { server, my: { currency: TL } }, edits);
+  const { body, open } = await saveInTest(Ote1201.def, {}, { server, defaults: { currency: TL } }, edits);
   expect(body?.tarih).toBe(tarih);
-  expect(open.form!.target.get()).toBe(tarih ? undefined : 'ote_folyoislem.tarih');
+  expect(open.form!.fieldToReveal.get()).toBe(tarih ? undefined : 'ote_folyoislem.tarih');
 });
 
 test.each([
@@ -185,8 +185,8 @@ test.each([
 ])('a charge %s is asked about once', async (_, tarih, question) => {
   const stay = result('ote_rezervasyonkarti_listele')[0];
   const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...(tarih && { tarih }) };
-  const { app } = await saveInTest(Ote1201.def, {}, { server: send, my: { currency: TL } }, edits);
-  expect(app.asked).toEqual([question]);
+  const { app } = await saveInTest(Ote1201.def, {}, { server: send, defaults: { currency: TL } }, edits);
+  expect(app.questionTitles).toEqual([question]);
 });
 
 const room = () => result('ote_oda_tipi_listele').find((row: Values) => row.tipkodu === 'STD');
@@ -211,7 +211,7 @@ test.each<[string, Values, boolean]>([
     method === PRICE ? { state: 'unknown' } : send(method, args);
   const stay = result('ote_rezervasyonkarti_listele')[0];
   const { app } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server }, edits);
-  expect(app.questions.join().includes('tutar önceki bilgilere ait')).toBe(isSaid);
+  expect(app.questionTexts.join().includes('tutar önceki bilgilere ait')).toBe(isSaid);
 });
 
 test.each<[string, Values, boolean]>([
@@ -260,25 +260,25 @@ test.each<[string, Step[], Step[], Values]>([
   ['a typed amount doesn’t', [['tutar', '20'], usd, day, rate], [], { tutar: '20.00', yereltutar: '825.00' }],
   ['lira stay', [usd, day, ['yereltutar', '300'], rate], [], { tutar: '7.27', yereltutar: '300.00' }],
 ])('a payment at the check-out: %s', async (_, steps, later, expected) => {
-  const { io, comes } = world();
-  const up = new FormModel(
+  const { app, letAnswer } = world();
+  const parentForm = new FormModel(
     Ote1000Cout.def,
     {
       mode: 'Modify',
       pages: Ote1000Cout.def.template as any,
       record: { balances: { extra: '1000', total: '1000', extras: [], agency: { name: 'TL', amount: '0' } } },
     },
-    io.userSettings(),
-    () => io,
+    app.userSettings(),
+    () => app,
   );
-  const lines = up.tabLines(PAYMENTS);
+  const lines = parentForm.lineList(PAYMENTS);
   async function enter(mod: 'New' | 'Modify', some: Step[]) {
-    const opening = { up, tag: PAYMENTS, mod, line: lines.list[0]?.id, title: 'Ödeme' };
-    const open = new OpenLine(Ote1000CoutOdeme.line, opening, io, line => {
+    const opening = { parentForm, linesField: PAYMENTS, mod, lineId: lines.list[0]?.id, title: 'Ödeme' };
+    const open = new OpenLine(Ote1000CoutOdeme.line, opening, app, line => {
       if (line && mod === 'New') lines.add(line);
-      else if (line) lines.change(opening.line!, line);
+      else if (line) lines.change(opening.lineId!, line);
     });
-    await does(open.form, comes, some);
+    await does(open.form, letAnswer, some);
     await open.saveAndClose();
     expect(open.problem.get()).toBe('');
   }
@@ -323,7 +323,7 @@ test('who arrives a day later leaves on the same day; who comes after that has t
   expect(body).toMatchObject({ ayrilistarihi: data.ayrilistarihi, geceleme: String(data.geceleme - 1) });
   const { app, open } = await arrives(30);
   expect(open.form!.values).toMatchObject({ ayrilistarihi: null, geceleme: null });
-  expect(app.asked).toEqual([]);
+  expect(app.questionTitles).toEqual([]);
 });
 
 test('a number that another desk was given too goes to whoever saves first; what one has stored oneself is found', async () => {
@@ -336,12 +336,12 @@ test('a number that another desk was given too goes to whoever saves first; what
     isLost ||= method === ADD;
     return isLost ? { state: 'unknown' } : answer;
   };
-  const app = testIo({ server, my: { currency: TL } });
+  const app = createTestServices({ server, defaults: { currency: TL } });
   const open = new OpenForm(Ote1001.def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
   const taken = result('ote_rezervasyonkarti_listele')[2].rezno;
-  form.receive('ote_rezervasyonkarti.rezno', taken);
+  form.setAsForm('ote_rezervasyonkarti.rezno', taken);
   for (const [name, value] of [
     ['_key_ote_oda_tipi', room()],
     ['kisisayisi', '2'],
@@ -354,7 +354,7 @@ test('a number that another desk was given too goes to whoever saves first; what
   await open.save();
   const writes = app.calls.filter(({ method }) => /_(ekle|guncelle)$/.test(method));
   expect(writes.map(({ method, args }) => [method, args.kart.rezno === taken])).toEqual([[ADD, false]]);
-  expect([open.problem.get(), app.asked]).toEqual(['', ['Kaydet']]);
+  expect([open.problem.get(), app.questionTitles]).toEqual(['', ['Kaydet']]);
 });
 
 test.each([
@@ -369,9 +369,9 @@ test.each([
     const server = (method: string, args: Values): CallOutcome => {
       const read: any = send(method, args);
       const isNews = method === 'ote_depozito_fisi_getir' && readings++;
-      return isNews ? done({ ...read.reply.result, ...dollars }) : read;
+      return isNews ? createDoneOutcome({ ...read.reply.result, ...dollars }) : read;
     };
-    const around = { server, my: { currency: TL }, answers: { 'Bu Arada Değişmiş': answer } };
+    const around = { server, defaults: { currency: TL }, answers: { 'Bu Arada Değişmiş': answer } };
     const { body } = await saveInTest(Ote1071.def, { mod: 'Modify', data }, around, { tutar: '20' });
     expect({ ...body, _key_sis_doviz: String(body?._key_sis_doviz) }).toMatchObject(expected);
   },
@@ -390,8 +390,13 @@ test('a guest who pays in cash at once owes no more than before, and the money i
   const before = [owed(), slips()];
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: data._key, rezNo: data.rezno };
   const edits = { fisno: 'PS-1', borc: '100', odemeturu: 'E', kasa_key_scf_kasa: box };
-  const my = { currency: TL };
-  const { open } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server: send, my }, edits);
+  const defaults = { currency: TL };
+  const { open } = await saveInTest(
+    Ote1201.def,
+    { mod: 'New', parameters },
+    { server: send, defaults },
+    edits,
+  );
   expect(open.problem.get()).toBe('');
   expect([owed(), slips()]).toEqual([before[0], Number(before[1]) + 1]);
 });
@@ -411,9 +416,9 @@ test('a cash sale that is copied or corrected stays one: the guest owes no more,
   const before = owed();
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: stay._key, rezNo: stay.rezno };
   const sale = { fisno: 'PS-1', borc: '100', kasa_key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K02') };
-  const my = { currency: find('sis_doviz', 'adi', 'TL')._key };
-  const { app } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, my }, sale);
-  expect(app.questions[0]).toContain('Sahil Kasa');
+  const defaults = { currency: find('sis_doviz', 'adi', 'TL')._key };
+  const { app } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, defaults }, sale);
+  expect(app.questionTexts[0]).toContain('Sahil Kasa');
 
   const data = find('ote_folyoislem', 'fisno', 'PS-1');
   const copy = { mod: 'Modify' as const, data, isDataCopy: true };

@@ -5,7 +5,7 @@ import { webservice } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { saveInTest, testIo } from '@/framework/form/testing';
+import { createTestServices, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
 import { recordAccess } from '@/framework/list/openRecord';
@@ -44,7 +44,7 @@ const set = (name: string, value: unknown) => {
 /** A guest who owes 880 lira at the desk, and another 500 on his agency's account. */
 async function checkOut() {
   const io = {
-    ...testIo({ server: send, rates: { [dollar]: '41.5409' } }),
+    ...createTestServices({ server: send, rates: { [dollar]: '41.5409' } }),
     userSettings: appServices.userSettings,
   };
   const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
@@ -94,7 +94,7 @@ test('who has no cash box of his own says into which one the money goes, also wh
 
   const { open, form, leaves } = await checkOut();
   form.emit('press:kapat');
-  await form.settle();
+  await form.waitForRules();
   expect(await leaves()).toBeUndefined();
   expect(open.problem.get()).toBe('Kasa alanlarını doldurunuz!');
   form.setAsUser('_key_scf_kasa', box('K01'));
@@ -160,7 +160,7 @@ test('a cash box brings its currency to a payment, and the last question names i
   expect(await pays()).toBe('');
   await leaves();
   expect(open.problem.get()).toBe('');
-  expect(io.questions[0]!.split('\n')).toEqual(
+  expect(io.questionTexts[0]!.split('\n')).toEqual(
     expect.arrayContaining([
       'Ödeme · Dolar Kasası: 10,00 USD (415,41 TRY)',
       'Ödeme · Sahil Kasa: 464,59 TRY',

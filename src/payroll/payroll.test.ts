@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { Big } from '@/core/numbers';
-import { bringBack, stateOf } from '@/framework/form/kept';
+import { createFormDraft, restoreFormDraft } from '@/framework/form/kept';
 import { field, page } from '@/framework/form/template';
-import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
+import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { recordAccess } from '@/framework/list/openRecord';
 import type { RecordForm } from '@/framework/list/types';
@@ -127,7 +127,7 @@ const sheet = {
   m_ekkazanckalemleri: [{ _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '8' }],
   m_kesintikalemleri: [{ _key: 12 }, { _key: 13 }],
 };
-const around = (more: Surroundings['replies'] = {}, rest: Surroundings = {}): Surroundings => ({
+const around = (more: TestSetup['replies'] = {}, rest: TestSetup = {}): TestSetup => ({
   replies: {
     sis_dinamik_ekran_getir: pages,
     per_personel_parametre_getir: { aygunsayisi: 30, maxfazlamesai: 270, asgariucretnormal: '9000' },
@@ -171,11 +171,11 @@ test('the employee brings wage, days and, when wanted, his fixed lines once; ano
 
 test('days that were being typed when the app was closed still change hours and totals', async () => {
   const [before, now] = [
-    await openSlowly(Per2001.def, { mod: 'New' }, around()),
-    await openSlowly(Per2001.def, { mod: 'New' }, around()),
+    await openWithSlowRates(Per2001.def, { mod: 'New' }, around()),
+    await openWithSlowRates(Per2001.def, { mod: 'New' }, around()),
   ];
-  await before.does(['_key_per_personel', { _key: 5 }], ['type', ['toplamsigortagun', '25']]);
-  await bringBack(now.form, JSON.parse(JSON.stringify(stateOf(before.form))));
+  await before.act(['_key_per_personel', { _key: 5 }], ['type', ['toplamsigortagun', '25']]);
+  await restoreFormDraft(now.form, JSON.parse(JSON.stringify(createFormDraft(before.form))));
   expect(await now.save()).toMatchObject({
     toplamsigortagun: '25',
     toplamsigortasaat: '187.50',
@@ -203,11 +203,11 @@ test.each<[typed: Values, follows: Values]>([
   [{ toplamsigortasaat: '100' }, { toplamsigortagun: '13.50', toplambordrogun: '13.50' }],
 ])('another month keeps what was typed for the employee: %j', async (typed, follows) => {
   const march = { mod: 'New', parameters: { ay: '2026-03-31' } };
-  const { does, form, save } = await openSlowly(Per2001.def, march, around());
-  await does(['_key_per_personel', { _key: 5 }]);
-  await form.settle();
-  await does(...Object.entries(typed), ['duzenlemetarihi', '2026-04-30']);
-  await form.settle();
+  const { act, form, save } = await openWithSlowRates(Per2001.def, march, around());
+  await act(['_key_per_personel', { _key: 5 }]);
+  await form.waitForRules();
+  await act(...Object.entries(typed), ['duzenlemetarihi', '2026-04-30']);
+  await form.waitForRules();
   const body = await save();
   expect(body).toMatchObject({ ...typed, ...follows, duzenlemetarihi: '2026-04-30' });
   expect(body!.m_kesintikalemleri).toHaveLength(1);
@@ -226,11 +226,11 @@ test.each<[string, monthly: Values[]]>([
   };
   const march = { mod: 'New', parameters: { ay: '2026-03-31' } };
   const surroundings = around({ per_puantaj_personel_getir }, { answers });
-  const { does, form, save } = await openSlowly(Per2001.def, march, surroundings);
-  await does(['_key_per_personel', { _key: 5 }]);
-  await form.settle();
-  await does(['duzenlemetarihi', '2026-04-30']);
-  await form.settle();
+  const { act, form, save } = await openWithSlowRates(Per2001.def, march, surroundings);
+  await act(['_key_per_personel', { _key: 5 }]);
+  await form.waitForRules();
+  await act(['duzenlemetarihi', '2026-04-30']);
+  await form.waitForRules();
   const { m_kesintikalemleri: kept = [] } = (await save())!;
   expect(kept.map((line: Values) => line.tutar)).toEqual(monthly.map(line => line.tutar));
 });
@@ -238,14 +238,14 @@ test.each<[string, monthly: Values[]]>([
 test('what was typed while the card is on its way stays, and days follow from hours', async () => {
   let arrives: (card: Values) => void = () => {};
   const card = () => new Promise(done => (arrives = done));
-  const { does, form, save } = await openSlowly(
+  const { act, form, save } = await openWithSlowRates(
     Per2001.def,
     { mod: 'New' },
     around({ per_personel_getir: card }),
   );
-  await does(['_key_per_personel', { _key: 5 }], ['maas', '61000'], ['toplamsigortasaat', '100']);
+  await act(['_key_per_personel', { _key: 5 }], ['maas', '61000'], ['toplamsigortasaat', '100']);
   arrives({ maas: '50000', isebaslamatarihi: '2020-01-01' });
-  await form.settle();
+  await form.waitForRules();
   expect(await save()).toMatchObject({
     maas: '61000',
     toplamsigortasaat: '100',
@@ -278,12 +278,12 @@ test.each<[string, Steps, string]>([
     ...pages,
     page('Ücret', [field('x._key_sis_doviz', 'Döviz', 'combo'), field('x.dovizkuru', 'Kur', 'numeric')]),
   ];
-  const { does, save } = await openSlowly(
+  const { act, save } = await openWithSlowRates(
     Per2001.def,
     { mod: 'New' },
     around({ sis_dinamik_ekran_getir: template }),
   );
-  await does(['_key_per_personel', { _key: 5 }], ['_key_sis_doviz', 1835], ...steps);
+  await act(['_key_per_personel', { _key: 5 }], ['_key_sis_doviz', 1835], ...steps);
   expect(await save()).toMatchObject({ dovizkuru });
 });
 
@@ -299,7 +299,7 @@ test('a month that is changed before the card has come doesn’t lose the wage',
   );
   expect(body).toMatchObject({ maas: '50000', toplamsigortagun: '30.00' });
   expect(body!.m_kesintikalemleri).toHaveLength(1);
-  expect(app.asked.filter(title => title === 'Uyarı!')).toHaveLength(1);
+  expect(app.questionTitles.filter(title => title === 'Uyarı!')).toHaveLength(1);
 });
 
 test('an employee whose card can’t be read is not paid nothing', async () => {
@@ -310,7 +310,7 @@ test('an employee whose card can’t be read is not paid nothing', async () => {
   expect(open.problem.get()).toBe('Personel bilgisi belirtilmelidir.');
 });
 
-test.each<[string, Values, Surroundings['replies'], string]>([
+test.each<[string, Values, TestSetup['replies'], string]>([
   ['insured days', { toplamsigortagun: '31' }, {}, 'per00052'],
   [
     'payroll days',
@@ -364,14 +364,14 @@ test('at its limits a timesheet is saved, with none of its untouched lines', asy
 test('hours move the total that the server has by then: a colleague’s stay in it, and nobody is asked', async () => {
   let now: Values = sheet;
   const replies = around({ per_personel_puantaj_getir: () => now });
-  const { io: app, form, line, save } = await openSlowly(Per2001.def, stored, replies);
+  const { app, form, line, save } = await openWithSlowRates(Per2001.def, stored, replies);
   await line(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
   expect(totals(form)).toEqual({ toplamfazlamesaisaat: '24.00', toplambordrogun: '30' });
   const theirs = { _key: 14, _key_per_ekkazanc: { _key: 2 }, saat: '3', gun: '1' };
   const m_ekkazanckalemleri = [...sheet.m_ekkazanckalemleri, theirs];
   now = { ...sheet, toplamfazlamesaisaat: '23', toplambordrogun: '31', m_ekkazanckalemleri };
   expect(await save()).toMatchObject({ toplamfazlamesaisaat: '27.00', toplambordrogun: '31' });
-  expect(app.asked).toEqual(['Kaydet']);
+  expect(app.questionTitles).toEqual(['Kaydet']);
 });
 
 test.each<[string, rights: string[] | undefined, named: string[]]>([
@@ -389,7 +389,7 @@ test.each<[string, rights: string[] | undefined, named: string[]]>([
       _key_per_personel: { _key: 6, adisoyadi: 'Ahu' },
     },
   );
-  const [, ...asked] = app.questions.at(-1)!.split('\n');
+  const [, ...asked] = app.questionTexts.at(-1)!.split('\n');
   expect(asked).toEqual(['Ahu', 'toplamsigortagun: 30', ...named]);
 });
 
@@ -417,7 +417,7 @@ test.each<[string, leave: Values | undefined, says: string[]]>([
   });
   expect(body).toBeTruthy();
   expect(
-    app.questions
+    app.questionTexts
       .at(-1)!
       .split('\n')
       .filter(line => line.includes('izin')),
@@ -445,7 +445,7 @@ test('a wage that may not be seen is neither read, told nor sent', async () => {
   const { body, app } = await saveInTest(Per2001.def, stored, without);
   expect(body).toMatchObject({ _key: 1 });
   for (const name of ['maas', 'sigortagrubu']) expect(body).not.toHaveProperty(name);
-  expect(app.said.join()).not.toContain('8000');
+  expect(app.messages.join()).not.toContain('8000');
   expect(app.calls.map(call => call.method)).not.toContain('per_personel_getir');
 });
 
@@ -628,13 +628,13 @@ test.each<[string, Steps, string | null]>([
   const replies = around({ per_personel_puantaj_getir: sheet }, { rights: [] });
   const {
     form,
-    io: app,
+    app,
     line: edit,
     save,
-  } = await openSlowly(Per2001.def, { ...stored, mod: 'Modify' }, replies);
+  } = await openWithSlowRates(Per2001.def, { ...stored, mod: 'Modify' }, replies);
   await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ...steps);
   expect(form.lines('m_ekkazanckalemleri')[0]).toMatchObject({ tutar });
-  expect(app.said).toContainEqual(expect.stringContaining('yeniden girmeli'));
+  expect(app.messages).toContainEqual(expect.stringContaining('yeniden girmeli'));
   const [sent] = (await save())!.m_ekkazanckalemleri;
   if (tutar) expect(sent).toBeUndefined();
   else expect(sent).toMatchObject({ _key: 11, saat: '0', tutar });
@@ -649,7 +649,7 @@ test.each<[string, Values, string[], Values]>([
   const line = { _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '11', tutar: '3135' };
   let now = of(line);
   const replies = around({ per_personel_puantaj_getir: () => now }, { rights: [] });
-  const { form, io: app, line: edit, open } = await openSlowly(Per2001.def, stored, replies);
+  const { form, app, line: edit, open } = await openWithSlowRates(Per2001.def, stored, replies);
   await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
   now = of({ ...line, ...theirs });
   const told: string[] = [];

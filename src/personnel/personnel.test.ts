@@ -2,10 +2,10 @@ import { data } from '@/core/data';
 import { formatDay, today } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
-import { bringBack, stateOf } from '@/framework/form/kept';
+import { createFormDraft, restoreFormDraft } from '@/framework/form/kept';
 import { OpenLine } from '@/framework/form/openLine';
 import { field, page } from '@/framework/form/template';
-import { openSlowly, saveInTest } from '@/framework/form/testing';
+import { openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
 import type { ListContext, ListDefinition, RequestPart } from '@/framework/list/types';
@@ -81,7 +81,7 @@ test('a new leave has its days counted and waits for approval as the company wan
   };
   const names = 'sicilno baslangictarihi bitistarihi izinligunsayisi onaydurumu';
   const { body, app } = await save(Per1061, names, { mod: 'New' }, edits, { per_izinler_ekle: 'Eklendi' });
-  expect(app.said[0]).toContain('4 gün. Hafta sonu');
+  expect(app.messages[0]).toContain('4 gün. Hafta sonu');
   expect(body).toMatchObject({
     _key_per_personel: 5,
     sicilno: '1002',
@@ -94,10 +94,10 @@ test('a leave that was stored without its weekend has it again after another day
   const week = { baslangictarihi: '2026-05-04', bitistarihi: '2026-05-13' };
   const open = async (izinligunsayisi: string) => {
     const {
-      does,
+      act,
       form: leave,
-      io: app,
-    } = await openSlowly(
+      app,
+    } = await openWithSlowRates(
       Per1061.def,
       { mod: 'Modify', data: { _key: 1 } },
       {
@@ -107,9 +107,9 @@ test('a leave that was stored without its weekend has it again after another day
         },
       },
     );
-    await does(['bitistarihi', '2026-05-12']);
+    await act(['bitistarihi', '2026-05-12']);
     expect(leave.values.izinligunsayisi).toBe('8.0000');
-    return app.said.join();
+    return app.messages.join();
   };
   expect(await open('7.0000')).toContain('7 yerine 8');
   expect(await open('9.0000')).toBe('');
@@ -158,11 +158,7 @@ test.each<[string, Values, string, Values | undefined]>([
     onaydurumu: 'B',
   };
   let now: Values = { ...stored, ...short };
-  const {
-    does,
-    save,
-    io: app,
-  } = await openSlowly(
+  const { act, save, app } = await openWithSlowRates(
     Per1061.def,
     { mod: 'Modify', data: { _key: 1 } },
     {
@@ -174,13 +170,13 @@ test.each<[string, Values, string, Values | undefined]>([
       answers: { 'Bu Arada Değişmiş': answer },
     },
   );
-  await does(...Object.entries(edits));
+  await act(...Object.entries(edits));
   now = { ...stored, ...long };
   const sent = await save();
-  expect(app.asked).toContain('Bu Arada Değişmiş');
+  expect(app.questionTitles).toContain('Bu Arada Değişmiş');
   if (expected) return expect(sent).toMatchObject(expected);
   // Whoever has let his approval go isn't asked whether to save, as if that were one.
-  expect([sent, app.asked]).toEqual([undefined, ['Kaydet', 'Bu Arada Değişmiş']]);
+  expect([sent, app.questionTitles]).toEqual([undefined, ['Kaydet', 'Bu Arada Değişmiş']]);
 });
 
 test.each([
@@ -217,12 +213,12 @@ test('a computation that was on its way when the app was closed is asked for aga
     },
   };
   const [before, now] = [
-    await openSlowly(Per1031.def, { mod: 'New' }, around),
-    await openSlowly(Per1031.def, { mod: 'New' }, around),
+    await openWithSlowRates(Per1031.def, { mod: 'New' }, around),
+    await openWithSlowRates(Per1031.def, { mod: 'New' }, around),
   ];
-  await before.does(['_key_per_personel', { _key: 5 }]);
+  await before.act(['_key_per_personel', { _key: 5 }]);
   answers = true;
-  await bringBack(now.form, JSON.parse(JSON.stringify(stateOf(before.form))));
+  await restoreFormDraft(now.form, JSON.parse(JSON.stringify(createFormDraft(before.form))));
   expect(await now.save()).toMatchObject({ _key_per_personel: 5, maas: '50000' });
 });
 
@@ -230,7 +226,7 @@ test('severance: taxes stand in their fields, and a rate that the server doesn�
   const names =
     'kidemhesapla ihbarhesapla ihbargelirvergisi ihbargelirvergisiorani ihbardamgavergisi ihbardamgavergisiorani kidemdamgavergisi kidemdamgavergisiorani';
   const computed = { ihbargelirvergisi: '9765.00', ihbardamgavergisi: '494.11', kidemdamgavergisi: '93.70' };
-  const { does, save } = await openSlowly(
+  const { act, save } = await openWithSlowRates(
     Per1031.def,
     { mod: 'New' },
     {
@@ -241,7 +237,7 @@ test('severance: taxes stand in their fields, and a rate that the server doesn�
       },
     },
   );
-  await does(['kidemhesapla', 'E'], ['ihbarhesapla', 'E'], ['_key_per_personel', { _key: 5 }]);
+  await act(['kidemhesapla', 'E'], ['ihbarhesapla', 'E'], ['_key_per_personel', { _key: 5 }]);
   expect(await save()).toMatchObject({
     ...computed,
     kidemdamgavergisiorani: '0.759',
@@ -257,9 +253,9 @@ test.each<[string, string, string | null | undefined, boolean]>([
 ])('%s', async (_, sicilno, day, hasLeft) => {
   const { find, send: server } = company();
   const data = find('per_personel', 'sicilno', sicilno);
-  const { does, save } = await openSlowly(Per1001.def, { mod: 'Modify', data }, { server });
-  if (day !== undefined) await does(['durum', 'P'], ['istenayrilmatarihi', day]);
-  await does(['durum', 'A'], ['gorevi', 'Şef']);
+  const { act, save } = await openWithSlowRates(Per1001.def, { mod: 'Modify', data }, { server });
+  if (day !== undefined) await act(['durum', 'P'], ['istenayrilmatarihi', day]);
+  await act(['durum', 'A'], ['gorevi', 'Şef']);
   await save();
   const { gorevi, istenayrilmatarihi } = find('per_personel', 'sicilno', sicilno);
   expect([gorevi, !!istenayrilmatarihi]).toEqual(['Şef', hasLeft]);
@@ -276,18 +272,18 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
     netodenenihbartazminattutari: notice,
   } = listed();
   const props = { mod: 'Modify', data: listed() } as const;
-  const { does, form, io: app, save } = await openSlowly(Per1031.def, props, { server });
+  const { act, form, app, save } = await openWithSlowRates(Per1031.def, props, { server });
   const titles = () =>
     ['isebaslamatarihi', 'istenayrilmatarihi', 'maas', 'ucretsizizingun', 'ihbartazminattutari'].map(
-      name => form.field(name).get().field.title,
+      name => form.fieldCell(name).get().field.title,
     );
   const plain = [
     ...['İşe Başlama Tarihi', 'İşten Ayrılma Tarihi'],
     ...['Maaş', 'Ücretsiz İzin Günü', 'İhbar Tazminatı Tutarı'],
   ];
   expect(titles()).toEqual(plain);
-  await does(['kidemhesapla', 'H'], ['istenayrilmatarihi', '2027-01-31'], ['maas', '99000']);
-  await does(
+  await act(['kidemhesapla', 'H'], ['istenayrilmatarihi', '2027-01-31'], ['maas', '99000']);
+  await act(
     ['ucretsizizingun', '300'],
     ['ihbartazminattutari', '150000'],
     ['isebaslamatarihi', '2009-03-02'],
@@ -301,10 +297,10 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
   ];
   expect(titles()).toEqual(plain.map((title, at) => `${title} (tutarlar ${before[at]} içindir)`));
   await save();
-  expect(app.questions[0]).toContain(`(tutarlar ${formatDay(day)} içindir)`);
+  expect(app.questionTexts[0]).toContain(`(tutarlar ${formatDay(day)} içindir)`);
   expect(listed()).toMatchObject({ kidemtazminatitutari: null, netihbarkidem: notice });
   // The employee again, and the server computes anew.
-  await does(['_key_per_personel', form.values._key_per_personel]);
+  await act(['_key_per_personel', form.values._key_per_personel]);
   expect(titles()).toEqual(plain);
 });
 
@@ -316,8 +312,8 @@ test.each([
   const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
   const before = listed();
   const turn = async (kidemhesapla: string) => {
-    const { does, save } = await openSlowly(Per1031.def, { mod: 'Modify', data: before }, { server });
-    await does(['kidemhesapla', kidemhesapla]);
+    const { act, save } = await openWithSlowRates(Per1031.def, { mod: 'Modify', data: before }, { server });
+    await act(['kidemhesapla', kidemhesapla]);
     await save();
   };
   await turn('H');
@@ -329,7 +325,7 @@ test.each([
 
 test('notice pay that can’t be computed isn’t stored as wanted and nothing', async () => {
   const stored = { _key: 1, _key_per_personel: { _key: 4 }, ihbarhesapla: 'H', ihbartazminattutari: '0.00' };
-  const { does, form: open } = await openSlowly(
+  const { act, form: open } = await openWithSlowRates(
     Per1031.def,
     { mod: 'Modify', data: { _key: 1 } },
     {
@@ -339,7 +335,7 @@ test('notice pay that can’t be computed isn’t stored as wanted and nothing',
       },
     },
   );
-  await does(['ihbarhesapla', 'E']);
+  await act(['ihbarhesapla', 'E']);
   expect(open.values.ihbarhesapla).toBe('H');
 });
 
@@ -352,11 +348,7 @@ test.each([
     const [answer, expected] = row;
     const stored = { _key: 1, maas: '50000', ucretturu: 'B', odemeturu: 'A' };
     let now: Values = stored;
-    const {
-      does,
-      save,
-      io: app,
-    } = await openSlowly(
+    const { act, save, app } = await openWithSlowRates(
       Per1001.def,
       { mod: 'Modify', data: { _key: 1 } },
       {
@@ -368,10 +360,10 @@ test.each([
         answers: { 'Bu Arada Değişmiş': answer },
       },
     );
-    await does(['maas', '60000']);
+    await act(['maas', '60000']);
     now = { ...stored, ucretturu: 'N', maas: '42000' };
     const sent = await save();
-    expect(app.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
+    expect(app.questionTitles.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
     if (expected) expect(sent).toMatchObject(expected);
     else expect(sent).toBeUndefined();
   },
@@ -380,8 +372,8 @@ test.each([
 test('what a colleague has changed in a severance record meanwhile stays', async () => {
   const { send: server, result } = company();
   const [data] = result('per_kidem_ihbar_listele', { limit: 1 });
-  const { does, save } = await openSlowly(Per1031.def, { mod: 'Modify', data }, { server });
-  await does(['ihbarhesapla', 'H']);
+  const { act, save } = await openWithSlowRates(Per1031.def, { mod: 'Modify', data }, { server });
+  await act(['ihbarhesapla', 'H']);
   result('per_kidem_ihbar_guncelle', { kart: { _key: data._key, maas: '99000' } });
   expect(await save()).toMatchObject({ maas: expect.stringMatching(/^99000/), ihbartazminattutari: null });
 });
@@ -412,20 +404,28 @@ test.each<[string, Values, string | undefined]>([
   ['no amount', { _key_per_kesinti: { _key: 3 }, tutar: '0' }, 'tutar'],
   ['both', { _key_per_kesinti: { _key: 3 }, tutar: '250' }, undefined],
 ])('a fixed deduction with %s', async (_, edits, refused) => {
-  const { form: up, io: app } = await openSlowly(Per1001.def, { mod: 'New' }, { server: company().send });
-  const opening = { up, tag: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
+  const { form: parentForm, app } = await openWithSlowRates(
+    Per1001.def,
+    { mod: 'New' },
+    { server: company().send },
+  );
+  const opening = { parentForm, linesField: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
   const accepted = jest.fn();
   const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, app, accepted);
   for (const [name, value] of Object.entries({ turu: 'K', ...edits })) open.form.setAsUser(name, value);
   await open.saveAndClose();
   expect(accepted).toHaveBeenCalledTimes(refused ? 0 : 1);
   // That is where the form leads, and what it marks.
-  expect(open.form.target.get()).toBe(refused && `per_sabit_odemekesinti.${refused}`);
+  expect(open.form.fieldToReveal.get()).toBe(refused && `per_sabit_odemekesinti.${refused}`);
 });
 
 test('a fixed payment whose kind was changed keeps the item of its own kind only', async () => {
-  const { form: up, io: app } = await openSlowly(Per1001.def, { mod: 'New' }, { server: company().send });
-  const opening = { up, tag: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
+  const { form: parentForm, app } = await openWithSlowRates(
+    Per1001.def,
+    { mod: 'New' },
+    { server: company().send },
+  );
+  const opening = { parentForm, linesField: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
   const accepted = jest.fn();
   const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, app, accepted);
   const edits = { turu: 'E', _key_per_odemekesinti: { _key: 3 }, tutar: '250' };
@@ -454,9 +454,9 @@ test.each<[string, { def: FormDefinition }, Values, string[]]>([
     ['Oğuz Narsöken', 'Toplam Tutar: 48 000,00', 'Aylık Kesinti Tutarı: 6 000,00'],
   ],
 ])('%s is asked about with whose it is and what it comes to', async (_, { def }, edits, expected) => {
-  const { open, does } = await openSlowly(def, { mod: 'New' }, { server: company().send });
+  const { open, act } = await openWithSlowRates(def, { mod: 'New' }, { server: company().send });
   const person = { _key: 5, sicilno: '1002', adisoyadi: 'Oğuz Narsöken' };
-  await does(...Object.entries({ _key_per_personel: person, tarih: today(), ...edits }));
+  await act(...Object.entries({ _key_per_personel: person, tarih: today(), ...edits }));
   expect(await asked(open)).toEqual(expect.arrayContaining(expected));
 });
 
@@ -482,7 +482,7 @@ describe('an advance that a timesheet was made with', () => {
     const { send: server, slip: data, other, name } = demo();
     const { app } = await saveInTest(Per1301.def, { mod: 'Modify', data }, { server }, edits(other));
     await new Promise(setImmediate);
-    const told = app.questions.filter(text => text.startsWith('Puantajı yapılmış'));
+    const told = app.questionTexts.filter(text => text.startsWith('Puantajı yapılmış'));
     expect(told).toEqual(isTold ? [expect.stringContaining(`\n${name}, `)] : []);
   });
 
@@ -527,7 +527,7 @@ test.each<[string, Values, months: string[]]>([
   const replies = { per_izinler_ekle: 'Eklendi', per_personel_puantaj_listele: sheets };
   const { app } = await save(Per1061, names, { mod: 'New' }, leave, replies);
   await new Promise(setImmediate);
-  const told = app.questions.filter(text => text.startsWith('Puantajı yapılmış'));
+  const told = app.questionTexts.filter(text => text.startsWith('Puantajı yapılmış'));
   expect(told).toEqual(
     months.length
       ? [

@@ -70,7 +70,7 @@ export const Prj2001 = defineForm({
     {
       linesField: LINES,
       lineForm: 'Prj2001Kalemler',
-      linesToSend: 'gaps',
+      linesToSend: 'changedOrNull',
       removedMessage: 'Kalem silindi.',
       card: rowDesign([
         '"Proje: "+_key_prj_proje.kodu black 14 left 2',
@@ -84,7 +84,7 @@ export const Prj2001 = defineForm({
 export const Prj2001Kalemler = defineLineForm({
   code: 'Prj2001Kalemler',
   saveChecks: [
-    'must',
+    'requiredFields',
     form => (toBigOrZero(form.values.oran).eq(0) ? 'Oran girilmelidir!' : undefined),
     form => (hasKey(keyOf(form.values._key_prj_proje)) ? undefined : 'Proje girilmelidir!'),
   ],

@@ -74,6 +74,6 @@ export const Prj3001 = defineForm({
   ],
   saveChecks: [
     form => (hasKey(keyOf(form.values._key_prj_proje)) ? undefined : 'Proje bilgisi girilmelidir!'),
-    'must',
+    'requiredFields',
   ],
 });

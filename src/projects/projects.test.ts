@@ -1,6 +1,12 @@
 import { data } from '@/core/data';
 import { field, page } from '@/framework/form/template';
-import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
+import {
+  lineScreen,
+  openWithSlowRates,
+  type Steps,
+  saveInTest,
+  type TestSetup,
+} from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { asked } from '@/framework/question/testing';
 import { Prj2001, Prj2001Kalemler } from './Prj2001';
@@ -35,9 +41,9 @@ describe('a project slip', () => {
     belgeturu: 4,
     _key_belge: { _key: 77, fisno: 'FT77' },
   };
-  const around: Surroundings = {
+  const around: TestSetup = {
     rates: { [EURO]: '51.2' },
-    my: { currency: LIRA },
+    defaults: { currency: LIRA },
     replies: {
       prj_proje_fisi_getir: stored,
       prj_proje_fisi_guncelle: 'ok',
@@ -108,8 +114,8 @@ describe('a project slip', () => {
       '1',
     ],
   ])('has a rate: %s', async (_, steps, dovizkuru) => {
-    const { does, save } = await openSlowly(Prj3001.def, { mod: 'New' }, around);
-    await does(['_key_prj_proje', { _key: 3 }], ['_key_sis_doviz', EURO], ...steps);
+    const { act, save } = await openWithSlowRates(Prj3001.def, { mod: 'New' }, around);
+    await act(['_key_prj_proje', { _key: 3 }], ['_key_sis_doviz', EURO], ...steps);
     expect(await save()).toMatchObject({ dovizkuru });
   });
 
@@ -139,11 +145,7 @@ test('what a project has cost stays in its currency when somebody else enters it
     dovizkuru: '40',
   };
   let now: Values = stored;
-  const {
-    does,
-    save,
-    io: app,
-  } = await openSlowly(
+  const { act, save, app } = await openWithSlowRates(
     Prj3001.def,
     { mod: 'Modify', data: { _key: 900 } },
     {
@@ -161,15 +163,15 @@ test('what a project has cost stays in its currency when somebody else enters it
       answers: { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
     },
   );
-  await does(['tutar', '1200']);
+  await act(['tutar', '1200']);
   now = { ...stored, tutar: '40000', _key_sis_doviz: 1, dovizkuru: '1' };
   expect(await save()).toMatchObject({ tutar: '1200', _key_sis_doviz: 2, dovizkuru: '40' });
-  expect(app.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
+  expect(app.questionTitles.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
 });
 
 describe('a distribution template', () => {
   const line = (_key: number, oran: string) => ({ _key, oran, _key_prj_proje: { _key: 3, kodu: 'P3' } });
-  const around = (more: Surroundings = {}): Surroundings => ({
+  const around = (more: TestSetup = {}): TestSetup => ({
     ...more,
     replies: {
       prj_proje_dagitim_getir: {
@@ -198,7 +200,7 @@ describe('a distribution template', () => {
       ],
     },
   });
-  const open = (edits: Values, more?: Surroundings, props: Values = {}) =>
+  const open = (edits: Values, more?: TestSetup, props: Values = {}) =>
     saveInTest(Prj2001.def, { mod: 'Modify', data: { _key: 800 }, ...props }, around(more), edits);
 
   test('sends what is ticked, each list for itself, and one box for all at most', async () => {
@@ -224,7 +226,7 @@ describe('a distribution template', () => {
         kodu: 'D2',
       },
     );
-    expect(app.questions.join()).toMatch(/Oranların toplamı %[\d,]+, %100 değil/);
+    expect(app.questionTexts.join()).toMatch(/Oranların toplamı %[\d,]+, %100 değil/);
     expect([body, closed]).toEqual([undefined, undefined]);
   });
 
@@ -235,7 +237,12 @@ describe('a distribution template', () => {
   ])('a line with %j is taken: %s', async (edits, taken) => {
     const { open: template } = await open({}, {}, { mod: 'New' });
     expect(template.problem.get()).toBe('Oran girilmelidir!');
-    const opening = { up: template.form!, tag: 'm_kalemler', mod: 'New', title: 'Kalem' } as const;
+    const opening = {
+      parentForm: template.form!,
+      linesField: 'm_kalemler',
+      mod: 'New',
+      title: 'Kalem',
+    } as const;
     expect(Boolean(await lineScreen(Prj2001Kalemler.line, edits)(opening))).toBe(taken);
   });
 });

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { Fault } from '../../demo-server/switches.ts';
 import { aMinutePasses, company } from '../../demo-server/testing.ts';
 import { commands } from './house/commands';
@@ -38,7 +38,7 @@ beforeEach(() => {
 /** A phone in the hall. `answers`: whether anything comes back to it. */
 async function device(place: number) {
   const network = { answers: true };
-  const app = testIo({
+  const app = createTestServices({
     server: (method, args): CallOutcome =>
       network.answers ? there.send(method, args) : { state: 'unknown' },
     answers: { 'Uyarı!': 'Gönder' },
@@ -225,9 +225,9 @@ test.each([
     expect([table.order, booksOf(table).cooked.length]).toEqual([undefined, left ? 1 : 3]);
     // What really is left asks before it goes out.
     order.reopen({ ...order.opening, table });
-    waiter.io.asked.length = 0;
+    waiter.io.questionTitles.length = 0;
     await order.send();
-    expect(waiter.io.asked).toEqual(left ? ['Uyarı!'] : []);
+    expect(waiter.io.questionTitles).toEqual(left ? ['Uyarı!'] : []);
   },
 );
 
@@ -286,7 +286,7 @@ test.each<[string, string[], (on: Device) => Promise<unknown>, number]>([
     const { order } = await take(waiter, '14', ['Çay']);
     await meanwhile(colleague);
     await order.send();
-    expect(waiter.io.asked).toHaveLength(questions);
+    expect(waiter.io.questionTitles).toHaveLength(questions);
     await until(async () => (await pay(colleague, '14')).save());
   },
 );
@@ -360,7 +360,7 @@ test.each([
   });
   for (let visits = 0; visits < 2; visits++) await next.look();
   expect(booksOf(order.opening.table!).cooked.length - cooked.length).toBe(2);
-  expect([before.io.asked.length, after.io.asked.length]).toEqual(times ? [0, 1] : [1, 0]);
+  expect([before.io.questionTitles.length, after.io.questionTitles.length]).toEqual(times ? [0, 1] : [1, 0]);
   expect(next.lines.get()).toEqual([]);
 });
 
@@ -380,7 +380,7 @@ test.each([
   expect(order.lines.get()).toEqual([]);
   expect(on.io.calls.filter(call => call.method === 'rst_selfservis_ekle')).toHaveLength(times);
   // What the network has doubled is said, and only a person removes it.
-  expect([sales().length - before, on.io.asked.length]).toEqual(kind === 'closed' ? [2, 1] : [1, 0]);
+  expect([sales().length - before, on.io.questionTitles.length]).toEqual(kind === 'closed' ? [2, 1] : [1, 0]);
 });
 
 test('the next guest at the counter waits for no look at the last sale, and what the network has doubled is said all the same', async () => {
@@ -408,7 +408,7 @@ test('the next guest at the counter waits for no look at the last sale, and what
   }
   answer();
   await new Promise(resolve => setTimeout(resolve, 50));
-  expect([sales().length - before, on.io.asked.length]).toEqual([4, 1]);
+  expect([sales().length - before, on.io.questionTitles.length]).toEqual([4, 1]);
 });
 
 test.each([
@@ -452,7 +452,7 @@ test.each([
     for (const order of [...guests, ...guests]) await order.look();
     expect(guests.map(order => order.state.get())).toEqual(['typing', 'typing']);
     expect(guests.filter(order => order.lines.get().length)).toHaveLength(left);
-    expect(on.io.asked).toHaveLength(first === 'closed' ? 1 : 0);
+    expect(on.io.questionTitles).toHaveLength(first === 'closed' ? 1 : 0);
   },
 );
 
@@ -557,11 +557,11 @@ test('two take the money for one bill at the same moment: the one who was refuse
   await (await take(first, '11', ['Su'])).order.send();
   const tills = await Promise.all([first, second].map(on => pay(on, '11')));
   await Promise.all(tills.map(till => till.save()));
-  expect([first, second].map(({ io: app }) => app.said.join())).toEqual([
+  expect([first, second].map(({ io: app }) => app.messages.join())).toEqual([
     expect.stringContaining('Tahsil edildi'),
     expect.not.stringContaining('Tahsil edildi'),
   ]);
-  expect(second.io.said.join()).toContain('başkası');
+  expect(second.io.messages.join()).toContain('başkası');
 });
 
 test('a tea that arrives when its table was paid a moment ago: the waiter hears that nobody has paid for it', async () => {
@@ -573,7 +573,7 @@ test('a tea that arrives when its table was paid a moment ago: the waiter hears 
     if (method === 'rst_masa_siparis_ekle') await (await pay(cashier, '11')).save();
     return callServer(method, args);
   };
-  expect([await order.send(), waiter.io.asked]).toEqual([true, ['Uyarı!']]);
+  expect([await order.send(), waiter.io.questionTitles]).toEqual([true, ['Uyarı!']]);
   await (await pay(cashier, '11')).save();
 });
 

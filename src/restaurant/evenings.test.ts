@@ -277,9 +277,9 @@ function load(phone: Phone): App {
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: phone.user, password: phone.user };
     data.ontanimli__key_rst_garson = there.find('rst_garson', 'kodu', '1001')._key;
     data.ontanimli_sube_key = there.result('rst_salon_listele', { limit: 5 })[0]._key_sis_sube;
-    const { testIo } = require('@/framework/form/testing');
+    const { createTestServices } = require('@/framework/form/testing');
     const services: AppServices = {
-      ...testIo(),
+      ...createTestServices(),
       callServer: ((method: string, args: any) =>
         phone.call(method, args, { renew: () => data.sessionSerial++ })) as any,
       showMessage: text => phone.hear([text].flat().join(' ')),

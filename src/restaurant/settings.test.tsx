@@ -9,7 +9,7 @@ import { methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { paymentTerminal } from '@/platform/terminal';
 import { company } from '../../demo-server/testing.ts';
 import { Deliveries } from './delivery/deliveries';
@@ -50,7 +50,7 @@ const FIXED = { ...HAPPY_HOUR, fiyattipi: 'S', sabitfiyat: '0', dovizkey: 0 };
 
 /** What one dish costs on its order. `typed`: the price that the waiter enters where he is asked for one. */
 async function cost(of: Dish, campaign?: Row, typed?: string): Promise<string> {
-  const app = testIo({ server: () => done([campaign]) });
+  const app = createTestServices({ server: () => done([campaign]) });
   const house = testHouse({ campaigns: !!campaign });
   const order = new Order({ house, hall: testHall, kind: 'counter' }, app, {
     ...asks,
@@ -63,7 +63,7 @@ async function cost(of: Dish, campaign?: Row, typed?: string): Promise<string> {
 
 /** A member with 10 % off pays in cash; `does` what he likes before. Answers what came in, and on whose account. */
 async function paid(opening: Partial<CollectionOpening>, does = (_: Collection) => {}, settings: Row = {}) {
-  const app = testIo({
+  const app = createTestServices({
     server: method => done(/cari/.test(method) ? [{ _key: 4, indirimorani: '10' }] : []),
   });
   const house = testHouse({ accountDiscount: true });
@@ -80,7 +80,7 @@ async function paid(opening: Partial<CollectionOpening>, does = (_: Collection) 
   await till.press(till.bill.get().ways.find(way => way.turu === 'P')!);
   await till.save();
   const { _key_scf_carikart: account } = app.calls.at(-1)!.args.kart.__tahsilatlar;
-  return [app.said[0], keyText(account)];
+  return [app.messages[0], keyText(account)];
 }
 const FEAST = [tableLine('Ziyafet', 580)];
 const ADVANCE = tableLine('Ön Ödeme', -50, { kalemturu: 'O' });
@@ -90,7 +90,7 @@ async function receipt(billing: string, services: Row, ...sold: Row[]) {
   const sell = jest.mocked(paymentTerminal.requestPayment).mockReset().mockResolvedValue(undefined);
   const start = openBill('500', waysOf(testHouse(), { mayRoom: false }));
   const bill = pay(start, start.ways.find(way => way.turu === 'X')!.id, '500');
-  const app = testIo({
+  const app = createTestServices({
     server: () => done({ m_kalemler: [{ odemetipi: 'K' }] }),
     answers: { 'Ödeme Cihazı': 'Alınmadı' },
   });
@@ -99,7 +99,7 @@ async function receipt(billing: string, services: Row, ...sold: Row[]) {
   const items: Row[] = message ? (parseJson(message) as Row).AddedSaleItems : [];
   return message
     ? items.map(item => `${item.Name} ${item.TaxGroupCode} ${item.TotalPriceAmount}`)
-    : app.questions;
+    : app.questionTexts;
 }
 const WINE = tableLine('Şarap', 300, { yiyecekicecek: 'I', kdv: '20' });
 const COVER = tableLine('Küver', 80, { kalemturu: 'K', kdv: '0' });
@@ -113,7 +113,7 @@ const parameters = (set: Row) => {
 
 /** What a kebab costs where prices have their VAT on top: as its waiter reads it, and as its table has it. */
 async function onTheTerrace(change: Partial<OrderLine> = {}): Promise<string[]> {
-  const app = testIo({ server: company().send });
+  const app = createTestServices({ server: company().send });
   const house = (await readHouse(app))!;
   await readRest(house);
   const hall = openHalls(house.halls).find(one => one.salonadi === 'Teras')!;
@@ -128,7 +128,7 @@ async function onTheTerrace(change: Partial<OrderLine> = {}): Promise<string[]> 
 
 /** How many sit at a table whose waiter has taken their number back before the order went out. */
 async function guests(): Promise<unknown> {
-  const app = testIo({ server: () => done([]) });
+  const app = createTestServices({ server: () => done([]) });
   const house = testHouse({ guestsNeeded: true });
   const order = new Order({ house, hall: testHall, kind: 'table', table: testTable() }, app, asks);
   await order.add(KEBAB);
@@ -152,7 +152,7 @@ async function atTheDoor(): Promise<boolean[]> {
   parameters({ porsiyongoster: 'E', '05porsiyon': '0,5', '05porsiyonlabel': 'Yarım' });
   const half = { porsiyon: '0.5000000000', digersiparisnotlari: 'Soğansız', tutari: '211.75' };
   const line = { _key: 1, miktar: '1', birimfiyati: '385', kdv: '10', kdvdurumu: 'H', ...half };
-  const deliveries = new Deliveries(testIo());
+  const deliveries = new Deliveries(createTestServices());
   await render(<Products {...{ deliveries, order: {} as DeliveryOrder, lines: [line] }} />);
   return ['1,00 X 211,75', 'Yarım · Soğansız'].map(text => !!screen.queryByText(text));
 }
@@ -169,7 +169,7 @@ async function inEuros(): Promise<unknown[]> {
     [methods.dovizKuru]: [{ _key_sis_doviz: LIRA, kur1: '0.02' }],
     rst_restoran_parametleri_getir: { dovizlitahsilat: 'E' },
   };
-  const house = (await readHouse(testIo({ replies })))!;
+  const house = (await readHouse(createTestServices({ replies })))!;
   await readRest(house);
   house.par = { ...house.par, cash: true };
   const bill = openBill('385', waysOf(house, { mayRoom: false }));
@@ -181,7 +181,7 @@ async function inEuros(): Promise<unknown[]> {
 async function overnight(): Promise<(string | undefined)[]> {
   const there = company('demo', 2);
   Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TRY')._key, anadovizadi: 'TRY' });
-  const app = testIo({ server: there.send });
+  const app = createTestServices({ server: there.send });
   const euro = (rows: Row[]) => rows.find(row => row.adi === 'EUR');
   const rates = ['12', '14'].map(day => {
     there.at('2026-12-14 10:00:00');

@@ -1,7 +1,7 @@
 import type { AlertType } from '@/core/enums';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
-import { answering, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { company, dice, hands, ODD, walkDays } from '../../demo-server/testing.ts';
@@ -246,10 +246,10 @@ async function walk(seed: number, where: number): Promise<void> {
     const { userSettings } =
       jest.requireActual<typeof import('@/framework/io')>('@/framework/io').appServices;
     const io: AppServices = {
-      ...testIo(),
+      ...createTestServices(),
       userSettings,
       callServer,
-      askUser: answering(ask),
+      askUser: askUserWith(ask),
       showMessage: said => tell(`  ! ${said}`),
     };
     return { isOn, io, sign, call: callServer, pop, form, list, signature, row, ...hands(alive) };
@@ -326,7 +326,7 @@ async function walk(seed: number, where: number): Promise<void> {
     if (!isBad && !(service as any).hasUnsavedChanges) return service.leave();
     await enter(form);
     writing = form.values.fisno;
-    await form.settle();
+    await form.waitForRules();
     if (chance(0.5)) await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     for (let turn = 0; turn < 5 && !isClosed(); turn++) {
       await service.save();
@@ -334,7 +334,7 @@ async function walk(seed: number, where: number): Promise<void> {
       if (isBad && chance(0.3)) break;
       if (chance(0.3)) {
         await app.fill(form, 'ilgilikisi', `Kişi ${at}`);
-        await form.settle();
+        await form.waitForRules();
       }
       if (chance(0.2)) await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     }

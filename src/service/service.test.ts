@@ -8,7 +8,7 @@ import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { BARCODE } from '@/framework/barcode/modes';
 import { wire } from '@/framework/barcode/scanCalls';
-import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
+import { createTestServices, lineScreen, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
 import { asked } from '@/framework/question/testing';
@@ -95,25 +95,25 @@ const processOf = (shop: Workshop, row: Values, name: string) =>
 async function open(
   shop: Workshop,
   props: Values,
-  answers: Surroundings['answers'] = {},
-  my?: Surroundings['my'],
+  answers: TestSetup['answers'] = {},
+  defaults?: TestSetup['defaults'],
 ) {
   jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
-  const world = testIo({ server: shop.answer, answers, my });
+  const world = createTestServices({ server: shop.answer, answers, defaults });
   const call: ServerCall = async (method, args = {}) => shop.answer(method, args);
   const sign = jest.fn(async (_about: string) => PNG);
   const service = new OpenService({ componentId: 'x', ...props }, () => ({}), world, call, sign);
   await service.load();
   const form = service.form!;
   const add = (tag: string, values: Values) => {
-    form.tabLines(tag).add({ values, names: Object.keys(values) });
-    form.touch(tag);
+    form.lineList(tag).add({ values, names: Object.keys(values) });
+    form.markAsChanged(tag);
   };
   return { service, form, world, sign, add, answers };
 }
 
 /** A boiler that is handed back: work that only the device knows, then a step that the customer signs. */
-async function handedBack(faults: Record<string, Fault[]>, answers: Surroundings['answers'] = {}) {
+async function handedBack(faults: Record<string, Fault[]>, answers: TestSetup['answers'] = {}) {
   const shop = workshop(faults);
   const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
   const opened = await open(shop, { mod: 'Modify', data: row }, answers);
@@ -122,7 +122,7 @@ async function handedBack(faults: Record<string, Fault[]>, answers: Surroundings
   // The server's answer to a header change knows nothing of that line.
   opened.form.setAsUser('_key_shy_servisformu_tipi_sureci', processOf(shop, row, 'Müşteriye Teslim')._key);
   opened.form.setAsUser('ilgilikisi', 'Ayşe');
-  await opened.form.settle();
+  await opened.form.waitForRules();
   return { ...opened, shop, row };
 }
 const signaturesIn = (shop: Workshop) => shop.rows('shy_servisformu_imza').length;
@@ -200,9 +200,9 @@ test('serial numbers aren’t offered of the goods that a line had before', asyn
     isReadOnly: false,
     fieldStates: lineLooks,
   });
-  const isLocked = () => form.field('shy_servisformu_malzemehizmet.serikeys').get().field.readonly;
+  const isLocked = () => form.fieldCell('shy_servisformu_malzemehizmet.serikeys').get().field.readonly;
   expect(isLocked()).toBe(false);
-  form.seek('_key_kalemturu', { text: 'KRT-008', over: undefined });
+  form.setPendingLookup('_key_kalemturu', { text: 'KRT-008', over: undefined });
   expect(isLocked()).toBe(true);
 });
 
@@ -249,7 +249,7 @@ test('once a line is changed the customer reads what it comes to, though the net
   });
   await item.begin();
   item.form.setAsUser('miktar', '2');
-  await item.form.settle();
+  await item.form.waitForRules();
   await item.saveAndClose();
   await session.waitForCalls();
   shop.faults.shy_getir = Array(9).fill('silent');
@@ -292,7 +292,7 @@ test('in a dead spot the customer signs at once; what the office has added since
 
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
-  expect(world.asked).toContain('Mobil İmza');
+  expect(world.questionTitles).toContain('Mobil İmza');
   const { fisno, cariunvan, nettutar } = shop.rows('shy_servisformu').find(one => one.fisno === row.fisno);
   expect(sign).toHaveBeenLastCalledWith(signedFor({ fisno, cariunvan, nettutar }));
   expect(shop.rows('shy_servisformu_imza').map(one => one.data)).toEqual([`${PNG}2`]);
@@ -313,13 +313,13 @@ test.each<[string, boolean, RegExp, number]>([
   scanQueue.add('multi_barcode', { no: '2000042000042', miktar: '1' });
   await service.save();
   expect(sign.mock.calls).toEqual([[expect.stringMatching(total)]]);
-  expect(world.questions.at(-1)).toMatch(total);
+  expect(world.questionTexts.at(-1)).toMatch(total);
 
   Object.assign(shop.faults, { shy_getir: [], barkod: [] });
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
   expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([times, 1]);
-  expect(world.questions.some(text => text.endsWith('müşteri yeniden imzalar.'))).toBe(true);
+  expect(world.questionTexts.some(text => text.endsWith('müşteri yeniden imzalar.'))).toBe(true);
 });
 
 test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
@@ -342,7 +342,7 @@ test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => u
   });
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
-  expect(world.asked.filter(title => title === 'Kaydet')).toHaveLength(times);
+  expect(world.questionTitles.filter(title => title === 'Kaydet')).toHaveLength(times);
 });
 
 test('material that the office has put in as well isn’t called missing, as it would be entered once more', async () => {
@@ -360,7 +360,7 @@ test('material that the office has put in as well isn’t called missing, as it 
 });
 
 test('a save names the goods that it would leave out, and leaves them out only when it is told to', async () => {
-  const answers: Surroundings['answers'] = {};
+  const answers: TestSetup['answers'] = {};
   const { service, shop, world } = await handedBack({ barkod: Array(9).fill('refused') }, answers);
   const ask = jest.spyOn(world, 'askUser');
   service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
@@ -388,7 +388,7 @@ test('goods that were read for one customer are in before the next one is: they 
   for (const no of ['2000042000011', '2000042000028'])
     service.scanQueue.add('multi_barcode', { no, miktar: '1' });
   form.setAsUser('_key_scf_carikart', shop.rows('scf_carikart').at(-1));
-  await form.settle();
+  await form.waitForRules();
   const sent = shop.calls.filter(name => ['barkod', 'shy_degistir'].includes(name));
   expect(sent).toEqual(['barkod', 'barkod', 'shy_degistir']);
 });
@@ -409,7 +409,7 @@ test('goods that are read while a form is being saved are named: they aren’t i
 test.each(['offline', 'refused'] as const)(
   'goods that a form is saved without (%s) stay out until the user sends them: with the network, at the next save, and after a restart',
   async fault => {
-    const answers: Surroundings['answers'] = { 'Uyarı!': 'Onlarsız Kaydet' };
+    const answers: TestSetup['answers'] = { 'Uyarı!': 'Onlarsız Kaydet' };
     const { service, shop, row } = await handedBack({ barkod: Array(9).fill(fault) }, answers);
     let isBack = () => {};
     const pause = jest.spyOn(wire, 'pause').mockReturnValue(new Promise(resolve => (isBack = resolve)));
@@ -516,7 +516,7 @@ test('whoever saves a form that somebody has deleted isn’t told to try again',
   const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000013');
   const { service, form, sign } = await open(shop, { mod: 'Modify', data: row });
   form.setAsUser(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
-  await form.settle();
+  await form.waitForRules();
   expect(shop.answer('shy_servisformu_sil', { key: String(row._key), params: '' }).state).toBe('done');
   await service.save();
   expect(sign).toHaveBeenCalled();
@@ -535,16 +535,16 @@ test('hours stay hours where a colleague has put down minutes meanwhile', async 
     { mod: 'Modify', data: row },
     { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
   );
-  const tag = 'm_yapilanislemler';
-  const [line] = form.tabLines(tag).list;
-  const opening = { up: form, tag, line: line!.id, mod: 'Modify' as const, title: '' };
+  const linesField = 'm_yapilanislemler';
+  const [line] = form.lineList(linesField).list;
+  const opening = { parentForm: form, linesField, lineId: line!.id, mod: 'Modify' as const, title: '' };
   const answer = await lineScreen(Shy1001YapilanIslemler.line, { harcananzaman: '2' })(opening);
-  form.tabLines(tag).change(line!.id, answer!);
-  form.touch(tag);
+  form.lineList(linesField).change(line!.id, answer!);
+  form.markAsChanged(linesField);
   aMinutePasses();
   work({ ...line!.values, harcananzaman: '90', harcananzamanturu: 'D' });
   await service.save();
-  const [{ harcananzaman, harcananzamanturu }] = shop.stored(row)[tag];
+  const [{ harcananzaman, harcananzamanturu }] = shop.stored(row)[linesField];
   expect([Number(harcananzaman), harcananzamanturu]).toEqual([2, 'S']);
 });
 
@@ -610,7 +610,7 @@ test('a signature stays with the form that was stored with it, whatever becomes 
   expect(service.problem.get()).toContain('yapılmış olabilir');
   shop.faults.shy_getir = [];
   form.setAsUser('ilgilikisi', 'Fatma');
-  await form.settle();
+  await form.waitForRules();
   shop.faults.shy_save = ['refused'];
   await service.save();
   expect(service.problem.get()).toBe('Olmaz');
@@ -686,7 +686,7 @@ test('who leaves a form while it loads isn’t asked about it elsewhere, and fin
   data.session_id = '';
   service.onScreenRemoved();
   const props = { mod: 'Modify', data: row } as const;
-  const app = testIo({ server: shop.answer });
+  const app = createTestServices({ server: shop.answer });
   const second = new OpenService(
     { componentId: 'y', ...props },
     () => ({}),
@@ -697,7 +697,7 @@ test('who leaves a form while it loads isn’t asked about it elsewhere, and fin
   const loaded = second.load();
   await second.leave();
   await loaded;
-  expect([app.asked, shop.calls.at(-1)]).toEqual([[], 'shy_forget']);
+  expect([app.questionTitles, shop.calls.at(-1)]).toEqual([[], 'shy_forget']);
   const { form } = await open(shop, props);
   expect(form.values.ilgilikisi).toBe('Ayşe');
 });
@@ -707,7 +707,7 @@ test('a copy of a closed form comes in today, and isn’t closed', async () => {
   const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000001');
   const { service, form } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
   form.setAsUser('fisno', 'SRV000099');
-  await form.settle();
+  await form.waitForRules();
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
   const [copy] = shop.rows('shy_servisformu');
@@ -730,7 +730,7 @@ test('the next maintenance is made of the last one: its hours, its readings and 
   shop.answer('shy_servisformu_guncelle', { kart });
   const { service, form } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
   form.setAsUser('fisno', 'SRV000099');
-  await form.settle();
+  await form.waitForRules();
   await service.save();
   const copy = shop.stored(shop.rows('shy_servisformu')[0]);
   expect(copy).toMatchObject({ fisno: 'SRV000099', m_yapilanislemler: [], m_alinanhizmetler: [] });
@@ -765,7 +765,7 @@ describe('a technician with a van of his own', () => {
     const { service, form, world } = await open(shop, props, { Kopyala: answer }, my);
     expect(service.hasUnsavedChanges).toBe(false);
     form.setAsUser('fisno', 'SRV000099');
-    await form.settle();
+    await form.waitForRules();
     await service.save();
     const [copy] = shop.rows('shy_servisformu');
     const isHis = answer === 'Evet';
@@ -776,10 +776,10 @@ describe('a technician with a van of his own', () => {
       place,
       place,
     ]);
-    expect(world.questions.some(text => text.includes(LEAVES))).toBe(!isHis);
+    expect(world.questionTexts.some(text => text.includes(LEAVES))).toBe(!isHis);
     // The next one is made of his own.
     const next = await open(shop, { ...props, data: copy }, {}, my);
-    expect(next.world.asked.includes('Kopyala')).toBe(!isHis);
+    expect(next.world.questionTitles.includes('Kopyala')).toBe(!isHis);
   });
 
   test.each([
@@ -802,7 +802,7 @@ describe('a technician with a van of his own', () => {
         { user: undefined },
       );
       Object.assign(data, { datalogin });
-      expect([world.asked, form.values.teslimalanpersonel.gercekadi]).toEqual([[], 'Teknisyen']);
+      expect([world.questionTitles, form.values.teslimalanpersonel.gercekadi]).toEqual([[], 'Teknisyen']);
     },
   );
 
@@ -815,7 +815,7 @@ describe('a technician with a van of his own', () => {
     await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     expect(await asked(service)).toContain(LEAVES);
     form.setAsUser(...toOwn(form.values));
-    await form.settle();
+    await form.waitForRules();
     // The office's part moves with his.
     expect((await asked(service)).join()).toMatch(/çıktığı depo: .*Mağaza,.*önceden/);
     await service.save();
@@ -831,7 +831,7 @@ test('what the server knows of a device’s warranty is stored with the form', a
   shop.answer('shy_servisformu_guncelle', { kart: { _key, garantikapsaminda: 't', bitistarihi } });
   const { service, form } = await begin(shop);
   form.setAsUser('_key_scf_serilot', { _key: device }, { _key: device });
-  await form.settle();
+  await form.waitForRules();
   await service.save();
   const [stored] = shop.rows('shy_servisformu');
   expect(stored).toMatchObject({ fisno: 'SRV000099', garantikapsaminda: 't', bitistarihi });
@@ -850,7 +850,7 @@ test('who hands a device over to a colleague has it signed, though the form isn�
 });
 
 /** A device that a customer brings. */
-async function begin(shop: Workshop, answers: Surroundings['answers'] = {}) {
+async function begin(shop: Workshop, answers: TestSetup['answers'] = {}) {
   const opened = await open(shop, { mod: 'New' }, answers);
   const { form, service } = opened;
   const [account] = shop.rows('scf_carikart');
@@ -858,12 +858,12 @@ async function begin(shop: Workshop, answers: Surroundings['answers'] = {}) {
   form.setAsUser('_key_scf_carikart', account, account);
   form.setAsUser('_key_shy_servisformu_tipi', type, type);
   form.setAsUser('fisno', 'SRV000099');
-  await form.settle();
+  await form.waitForRules();
   await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '2' }]);
   return opened;
 }
 
-async function brought(faults: Record<string, Fault[]>, answers: Surroundings['answers'] = {}) {
+async function brought(faults: Record<string, Fault[]>, answers: TestSetup['answers'] = {}) {
   const shop = workshop(faults);
   const opened = await begin(shop, answers);
   await opened.service.save();
@@ -889,7 +889,7 @@ test('the first step of a form’s type stands there before the server has heard
     _key_shy_servisformu_tipi_sureci: _key,
     _key_sis_departman: { aciklama: 'Servis' },
   });
-  await form.settle();
+  await form.waitForRules();
   expect(service.session.document).toMatchObject({ _key_shy_servisformu_tipi_sureci: { _key } });
 });
 
@@ -909,7 +909,7 @@ test.each([
   });
   form.setAsUser('_key_scf_carikart', wrong, wrong);
   if (!questions) form.setAsUser('_key_scf_carikart', right, right);
-  await form.settle();
+  await form.waitForRules();
   expect(world.askUser).toHaveBeenCalledTimes(questions);
   expect(keyOf(service.session.document!._key_scf_carikart)).toBe(right._key);
   expect(form.values.adres2).toBe(service.session.document!.adres2);
@@ -928,9 +928,9 @@ test.each([
     form.setAsUser(ACCOUNT, named, named);
     return 'Son Satış Carisi';
   });
-  if (typed) form.seek(ACCOUNT, { text: typed, over: undefined });
+  if (typed) form.setPendingLookup(ACCOUNT, { text: typed, over: undefined });
   form.setAsUser('_key_scf_serilot', device, device);
-  await form.settle();
+  await form.waitForRules();
   const isAsked = !typed && !parameters.fromDagitim;
   expect(ask).toHaveBeenCalledTimes(Number(isAsked));
   const chosen = isAsked ? device.sonsatiscarisi : 0;
@@ -969,7 +969,7 @@ test.each<[string, answer: string, site: string, phone: string, Record<string, F
   const { device } = inBranch(shop);
   const { form, service } = await open(shop, { mod: 'New' }, { 'Uyarı!': answer });
   form.setAsUser('_key_scf_serilot', device, device);
-  await form.settle();
+  await form.waitForRules();
   expect(form.values).toMatchObject({ adres1: { adresadi }, telefon1 });
   expect((await asked(service)).join().includes(' · Çarşı')).toBe(adresadi === 'Çarşı');
 });
@@ -985,7 +985,7 @@ test('an address that is chosen while the device’s customer is still being tak
     return 'Tamam';
   });
   form.setAsUser('_key_scf_serilot', device, device);
-  await form.settle();
+  await form.waitForRules();
   expect([form.values, service.session.document!].map(one => keyOf(one.adres1))).toEqual([
     main._key,
     main._key,
@@ -1008,7 +1008,7 @@ test('of two equal devices each has its serial number beside its name, and can�
 test('no total is shown that lacks what was entered last, also while a code that was typed before it is looked up', async () => {
   const shop = workshop();
   const { form, service } = await open(shop, { mod: 'New' });
-  form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
+  form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
   service.scanQueue.add(BARCODE.kind, { no: '2000042000011', miktar: '2' });
   form.emit('tab:Alt Toplamlar');
   expect(form.values.net).toBeUndefined();
@@ -1017,7 +1017,7 @@ test('no total is shown that lacks what was entered last, also while a code that
   expect(form.values.net).toBe('76');
 });
 
-test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
+test.each<[string, Record<string, Fault[]>, TestSetup['answers'], boolean]>([
   ['a signature without an answer is sent again', { shy_servisformu_imza_ekle: ['silent'] }, {}, true],
   ['a refused one is drawn again', { shy_servisformu_imza_ekle: ['refused'] }, {}, true],
   [
@@ -1041,7 +1041,7 @@ test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
 ])('a new form and its signature: %s', async (_, faults, answers, stays) => {
   const { row, world } = await brought(faults, answers);
   expect(!!row).toBe(stays);
-  expect(world.said.some(text => text.includes('silinmiştir'))).toBe(!stays);
+  expect(world.messages.some(text => text.includes('silinmiştir'))).toBe(!stays);
 });
 
 test('a new form that was being stored when the app was closed is signed at the next visit', async () => {
@@ -1072,9 +1072,9 @@ test('without a connection a signature can wait, and goes out by itself at the n
   const faults = { shy_servisformu_imza_ekle: ['silent'] as Fault[] };
   const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
   expect([!!row, signaturesIn(shop)]).toEqual([true, 0]);
-  const world = testIo({ server: shop.answer });
+  const world = createTestServices({ server: shop.answer });
   await finishSigning(world, async () => undefined);
-  expect([world.asked, signaturesIn(shop)]).toEqual([[], 1]);
+  expect([world.questionTitles, signaturesIn(shop)]).toEqual([[], 1]);
 });
 
 test.each([
@@ -1089,10 +1089,10 @@ test.each([
   draft.save(() => ({ head: owed }));
   await draft.waitUntilWritten();
   draft.release();
-  const world = testIo({ server: shop.answer, answers: { 'Mobil İmza': 'Sonra' } });
+  const world = createTestServices({ server: shop.answer, answers: { 'Mobil İmza': 'Sonra' } });
   await finishSigning(world, async () => PNG);
   await finishSigning(world, async () => PNG);
-  expect(world.asked).toEqual(['Mobil İmza']);
+  expect(world.questionTitles).toEqual(['Mobil İmza']);
 });
 
 test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown, string[]?]>([
@@ -1117,10 +1117,10 @@ test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown, stri
   const faults = { shy_servisformu_imza_ekle: [fault], shy_servisformu_imza_listele: ['silent' as const] };
   const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
   happens(shop, row!);
-  const world = testIo({ server: shop.answer });
+  const world = createTestServices({ server: shop.answer });
   const sign = jest.fn();
   await finishSigning(world, sign);
-  expect([sign.mock.calls, world.asked, signaturesIn(shop)]).toEqual([[], told, signatures]);
+  expect([sign.mock.calls, world.questionTitles, signaturesIn(shop)]).toEqual([[], told, signatures]);
 });
 
 test.each([
@@ -1136,7 +1136,7 @@ test.each([
     const { form, service, sign } = await begin(shop);
     await service.save();
     form.setAsUser('ilgilikisi', 'Fatma');
-    await form.settle();
+    await form.waitForRules();
     shop.faults.shy_save = ['refused'];
     await service.save();
     expect([service.problem.get(), signaturesIn(shop)]).toEqual(['Olmaz', 0]);
@@ -1162,7 +1162,7 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   expect(form.values).toMatchObject({ adres1: { _key: adres1 }, adres2: 'Çarşı içi' });
   const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
   form.setAsUser('_key_shy_servisformu_tipi', type, type);
-  await form.settle();
+  await form.waitForRules();
   expect((await asked(service)).join()).toContain(' · Çarşı');
   await service.save();
   expect(sign).toHaveBeenLastCalledWith(expect.stringContaining(' · Çarşı\n'));
@@ -1195,9 +1195,9 @@ test('another branch is named, and called at its own number, one without any at 
     parameters: { carikartkodu: { _key }, adres1: first._key },
   });
   const phones = async (address?: Values) => {
-    const { field } = form.field('shy_servisformu.adres1').get();
+    const { field } = form.fieldCell('shy_servisformu.adres1').get();
     if (address) form.setAsUser('adres1', chosenOf(address, field as LookupTarget), address);
-    await form.settle();
+    await form.waitForRules();
     return [form.values.telefon1, form.values.ceptel];
   };
   expect(await phones()).toEqual(['0212 1', '0500 1']);
@@ -1220,7 +1220,7 @@ test('another branch is named, and called at its own number, one without any at 
   shop.answer('shy_servisformu_guncelle', { kart });
   const stored = await open(shop, { mod: 'Modify', data: row });
   stored.form.setAsUser('adres1', third, third);
-  await stored.form.settle();
+  await stored.form.waitForRules();
   expect(stored.form.values).toMatchObject({ telefon1: '0212 3', ceptel: '0555 5' });
 });
 
@@ -1230,18 +1230,18 @@ test('what was begun at one customer’s isn’t offered at the next one’s', a
   const visit = (carikartkodu: Values) => open(shop, { mod: 'New', parameters: { carikartkodu } });
   const { service, form } = await visit(first);
   form.setAsUser('aciklama', 'Kazan yanmıyor');
-  await form.settle();
+  await form.waitForRules();
   await new Promise(resolve => setTimeout(resolve, 200));
   data.session_id = '';
   service.onScreenRemoved();
-  const asked = async (account: Values) => (await visit(account)).world.asked.includes('Uyarı!');
+  const asked = async (account: Values) => (await visit(account)).world.questionTitles.includes('Uyarı!');
   expect([await asked(second), await asked(first)]).toEqual([false, true]);
 });
 
 test('whoever logs out before the customer has signed finds the form waiting for it at the next login', async () => {
   const shop = workshop();
   const [row] = shop.rows('shy_servisformu');
-  const world = testIo({ server: shop.answer });
+  const world = createTestServices({ server: shop.answer });
   const owed = { form: row._key, process: row._key_shy_servisformu_tipi_sureci, about: row.fisno };
   data.session_id = 'first';
   const leave = async () => {
@@ -1249,7 +1249,7 @@ test('whoever logs out before the customer has signed finds the form waiting for
     return undefined;
   };
   await signStored(world, leave, owed);
-  expect(world.asked).toEqual([]);
+  expect(world.questionTitles).toEqual([]);
   data.session_id = 'second';
   await finishSigning(world, async () => PNG);
   expect(signaturesIn(shop)).toBe(1);
@@ -1260,13 +1260,13 @@ describe('a form moved on from the list', () => {
   async function move(name: string, faults: Record<string, Fault[]>, hands = {}, durum = 'A') {
     const shop = workshop(faults);
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    const world = testIo({ server: shop.answer });
+    const world = createTestServices({ server: shop.answer });
     const ask = jest.spyOn(world, 'askUser');
     const process = processOf(shop, row, name);
     const given = { sign: jest.fn(async () => PNG), work: async () => work, ...hands };
     const done = await changeProcess(world, { ...row, durum }, process, given);
     const now = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    return { done, process: now.surecack, signatures: signaturesIn(shop), said: world.said, ask, given };
+    return { done, process: now.surecack, signatures: signaturesIn(shop), said: world.messages, ask, given };
   }
 
   test.each<[string, string, Record<string, Fault[]>, object, boolean, number]>([
@@ -1287,7 +1287,7 @@ describe('a form moved on from the list', () => {
     await (service as any).draft.waitUntilWritten();
     const hands = { sign, work: async () => work };
     expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
-    expect([sign.mock.calls.length, world.asked]).toEqual([0, ['Uyarı!']]);
+    expect([sign.mock.calls.length, world.questionTitles]).toEqual([0, ['Uyarı!']]);
     expect(await changeProcess(world, row, processOf(shop, row, 'Onarım'), hands)).toBe(true);
   });
 
@@ -1308,7 +1308,7 @@ describe('a form moved on from the list', () => {
       shy_servisformu_guncelle: [fault],
       shy_servisformu_listele: [null, 'silent'],
     });
-    const world = testIo({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
+    const world = createTestServices({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
     const hands = { sign: async () => PNG, work: async () => work };
     expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
     expect(signaturesIn(shop)).toBe(1);
@@ -1330,7 +1330,7 @@ describe('a form moved on from the list', () => {
     const shop = workshop({ shy_servisformu_guncelle: faults });
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const process = processOf(shop, row, 'Müşteriye Teslim');
-    const world = testIo({ server: shop.answer, answers: { 'Uyarı!': answer } });
+    const world = createTestServices({ server: shop.answer, answers: { 'Uyarı!': answer } });
     const hands = { sign: async () => PNG, work: async () => work };
     expect(await changeProcess(world, row, process, hands)).toBe(false);
     await finishSigning(world, async () => undefined);
@@ -1344,7 +1344,7 @@ describe('a form moved on from the list', () => {
     const shop = workshop({ shy_servisformu_guncelle: [fault] });
     const [row] = shop.rows('shy_servisformu');
     const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
-    const world = testIo({ server: shop.answer });
+    const world = createTestServices({ server: shop.answer });
     expect(await recordWork(world, row, { ...work, solution })).toBe(true);
     expect(await recordWork(world, row, { ...work, solution })).toBe(true);
     expect(shop.stored(row).m_yapilanislemler).toHaveLength(2);
@@ -1354,10 +1354,10 @@ describe('a form moved on from the list', () => {
     const shop = workshop({ shy_servisformu_guncelle: ['twice'] });
     const [row] = shop.rows('shy_servisformu');
     const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
-    const world = testIo({ server: shop.answer });
+    const world = createTestServices({ server: shop.answer });
     await recordWork(world, row, { ...work, solution });
     await new Promise(setImmediate);
-    expect(world.asked).toEqual(['Uyarı!']);
+    expect(world.questionTitles).toEqual(['Uyarı!']);
   });
 
   test('whoever follows it takes nobody away who has followed it since the list was read', async () => {
@@ -1366,7 +1366,7 @@ describe('a form moved on from the list', () => {
     const [, colleague, user] = shop.rows('sis_kullanici').map(one => String(one._key));
     shop.answer('shy_servisformu_guncelle', { kart: { _key: listed._key, takipcikullanicikeys: colleague } });
     data.kullaniciKey = user!;
-    expect(await follow(testIo({ server: shop.answer }), listed)).toBe(true);
+    expect(await follow(createTestServices({ server: shop.answer }), listed)).toBe(true);
     expect(shop.rows('shy_servisformu')[0].takipcikullanicikeys).toBe(`${colleague},${user}`);
   });
 
@@ -1408,11 +1408,11 @@ describe('a received service', () => {
     ],
   ])('%s', async (_, { kalem, ...edits }, code, cost, reason) => {
     const shop = workshop();
-    const { form: up } = await open(shop, { mod: 'New' });
+    const { form: parentForm } = await open(shop, { mod: 'New' });
     const card = shop.rows('scf_hizmetkart').find(one => one.hizmetkartkodu === kalem);
     const chosen = card && { _key_scf_fatura_kalemi: { ...line, _key_kalemturu: card._key } };
     const around = { server: shop.answer, rates: { 1835: '40' } };
-    const opening = { up, tag: 'm_alinanhizmetler', mod: 'New' as const, title: '' };
+    const opening = { parentForm, linesField: 'm_alinanhizmetler', mod: 'New' as const, title: '' };
     const answer = await lineScreen(Shy1001AlinanHizmetler.line, { ...chosen, ...edits }, around)(opening);
     const { values } = answer!;
     expect(values).toMatchObject({ tutaralinan: cost });

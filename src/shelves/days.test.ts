@@ -3,7 +3,7 @@ import { Big } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import type { ScanLogEntry } from '@/framework/barcode/queue';
-import { answering } from '@/framework/form/testing';
+import { askUserWith } from '@/framework/form/testing';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenSlip } from './slips/openSlip';
 import { orderAmounts } from './slips/slip';
@@ -169,7 +169,7 @@ async function walk(seed: number, where: number): Promise<void> {
       if (isOn()) phone.tell(`  ? ${title}: ${text.replaceAll('\n', ' / ')} [${choices}] ${answer}`);
       return alive(answer);
     };
-    appServices.askUser = answering((title, text, choices) => mockAsk({ title, text, choices }));
+    appServices.askUser = askUserWith((title, text, choices) => mockAsk({ title, text, choices }));
     // The new document's header: he takes it as it is.
     jest.spyOn(navigation, 'openScreen').mockImplementation(async (_, props: any): Promise<any> => {
       let answer: unknown;

@@ -7,7 +7,7 @@ import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { answering, openSlowly, type Surroundings, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices, openWithSlowRates, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { asked } from '@/framework/question/testing';
 import { writeJson } from '../../../demo-server/json.ts';
@@ -35,7 +35,7 @@ const centre = (code: string) => one('muh_masrafmerkezi_listele', 'kodu', code);
 const voucher = (aciklama: string) => one('muh_muhasebefisi_listele', 'aciklama', aciklama);
 
 /** A voucher as the accountant has it before him: `line` opens a line's form, works in it and accepts. */
-async function open(props: FormOpenProps, around: Surroundings = {}) {
+async function open(props: FormOpenProps, around: TestSetup = {}) {
   const server = (method: string, args: Values): CallOutcome => {
     const reply = call(method, args);
     return Number(reply.code) === 200
@@ -58,12 +58,18 @@ async function open(props: FormOpenProps, around: Surroundings = {}) {
       },
     ]),
   );
-  const world = testIo({ server, screens, rates: { [USD]: '41.2345' }, my: { currency: TL }, ...around });
+  const world = createTestServices({
+    server,
+    screens,
+    rates: { [USD]: '41.2345' },
+    defaults: { currency: TL },
+    ...around,
+  });
   const opened = new OpenForm(Muh1201.def, props, world, () => {});
   await opened.load();
   const line = async (form: FormModel, tag: string, index: number | undefined, work: Work | Values) => {
     waiting.push(typeof work === 'function' ? (work as Work) : inner => fill(inner, work));
-    await editLine(world, form, tag, index === undefined ? undefined : form.tabLines(tag).list[index]!.id);
+    await editLine(world, form, tag, index === undefined ? undefined : form.lineList(tag).list[index]!.id);
   };
   const form = opened.form!;
   return {
@@ -83,7 +89,7 @@ async function open(props: FormOpenProps, around: Surroundings = {}) {
 async function fill(form: FormModel, edits: Values) {
   for (const [name, value] of Object.entries(edits)) {
     form.setAsUser(name, value, typeof value === 'object' ? value : undefined);
-    await form.settle();
+    await form.waitForRules();
   }
 }
 const fresh = (kind: string): FormOpenProps => ({ mod: 'New', parameters: { fisTurNoSend: kind } });
@@ -141,7 +147,7 @@ test('dollars that were chosen, or are booked, stay dollars when their line gets
 test('another amount is spread anew, and every share goes out under its key', async () => {
   const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });
   await slip.line(slip.form, 'm_kalemler', 0, async line => {
-    line.tabLines('m_masrafkalemleri').remove(line.tabLines('m_masrafkalemleri').list[2]!.id);
+    line.lineList('m_masrafkalemleri').remove(line.lineList('m_masrafkalemleri').list[2]!.id);
     await slip.line(line, 'm_masrafkalemleri', undefined, {
       _key_muh_masrafmerkezi: centre('MM005'),
       oran: '20',
@@ -188,11 +194,11 @@ test.each([
   const rates: Record<string, string> = rate ? { [USD]: rate } : {};
   const { form, world } = await open(fresh('4'), { rates });
   form.setAsUser('_key_sis_doviz_raporlama', USD);
-  await form.settle();
+  await form.waitForRules();
   delete rates[USD];
   form.setAsUser('tarih', '2026-02-02');
-  await form.settle();
-  expect([form.values.raporlamadovizkuru, world.said]).toEqual([rate, said]);
+  await form.waitForRules();
+  expect([form.values.raporlamadovizkuru, world.messages]).toEqual([rate, said]);
 });
 
 test.each([
@@ -228,7 +234,7 @@ test.each([false, true])(
     const props: FormOpenProps = { mod: 'Modify', data: { _key: key, turu: '4' }, isDataCopy };
     const slip = await open(props, { rates: { [USD]: '40', [`${USD} 2026-02-02`]: '32' } });
     slip.form.setAsUser('tarih', '2026-02-02');
-    await slip.form.settle();
+    await slip.form.waitForRules();
     slip.form.setAsUser('fisno', 'MF904');
     const [sent] = (await slip.save())!.m_kalemler;
     expect(sent).toMatchObject({ yerelborc: '3200.000', m_masrafkalemleri: [{ borc: '60.0000000000' }] });
@@ -255,7 +261,7 @@ test('a rate that comes while a cost centre gets its part counts for it', async 
     await slip.line(line, 'm_masrafkalemleri', undefined, async share => {
       await fill(share, { _key_muh_masrafmerkezi: centre('MM005'), oran: '60' });
       comes('40');
-      await line.settle();
+      await line.waitForRules();
     });
     await fill(line, { _key_muh_hesapkarti: account('770.01') });
   });
@@ -278,7 +284,7 @@ test.each(['first', 'last'])(
     await before.save();
     const [rent] = (await after.save())!.m_kalemler;
     expect(rent.m_masrafkalemleri.map(({ alacak }: Values) => Number(alacak))).toEqual([100, 300, 200]);
-    expect(after.world.asked).not.toContain('Bu Arada Değişmiş');
+    expect(after.world.questionTitles).not.toContain('Bu Arada Değişmiş');
   },
 );
 
@@ -331,7 +337,7 @@ test('a voucher whose answer was lost is found though its dollars are stored in 
   await slip.write({ _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, yerelborc: '1000.01' });
   const sent = (await slip.save())!;
   expect([sent.m_kalemler[0].borc, slip.problem()]).toEqual(['24.252', '']);
-  expect(slip.world.asked).toEqual(['Kaydet']);
+  expect(slip.world.questionTitles).toEqual(['Kaydet']);
 });
 
 test.each<[does: string, arrives: boolean, edits: [head: Values, line: Values], problem: string]>([
@@ -389,7 +395,7 @@ test('two give one cost centre another part: the question says which one, and bo
     [await open({ mod: 'Modify', data }), '10'],
     [await open({ mod: 'Modify', data }), '20'],
   ] as const) {
-    slip.world.askUser = answering(async (title, text, choices) => {
+    slip.world.askUser = askUserWith(async (title, text, choices) => {
       if (title === 'Bu Arada Değişmiş') texts.push(text);
       return choices[0];
     });
@@ -418,13 +424,13 @@ test('closing values take the place of stored lines, which are named as removed'
   const props: FormOpenProps = { mod: 'Modify', data: { _key: key, turu: '5' } };
   const back = await open(props, { answers: { Uyarı: null } });
   back.form.emit('press:kapanisfisihazirla');
-  await back.form.settle();
+  await back.form.waitForRules();
   expect(back.form.lines('m_kalemler')).toHaveLength(1);
 
   const slip = await open(props, { answers: { Uyarı: 'Tüm Şubeler' } });
   const stored = slip.form.lines('m_kalemler')[0]!._key;
   slip.form.emit('press:kapanisfisihazirla');
-  await slip.form.settle();
+  await slip.form.waitForRules();
   const sent = (await slip.save())!;
   expect(slip.problem()).toBe('');
   expect(sent.m_silinecek_kalemler).toEqual([stored]);
@@ -437,10 +443,10 @@ const line = ({ _key }: Values, borc: string) => ({ _key_muh_hesapkarti: _key, b
 test('a cancelled voucher can only be looked at; its copy is a new one without its numbers', async () => {
   const row = voucher('Çift girilmiş');
   const shown = await open({ mod: 'Modify', data: row });
-  expect(shown.world.asked).toEqual(['İptal Edilmiş']);
-  expect(shown.form.viewOnly.get()).toBe(true);
+  expect(shown.world.questionTitles).toEqual(['İptal Edilmiş']);
+  expect(shown.form.isReadOnly.get()).toBe(true);
   const copy = await open({ mod: 'Modify', isDataCopy: true, data: row });
-  expect(copy.form.viewOnly.get()).toBe(false);
+  expect(copy.form.isReadOnly.get()).toBe(false);
   expect([copy.form.values.fisno, copy.form.values.yevmiyeno]).toEqual([undefined, undefined]);
 });
 
@@ -461,7 +467,7 @@ test.each<[does: string, kind: string, code: string, edits: Values, said: string
   const slip = await open(fresh(kind), { parameters });
   await slip.write({ _key_muh_hesapkarti: account(code), ...edits });
   expect(slip.form.lines('m_kalemler')).toHaveLength(said ? 0 : 1);
-  if (said) expect([...slip.world.said, ...slip.world.asked]).toContain(said);
+  if (said) expect([...slip.world.messages, ...slip.world.questionTitles]).toContain(said);
 });
 
 test('a currency whose rate nobody knows waits for it to be typed', async () => {
@@ -469,7 +475,7 @@ test('a currency whose rate nobody knows waits for it to be typed', async () => 
   await slip.line(slip.form, 'm_kalemler', undefined, async line => {
     await fill(line, { _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '10' });
     expect(line.values.dovizkuru).toBeNull();
-    expect(line.field('muh_muhasebefisi_kalemi.dovizkuru').get().field.readonly).toBe(false);
+    expect(line.fieldCell('muh_muhasebefisi_kalemi.dovizkuru').get().field.readonly).toBe(false);
     await fill(line, { dovizkuru: '40' });
   });
   expect(slip.form.lines('m_kalemler')[0]).toMatchObject({ yerelborc: '400.000' });
@@ -519,9 +525,9 @@ test.each<[string, (keyof typeof steps)[], string]>([
   ['lira once it is there', ['usd', 'rate', 'lira'], '36.410'],
 ])('%s: they stay, and the books balance', async (_, order, borc) => {
   const { send: server } = company();
-  const { form, line, save, open } = await openSlowly(Muh1201.def, fresh('1'), {
+  const { form, line, save, open } = await openWithSlowRates(Muh1201.def, fresh('1'), {
     server,
-    my: { currency: TL },
+    defaults: { currency: TL },
   });
   const dollars = order.map((name): [string, any] => [...steps[name]]);
   await line(
@@ -550,7 +556,7 @@ test.each([
 ])('money goes through the box in one direction: kind %s can’t have %j', async (kind, names) => {
   const slip = await open(fresh(kind));
   await slip.line(slip.form, 'm_kalemler', undefined, line => {
-    const isLocked = (name: string) => line.field(`muh_muhasebefisi_kalemi.${name}`).get().field.readonly;
+    const isLocked = (name: string) => line.fieldCell(`muh_muhasebefisi_kalemi.${name}`).get().field.readonly;
     expect(['borc', 'alacak', 'yerelborc', 'yerelalacak'].filter(isLocked)).toEqual(names);
   });
 });

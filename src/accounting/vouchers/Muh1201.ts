@@ -171,7 +171,7 @@ export const Muh1201 = defineForm({
     {
       linesField: LINES,
       lineForm: 'Muh1201Kalemler',
-      linesToSend: 'whole',
+      linesToSend: 'allWithEveryField',
       keepsKeysInCopy: true,
       removedMessage: 'Kalem silindi.',
       card: rowDesign(
@@ -191,7 +191,7 @@ export const Muh1201 = defineForm({
       !form.lines(LINES).length && !isYes(form.parameter('muh.muhasebefisi.boskaydet'))
         ? 'Kalemler boş bırakılamaz!!'
         : undefined,
-    'must',
+    'requiredFields',
     form =>
       mustBalance(form) && unbalanced(form, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined,
   ],

@@ -4,7 +4,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineLineForm } from '@/framework/form/define';
-import { rememberedIn, typedIn } from '@/framework/form/origins';
+import { originsInLine, typedByUser } from '@/framework/form/origins';
 import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -97,7 +97,7 @@ async function currencyOf(account: Values, io: Pick<AppServices, 'callServer'>):
 /** Another account doesn't change a currency that somebody has chosen, now or when the line was open before, or that is booked. */
 const isAgreed = (form: Form): boolean =>
   !!form.lastSetByUser('_key_sis_doviz') ||
-  typedIn(rememberedIn(form.record), ['_key_sis_doviz']).length > 0 ||
+  typedByUser(originsInLine(form.record), ['_key_sis_doviz']).length > 0 ||
   (form.mode !== 'New' && (hasKey(keyOf(form.record._key)) || !!form.parentForm?.isCopy));
 
 const account: FieldRule = {
@@ -167,7 +167,7 @@ export const Muh1201Kalemler = defineLineForm({
     rateOf('_key_sis_doviz', 'dovizkuru'),
     {
       on: ['borc', 'alacak'],
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run: form => ({ lines: { [SHARES]: share => shareOf(share.oran, form.values) } }),
     },
     account,
@@ -177,7 +177,7 @@ export const Muh1201Kalemler = defineLineForm({
     {
       linesField: SHARES,
       lineForm: 'Muh1201MasrafKalemleri',
-      linesToSend: 'whole',
+      linesToSend: 'allWithEveryField',
       removedMessage: 'Masraf Kalemi silindi.',
       card: rowDesign([
         '_key_muh_masrafmerkezi.aciklama #FF6D00 14 left 3',
@@ -185,7 +185,7 @@ export const Muh1201Kalemler = defineLineForm({
       ]),
     },
   ],
-  saveChecks: ['must', oneSided, named, documented],
+  saveChecks: ['requiredFields', oneSided, named, documented],
 });
 
 export const Muh1201MasrafKalemleri = defineLineForm({
@@ -195,7 +195,7 @@ export const Muh1201MasrafKalemleri = defineLineForm({
   rules: [
     {
       on: 'oran',
-      runsFor: 'load',
+      alsoRunsFor: 'load',
       run: (form, _, { value }) => ({ set: shareOf(value, form.parentForm?.values ?? {}) }),
     },
   ],

@@ -47,7 +47,7 @@ const tabs: LinesTab[] = [
     removedMessage: 'Adres silindi.',
     initialLines: () => [mainAddress()],
     keepsKeysInCopy: true,
-    refuseRemoval: index => (index === 0 ? 'Ana adres silinemez' : undefined),
+    findRemovalProblem: index => (index === 0 ? 'Ana adres silinemez' : undefined),
     card: rowDesign(
       ['adresadi #FF6D00 14 bold', 'ceptel #1E8CCC 14 right'],
       ['adres1 14', 'telefon1 14 right'],
@@ -144,7 +144,7 @@ export const Scf1101 = defineForm({
     const buttonLabel = inquiry(form);
     return {
       carikartkodu: { required: true, numberSeries: seriesOf(form) },
-      tckimlikno: isCompany(form) ? { shown: 'drop' } : { shown: true, buttonLabel },
+      tckimlikno: isCompany(form) ? { shown: 'hiddenAndNotSent' } : { shown: true, buttonLabel },
       verginumarasi: { buttonLabel: isCompany(form) ? buttonLabel : undefined },
       vadekontrolu: { shown: form.hasRight('scf.scf1100.12') },
     };
@@ -174,7 +174,7 @@ export const Scf1101 = defineForm({
       )
         ? 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!'
         : undefined,
-    'must',
+    'requiredFields',
     form => (needsConsent(form) && !form.values.$iys ? 'scf03527' : undefined),
   ],
   prepareBody(body, form) {

@@ -4,7 +4,7 @@ import type { CallOutcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { type Surroundings, slowIo, testIo } from '@/framework/form/testing';
+import { createTestServices, delayAnswers, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -23,7 +23,7 @@ const account = (code: string) =>
  * The card as a user has it before him: `line` opens a line's form, fills it and accepts it. Answers of the `slow` methods
  * wait until `comes` is called.
  */
-async function openCard(props: FormOpenProps, around: Surroundings = {}, ...slow: string[]) {
+async function openCard(props: FormOpenProps, around: TestSetup = {}, ...slow: string[]) {
   const refusals: string[] = [];
   const server = (method: string, args: Values): CallOutcome => {
     const refusal = /_(ekle|guncelle)$/.test(method) && refusals.shift();
@@ -45,27 +45,27 @@ async function openCard(props: FormOpenProps, around: Surroundings = {}, ...slow
         }),
     ]),
   );
-  const told = testIo({ server, screens, ...around });
-  const { io, comes } = slowIo(told, ...slow);
-  const world = { ...told, ...io };
+  const told = createTestServices({ server, screens, ...around });
+  const { app, letAnswer } = delayAnswers(told, ...slow);
+  const world = { ...told, ...app };
   const close = jest.fn();
   const open = new OpenForm(Scf1101.def, props, world, close);
   await open.load();
   const form = open.form!;
-  const lines = (tag: string) => form.tabLines(tag).list;
+  const lines = (tag: string) => form.lineList(tag).list;
   return {
     form,
     world,
     open,
     close,
     refusals,
-    comes,
+    comes: letAnswer,
     async line(tag: string, index: number | undefined, values: Values, during?: () => Promise<void>) {
       edits = values;
       meanwhile = during;
       await editLine(world, form, tag, index === undefined ? undefined : lines(tag)[index]!.id);
     },
-    remove: (tag: string, index: number) => form.tabLines(tag).remove(lines(tag)[index]!.id),
+    remove: (tag: string, index: number) => form.lineList(tag).remove(lines(tag)[index]!.id),
     async save(): Promise<Values> {
       await open.save();
       return world.calls.findLast(one => 'kart' in one.args)?.args.kart;
@@ -118,7 +118,7 @@ test.each([
     const answer = () => card.comes(methods.mukellef);
     await card.line('m_adresler', 0, { ceptel: '0532 111 22 33' }, isOpen ? answer : undefined);
     if (!isOpen) await answer();
-    await card.form.settle();
+    await card.form.waitForRules();
     expect(card.form.lines('m_adresler')).toMatchObject([{ ceptel: '0532 111 22 33', ilce: 'Üsküdar' }]);
   },
 );
@@ -129,7 +129,7 @@ test('a number is corrected while the registry is asked: whose the wrong one was
   card.form.emit('press:verginumarasi');
   card.form.setAsUser('verginumarasi', '1234567891');
   await card.comes(methods.mukellef);
-  await card.form.settle();
+  await card.form.waitForRules();
   expect(card.form.values.unvan).toBeFalsy();
 });
 
@@ -138,8 +138,8 @@ test('a number that the registry does not know changes nothing and says so', asy
   const { unvan } = card.form.values;
   card.form.setAsUser('verginumarasi', '12345');
   card.form.emit('press:verginumarasi');
-  await card.form.settle();
-  expect(card.world.said).toContain('Sorgu yapılırken hata oluştu!');
+  await card.form.waitForRules();
+  expect(card.world.messages).toContain('Sorgu yapılırken hata oluştu!');
   expect(card.form.values).toMatchObject({ unvan, verginumarasi: '12345' });
 });
 
@@ -178,13 +178,13 @@ test('a new customer is saved only after the code sent to the mobile phone came 
   const press = async (ceptel: string) => {
     await card.line('m_adresler', 0, { ceptel });
     card.form.emit('press:iys');
-    await card.form.settle();
+    await card.form.waitForRules();
   };
   await press('');
   await press('+49 151 23456789');
-  expect(card.world.said).toEqual(['scf03527', 'scf03549', 'scf03550']);
+  expect(card.world.messages).toEqual(['scf03527', 'scf03549', 'scf03550']);
   await press('532 111 22 33');
-  expect(card.world.said.slice(3)).toEqual(['scf03552', 'scf03528']);
+  expect(card.world.messages.slice(3)).toEqual(['scf03552', 'scf03528']);
   expect(card.world.calls.find(one => one.args.ceptel)?.args.ceptel).toBe('+905321112233');
   expect(await card.save()).toMatchObject({ acikrizaformuonayi: 't', potansiyel: 'E' });
   expect(card.close).toHaveBeenCalledTimes(1);
@@ -222,7 +222,7 @@ test.each([null, '', undefined])(
       if (method === 'scf_carikart_getir') reply.result._key_sis_sube = none;
       return { state: 'done', reply };
     };
-    const card = await openCard({ mod: 'Modify', data: row }, { server, my: { branch: 7 } });
+    const card = await openCard({ mod: 'Modify', data: row }, { server, defaults: { branch: 7 } });
     card.form.setAsUser('aciklama', 'Yeni not');
     expect((await card.save())._key_sis_sube).toBe(0);
   },
@@ -251,9 +251,9 @@ test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
   ['copy of a prospect', { ...prospect, isDataCopy: true }, {}, {}, [E], { getDataOnStart: false }],
   ['copy per branch', copy, perBranch, {}, [['_key_sis_sube', '0'], H], { getDataOnStart: true }],
 ])('the account code is drawn by: %s', async (_, props, parameters, edits, filters, more) => {
-  const { form } = await openCard(props, { parameters, my: { branch: 7 } });
+  const { form } = await openCard(props, { parameters, defaults: { branch: 7 } });
   for (const [name, value] of Object.entries(edits)) form.setAsUser(name, value);
-  const { field } = form.field('carikartkodu').get();
+  const { field } = form.fieldCell('carikartkodu').get();
   expect(field.filters.map((one: Values) => [one.field, String(one.value)])).toEqual(filters);
   expect(field).toMatchObject(more);
 });

@@ -1,5 +1,5 @@
 import { OpenForm } from '@/framework/form/open';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Dag1100AdresGuncelle } from './Dag1100AdresGuncelle';
 
@@ -7,7 +7,7 @@ const address = { _key: 5, adres1: 'Gül Sok. 2', ceptel: '05000000001', anaadre
 
 test("an address is put right without taking back a colleague's correction", async () => {
   const now: Values = { ...address, ceptel: '05001112233' };
-  const app = testIo({
+  const app = createTestServices({
     replies: {
       scf_carikart_getir: ({ key }: Values) => key === 7 && { m_adresler: [{ _key: 4 }, now] },
       scf_carikart_adresleri_guncelle: {},
@@ -23,7 +23,7 @@ test("an address is put right without taking back a colleague's correction", asy
 
 test('in a new city none of the districts of the old one is offered, however slow the new ones come', async () => {
   const cities: Record<string, string[]> = { '06': ['Çankaya'], '07': ['Kepez'] };
-  const app = testIo({
+  const app = createTestServices({
     replies: { sis_ilceler_listele: ({ params }: Values) => cities[params.ilkodu]?.map(ilce => ({ ilce })) },
   });
   const cariData = { ...address, ilce: 'Kepez', _key_sis_sehirler: { _key: 7, plaka: '07' } };
@@ -35,9 +35,9 @@ test('in a new city none of the districts of the old one is offered, however slo
   );
   await open.load();
   const form = open.form!;
-  const offered = () => form.field('ilce').get().field.widgetinit;
+  const offered = () => form.fieldCell('ilce').get().field.widgetinit;
   form.setAsUser('_key_sis_sehirler', { _key: 6 }, { _key: 6, plaka: '06' });
   expect([form.values.ilce, offered()]).toEqual(['', []]);
-  await form.settle();
+  await form.waitForRules();
   expect(offered()).toEqual([['Çankaya', 'Çankaya']]);
 });

@@ -1,7 +1,7 @@
 import { findRowByKey, hasKey, keyOf, keyText } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { done } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
@@ -51,11 +51,11 @@ export const Dag1100AdresGuncelle = defineForm({
     ]),
   ],
   api: {
-    read: ({ screenParams }) => Promise.resolve(done(screenParams.cariData)),
+    read: ({ screenParams }) => Promise.resolve(createDoneOutcome(screenParams.cariData)),
     async readLatest({ screenParams: { cariData, _key_scf_carikart: key } }, call) {
       const account = await call('scf_carikart_getir', { key });
       if (account.state !== 'done') return account;
-      return done(findRowByKey((account.reply.result as Values).m_adresler, cariData._key));
+      return createDoneOutcome(findRowByKey((account.reply.result as Values).m_adresler, cariData._key));
     },
     add: 'scf_carikart_adresleri_guncelle',
   },

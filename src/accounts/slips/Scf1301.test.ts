@@ -1,4 +1,4 @@
-import { openSlowly, type Steps, type Surroundings } from '@/framework/form/testing';
+import { openWithSlowRates, type Steps, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { says } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
@@ -6,11 +6,11 @@ import { Scf1301, Scf1301Kalemler } from './Scf1301';
 
 const [DOLLAR, LIRA] = [1835, '9223365439785136625'];
 const demo = company();
-const slip = (fisTur: string, more: Surroundings = {}) =>
-  openSlowly(
+const slip = (fisTur: string, more: TestSetup = {}) =>
+  openWithSlowRates(
     Scf1301.def,
     { mod: 'New', parameters: { fisTur } },
-    { server: demo.send, my: { currency: LIRA }, ...more },
+    { server: demo.send, defaults: { currency: LIRA }, ...more },
   );
 const lira: [string, any] = ['yerelalacak', '6400'];
 const dollars: [string, any] = ['alacak', '2.5'];
@@ -33,11 +33,11 @@ test.each<[string, Steps, Values]>([
     { alacak: 2.5, yerelalacak: 103.12 },
   ],
 ])('cash is collected: %s', async (fisno, steps, expected) => {
-  const { does, line, save, open } = await slip('NT');
+  const { act, line, save, open } = await slip('NT');
   const accounts: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
   const foreign = accounts.find(one => String(one._key_sis_doviz) === String(DOLLAR))!;
   const all: Steps = [['_key_scf_carikart', accounts[1]], ...steps];
-  await does(['fisno', fisno]);
+  await act(['fisno', fisno]);
   await line(
     Scf1301Kalemler.line,
     'm_kalemler',
@@ -57,8 +57,8 @@ test.each<[string, Steps, string, Values]>([
   ['a wrong amount doesn’t', [['alacak', '2361.97']], 'eşit olmalıdır', {}],
   ['typed lira stay, and the other side evens out', [['yerelalacak', '97407']], '', { yerelalacak: '97407' }],
 ])('a set-off between accounts in euros and dollars: %s', async (name, more, problem, expected) => {
-  const { line, does, save, open, form } = await slip('VF');
-  await does(['fisno', name.slice(0, 12)]);
+  const { line, act, save, open, form } = await slip('VF');
+  await act(['fisno', name.slice(0, 12)]);
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   const enter = (currency: number, side: string, value: string, steps: Steps = []) =>
     line(
@@ -85,14 +85,14 @@ test.each<[string, Steps, Values]>([
   ['amount', [['alacak', '200']], { alacak: '200', dovizkuru: '40.9', yerelalacak: '8180.000' }],
   ['rate', [['dovizkuru', '42']], { alacak: '100', dovizkuru: '42', yerelalacak: '4200.000' }],
 ])('another day’s rates are on their way, and a line gets another %s', async (_, steps, expected) => {
-  const { does, line, form } = await slip('NT');
+  const { act, line, form } = await slip('NT');
   const enter = (at: number | undefined, some: Steps) =>
     line(Scf1301Kalemler.line, 'm_kalemler', at, ...some);
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   await enter(undefined, [['_key_scf_carikart', account], usd, rate, ['alacak', '100']]);
-  await does(['tarih', '2026-02-01']);
+  await act(['tarih', '2026-02-01']);
   await enter(0, steps);
-  await does(['rate', [DOLLAR, '40.9']]);
+  await act(['rate', [DOLLAR, '40.9']]);
   expect(form.lines('m_kalemler')[0]).toMatchObject(expected);
 });
 
@@ -118,16 +118,16 @@ test.each<[string, typed: string | undefined, due: string[], asked: number]>([
     method === 'scf_carihesap_fisi_getir'
       ? ({ state: 'done', reply: { code: 200, result: stored } } as const)
       : demo.send(method, args);
-  const {
-    io: app,
-    does,
-    form,
-  } = await openSlowly(Scf1301.def, { mod: 'Copy', data: stored }, { server, my: { currency: LIRA } });
-  if (typed) await does(['tarih', typed]);
-  await form.settle();
+  const { app, act, form } = await openWithSlowRates(
+    Scf1301.def,
+    { mod: 'Copy', data: stored },
+    { server, defaults: { currency: LIRA } },
+  );
+  if (typed) await act(['tarih', typed]);
+  await form.waitForRules();
   const day = typed ?? '2026-03-01';
   expect(form.values.tarih).toBe(day);
-  expect(app.asked.filter(title => title === 'Vade Değişikliği!')).toHaveLength(asked);
+  expect(app.questionTitles.filter(title => title === 'Vade Değişikliği!')).toHaveLength(asked);
   const moved = due.map(vade => (typed || vade < day ? day : vade));
   expect(form.lines('m_kalemler').map(({ vade }) => vade)).toEqual(moved);
 });
@@ -170,10 +170,10 @@ test('a copy of a slip that has paid a debt pays nothing yet', async () => {
   const [{ _key }] = own.result('scf_carihesap_fisi_getir', { key: data._key }).m_kalemler;
   const m_kalemler = [{ _key, m_borcalacakesleme_baglantilari: [{ fisno: 'CH1' }] }];
   own.result('scf_carihesap_fisi_guncelle', { kart: { _key: data._key, m_kalemler } });
-  const { save } = await openSlowly(
+  const { save } = await openWithSlowRates(
     Scf1301.def,
     { mod: 'Copy', data },
-    { server: own.send, my: { currency: LIRA } },
+    { server: own.send, defaults: { currency: LIRA } },
   );
   const [line] = (await save())!.m_kalemler;
   expect(line).toMatchObject({ alacak: '990.0000000000' });

@@ -108,7 +108,7 @@ export const Scf1301 = defineForm({
       lineForm: 'Scf1301Kalemler',
       removedMessage: 'Kalem silindi.',
       isNotSent: isBlank,
-      copyLine: paysNothing,
+      valuesInCopy: paysNothing,
       card: rowDesign(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
         ['_key_scf_carikart.unvan black 14 left 1'],
@@ -117,7 +117,7 @@ export const Scf1301 = defineForm({
     },
   ],
   saveChecks: [
-    'must',
+    'requiredFields',
     async (form, app) => {
       if (form.lines(LINES).some(line => !isBlank(line))) return;
       const text = `«${kinds[kindOf(form)]?.[0] ?? ''} Fişi» boş olarak kaydedilecektir. Devam etmek istiyor musunuz?`;

@@ -3,12 +3,12 @@ import { today } from '@/core/days';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import {
+  createTestServices,
   lineScreen,
-  openSlowly,
+  openWithSlowRates,
   type Steps,
-  type Surroundings,
   saveInTest,
-  testIo,
+  type TestSetup,
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { says } from '@/framework/question/testing';
@@ -63,7 +63,7 @@ const line = (_key: number, more: Values = {}): Values => ({
   raporlamadovizkuru: '40',
   ...more,
 });
-const around: Surroundings = {
+const around: TestSetup = {
   replies: {
     sis_dinamik_ekran_getir: template,
     bcs_banka_fisi_ekle: 'Eklendi',
@@ -101,8 +101,8 @@ test.each<[string, Values, Values, Values?]>([
   ['what paid a debt', {}, {}, { m_borcalacakesleme_baglantilari: [{}] }],
 ])('%s is only looked at', async (_, row, more, first = {}) => {
   const { open, app } = await opened({ ...stored, ...row }, [line(1, { borc: '5', ...first })], more);
-  expect(open.form?.viewOnly.get()).toBe(true);
-  expect(app.asked).toHaveLength(1);
+  expect(open.form?.isReadOnly.get()).toBe(true);
+  expect(app.questionTitles).toHaveLength(1);
 });
 
 test.each<[string, Values, Values]>([
@@ -132,7 +132,7 @@ test('a movement opens its slip, not itself; all lines are sent, a copy takes a 
   expect(copy.body?.m_kalemler[0]).toMatchObject({ _key: 1, borc: '5' });
   expect(copy.body?.m_kalemler[0]).not.toHaveProperty('_key_bcs_banka_fisi');
   expect(copy.body?.fisno ?? '').toBe('');
-  expect(copy.open.form?.field('bcs_banka_fisi.fisno').get().field.readonly).toBe(false);
+  expect(copy.open.form?.fieldCell('bcs_banka_fisi.fisno').get().field.readonly).toBe(false);
 });
 
 test('money between own accounts has no customer, also where the company wants each line to name one', async () => {
@@ -140,9 +140,9 @@ test('money between own accounts has no customer, also where the company wants e
   wanted[1]!.alanlar.find(one => one.fieldname.endsWith('._key_scf_cari'))!.mandatory = true;
   const replies = { ...around.replies, sis_dinamik_ekran_getir: wanted };
   const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
-  const { form } = await openSlowly(Bcs1101.def, props, { ...around, replies });
+  const { form } = await openWithSlowRates(Bcs1101.def, props, { ...around, replies });
   const enters = lineScreen(Bcs1101Kalemler.line, { _key_bcs_bankahesabi: account(1), borc: '5' }, around);
-  expect(await enters({ up: form, tag: 'm_kalemler', mod: 'New', title: '' })).toBeTruthy();
+  expect(await enters({ parentForm: form, linesField: 'm_kalemler', mod: 'New', title: '' })).toBeTruthy();
 });
 
 test.each<[string, string, Values[], string]>([
@@ -173,7 +173,7 @@ test.each([
   ['dollars become lira', USD, '242.16', TL, '9989.05', true],
 ] as const)('%s', async (_, from, alacak, to, borc, isStored) => {
   const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
-  const { line, open, save } = await openSlowly(Bcs1101.def, props, around);
+  const { line, open, save } = await openWithSlowRates(Bcs1101.def, props, around);
   const enter = ([currency, rate, typed]: readonly [number, string, string?], side: string, value: string) =>
     line(
       Bcs1101Kalemler.line,
@@ -199,7 +199,7 @@ test('an opening slip stands before everything else of its year', async () => {
   const { open } = await saveInTest(Bcs1101.def, props, around);
   expect(open.form?.values).toMatchObject({ turu: 'ACLS', tarih: '2026-01-01', saat: '00:00:00' });
   for (const name of ['tarih', 'saat'])
-    expect(open.form?.field(`bcs_banka_fisi.${name}`).get().field.readonly).toBe(true);
+    expect(open.form?.fieldCell(`bcs_banka_fisi.${name}`).get().field.readonly).toBe(true);
 });
 
 test('another reporting currency brings its rate to every line, opening the slip changes none', async () => {
@@ -212,9 +212,9 @@ test('another reporting currency brings its rate to every line, opening the slip
 });
 
 /** A line as its form hands it back, or what it says instead. */
-async function added(fisTur: string, edits: Values, more: Surroundings = {}) {
+async function added(fisTur: string, edits: Values, more: TestSetup = {}) {
   const { open } = await saveInTest(Bcs1101.def, { mod: 'New', parameters: { fisTur } }, around);
-  const opening = { up: open.form!, tag: 'm_kalemler', mod: 'New' as const, title: '' };
+  const opening = { parentForm: open.form!, linesField: 'm_kalemler', mod: 'New' as const, title: '' };
   return lineScreen(Bcs1101Kalemler.line, edits, { ...around, ...more })(opening);
 }
 
@@ -257,7 +257,7 @@ test('no customer’s money is booked for the salesperson of the one before him,
     _key_scf_satiselemani: person,
   });
   const carrier = customer(9, 3, 'Nakliyeci');
-  const { line, form } = await openSlowly(
+  const { line, form } = await openWithSlowRates(
     Bcs1101.def,
     { mod: 'New', parameters: { fisTur: 'GEHVL' } },
     {
@@ -312,10 +312,10 @@ const LIRA_KEY = '9223365439785136625';
 const dollars = () => demo.find('bcs_bankahesabi', 'hesapkodu', 'B03');
 const customer = (at: number) => demo.result('scf_carikart_listele', { limit: 50 })[at];
 const slow = (fisTur: string, more: Values = {}) =>
-  openSlowly(
+  openWithSlowRates(
     Bcs1101.def,
     { mod: 'New', parameters: { fisTur }, ...more },
-    { server: demo.send, my: { currency: LIRA_KEY, today: today() } },
+    { server: demo.send, defaults: { currency: LIRA_KEY, today: today() } },
   );
 const usd: [string, any] = ['rate', [DOLLAR, '41.2498']];
 
@@ -351,8 +351,8 @@ test.each<[string, Steps, Values, string]>([
     '6400.00',
   ],
 ])('dollars come from a lira customer: %s', async (name, steps, expected, credited) => {
-  const { form, line, save, open, does } = await slow('GEHVL');
-  await does(['fisno', name.slice(0, 12)]);
+  const { form, line, save, open, act } = await slow('GEHVL');
+  await act(['fisno', name.slice(0, 12)]);
   const from = customer(1);
   const picked: Steps = [
     ['_key_bcs_bankahesabi', dollars()],
@@ -367,7 +367,7 @@ test.each<[string, Steps, Values, string]>([
 });
 
 test('a line that is open while another day’s rate arrives is booked at that rate', async () => {
-  const { form, line, does } = await slow('GEHVL');
+  const { form, line, act } = await slow('GEHVL');
   await line(
     Bcs1101Kalemler.line,
     LINES,
@@ -377,7 +377,7 @@ test('a line that is open while another day’s rate arrives is booked at that r
     ['borc', '1000'],
     usd,
   );
-  await does(['tarih', '2026-02-02']);
+  await act(['tarih', '2026-02-02']);
   await line(
     Bcs1101Kalemler.line,
     LINES,
@@ -412,7 +412,7 @@ test.each([
     typed,
   );
   open.form!.setAsUser('tarih', '2026-02-01');
-  await open.form!.settle();
+  await open.form!.waitForRules();
   expect(open.form!.values.raporlamadovizkuru).toBe(reports);
   expect(open.form!.lines(LINES)).toMatchObject([{ dovizkuru: rate, raporlamadovizkuru: reports }]);
 });
@@ -420,7 +420,7 @@ test.each([
 test('a transfer’s line that was corrected is known again when the answer is lost, and isn’t sent twice', async () => {
   const from = customer(1);
   const added = await slow('GEHVL');
-  await added.does(['fisno', 'LOST']);
+  await added.act(['fisno', 'LOST']);
   const picked: Steps = [
     ['_key_bcs_bankahesabi', dollars()],
     ['_key_scf_cari', from],
@@ -429,27 +429,27 @@ test('a transfer’s line that was corrected is known again when the answer is l
   await added.save();
   const row = demo.find('bcs_banka_fisi', 'fisno', 'LOST');
   let sent = 0;
-  const server: Surroundings['server'] = (method, args) => {
+  const server: TestSetup['server'] = (method, args) => {
     const answer = demo.send(method, args);
     if (method !== 'bcs_banka_fisi_guncelle') return answer;
     sent++;
     return { state: 'unknown' };
   };
   const data = { ...row, _key_bcs_cs_bordro: 0 };
-  const { line, save, open, does } = await openSlowly(
+  const { line, save, open, act } = await openWithSlowRates(
     Bcs1101.def,
     { mod: 'Modify', data, parameters: { fisTur: 'GEHVL' } },
-    { server, my: { currency: LIRA_KEY, today: today() } },
+    { server, defaults: { currency: LIRA_KEY, today: today() } },
   );
   await line(Bcs1101Kalemler.line, LINES, 0, ['rate', [LIRA_KEY, '1']], ['borc', '2000']);
-  await does(['rate', [DOLLAR, '41.2498']]);
+  await act(['rate', [DOLLAR, '41.2498']]);
   await save();
   expect([sent, open.problem.get()]).toEqual([1, '']);
 });
 
 test('whose correction of a transfer holds, holds in lira, too: a colleague’s 1.500 stayed beside 1.000', async () => {
   const added = await slow('GEHVL');
-  await added.does(['fisno', 'BOTH']);
+  await added.act(['fisno', 'BOTH']);
   const lira = demo.find('bcs_bankahesabi', 'hesapkodu', 'B01');
   const picked: Steps = [
     ['_key_bcs_bankahesabi', lira],
@@ -461,12 +461,12 @@ test('whose correction of a transfer holds, holds in lira, too: a colleague’s 
   ]);
   await added.save();
   const row = demo.find('bcs_banka_fisi', 'fisno', 'BOTH');
-  const { line, save } = await openSlowly(
+  const { line, save } = await openWithSlowRates(
     Bcs1101.def,
     { mod: 'Modify', data: { ...row, _key_bcs_cs_bordro: 0 }, parameters: { fisTur: 'GEHVL' } },
     {
       server: demo.send,
-      my: { currency: LIRA_KEY, today: today() },
+      defaults: { currency: LIRA_KEY, today: today() },
       answers: { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
     },
   );
@@ -490,7 +490,7 @@ test.each([
 
 test('a transfer that is entered from a guest’s stay says that his folio doesn’t have it, and is offered again anywhere', async () => {
   const visit = async (adi?: string) => {
-    const app = testIo(around);
+    const app = createTestServices(around);
     const parameters = { fisTur: 'GEHVL', ...(adi && { folyo: { adi } }) };
     const open = new OpenForm(Bcs1101.def, { mod: 'New', parameters }, app, () => {});
     await open.load();
@@ -501,9 +501,13 @@ test('a transfer that is entered from a guest’s stay says that his folio doesn
   open.form!.setAsUser('aciklama', 'Ocak');
   const { session_id } = data;
   data.session_id = '';
-  open.vanish('');
+  open.onScreenClosed('');
   data.session_id = session_id;
   const later = await visit();
-  expect([later.io.questions.length, later.open.form!.values.aciklama, later.said]).toEqual([1, 'Ocak', []]);
+  expect([later.io.questionTexts.length, later.open.form!.values.aciklama, later.said]).toEqual([
+    1,
+    'Ocak',
+    [],
+  ]);
   await later.open.leave();
 });

@@ -147,7 +147,7 @@ export const Bcs1101 = defineForm({
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     {
       on: ['_key_sis_doviz_raporlama', 'raporlamadovizkuru'],
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run({ values }) {
         const line = {
           _key_sis_doviz_raporlama: keyOf(values._key_sis_doviz_raporlama),
@@ -162,10 +162,10 @@ export const Bcs1101 = defineForm({
     {
       linesField: LINES,
       lineForm: 'Bcs1101Kalemler',
-      linesToSend: 'whole',
+      linesToSend: 'allWithEveryField',
       removedMessage: 'Kalem silindi.',
       keepsKeysInCopy: true,
-      copyLine: paysNothing,
+      valuesInCopy: paysNothing,
       card: rowDesign(
         ['_key_bcs_bankahesabi.hesapkodu #FF6D00 16 left 1', '_key_scf_cari.unvan #666666 14 right 4'],
         ['_key_bcs_bankahesabi.hesapadi+"/"+_key_bcs_bankahesabi.hesapsubesi black 14 left 6'],
@@ -176,7 +176,7 @@ export const Bcs1101 = defineForm({
   ],
   saveChecks: [
     form => (form.lines(LINES).length ? undefined : 'Kalemler boş bırakılamaz!!'),
-    'must',
+    'requiredFields',
     form =>
       kindOf(form) === 'VRM' && unbalanced(form, LINES)
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
@@ -294,7 +294,7 @@ export const Bcs1101Kalemler = defineLineForm({
     oneSide,
   ],
   saveChecks: [
-    'must',
+    'requiredFields',
     form => (isComplete(kindOf(form), form.values) ? undefined : 'Eksik veya Hatalı Giriş!'),
   ],
 });

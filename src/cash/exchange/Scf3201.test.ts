@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { field, page } from '@/framework/form/template';
-import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
+import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf3201 } from './Scf3201';
@@ -20,7 +20,7 @@ const template = (incoming: number, outgoing: number) => [
 ];
 const parties = { _key_scf_kasa: { _key: 3 }, _key_scf_carikart: { _key: 8 } };
 
-async function exchange(incoming: number, outgoing: number, edits: Values, more: Surroundings = {}) {
+async function exchange(incoming: number, outgoing: number, edits: Values, more: TestSetup = {}) {
   const around = {
     replies: { sis_dinamik_ekran_getir: template(incoming, outgoing), scf_doviz_islem_ekle: 'Eklendi' },
     rates: { [DOLLAR]: '40', [EURO]: '50' },
@@ -57,7 +57,7 @@ test('another day brings the rate of the foreign side, whichever that is', async
   expect(open.problem.get()).toContain('scf.scf3100.02');
   app.fetchRate = async () => '50';
   open.form!.setAsUser('tarih', '2026-02-01');
-  await open.form!.settle();
+  await open.form!.waitForRules();
   expect(open.form!.values).toMatchObject({
     dovizkuru: '1',
     dovizkuru2: '50',
@@ -218,11 +218,11 @@ test.each<[string, Steps, string]>([
     '100 48.1 4810 1',
   ],
 ])('never out of balance: %s', async (fisno, steps, expected) => {
-  const around = { server: demo.send, my: { currency: LIRA_KEY } };
-  const { does, save, open } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const { act, save, open } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
   const box = demo.find('scf_kasakart', 'kasakartkodu', 'K03');
   const [account] = demo.result('scf_carikart_listele', { limit: 1 });
-  await does(['_key_scf_kasa', box], ['_key_scf_carikart', account], ['fisno', fisno], ...steps, [
+  await act(['_key_scf_kasa', box], ['_key_scf_carikart', account], ['fisno', fisno], ...steps, [
     'rate',
     [DOLLAR, '1'],
   ]);
@@ -234,21 +234,21 @@ test.each<[string, Steps, string]>([
 });
 
 test('an amount can be cleared, and the one that was typed beside it stays', async () => {
-  const around = { server: demo.send, my: { currency: LIRA_KEY } };
-  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
-  await does(...sold, usd, typed('tutari', '10000'), typed('tutari2', '24'), ['tutari2', null]);
+  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  await act(...sold, usd, typed('tutari', '10000'), typed('tutari2', '24'), ['tutari2', null]);
   expect(form.values).toMatchObject({ tutari: '10000', tutari2: null });
-  await does(typed('tutari2', '240'));
+  await act(typed('tutari2', '240'));
   expect(form.values).toMatchObject({ tutari: '10000', tutari2: '240', dovizkuru2: '41.6666666667' });
 });
 
 test('a hotel keeps its books in euros: it gives a round sum of lira for those of a guest, and both stay', async () => {
-  const around = { server: demo.send, my: { currency: EURO } };
-  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  const around = { server: demo.send, defaults: { currency: EURO } };
+  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
   const lira: [string, any] = ['rate', [LIRA_KEY, '0.0209202121']];
-  await does(...currencies(EURO, LIRA_KEY), lira, typed('tutari', '200'));
+  await act(...currencies(EURO, LIRA_KEY), lira, typed('tutari', '200'));
   expect(form.values).toMatchObject({ tutari2: '9560.130' });
-  await does(typed('tutari2', '9500'));
+  await act(typed('tutari2', '9500'));
   expect(form.values).toMatchObject({
     tutari: '200',
     dovizkuru: '1',
@@ -258,12 +258,12 @@ test('a hotel keeps its books in euros: it gives a round sum of lira for those o
 });
 
 test('lira that are cleared leave the rate alone: they follow from the next dollars, and nothing is stored before', async () => {
-  const around = { server: demo.send, my: { currency: LIRA_KEY } };
-  const { does, form, open } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
-  await does(...sold, usd, typed('tutari2', '240'), ['tutari', null]);
+  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const { act, form, open } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  await act(...sold, usd, typed('tutari2', '240'), ['tutari', null]);
   await open.save();
   expect(open.problem.get()).toContain('Alınan Tutar');
-  await does(typed('tutari2', '300'));
+  await act(typed('tutari2', '300'));
   expect(form.values).toMatchObject({ tutari: '12374.940', dovizkuru2: '41.2498' });
 });
 
@@ -302,9 +302,9 @@ test.each<[string, Steps, string]>([
   ],
 ])('the money is in the only drawer that the branch has for it: %s', async (_, steps, box) => {
   data.ontanimli__key_scf_kasakart = demo.find('scf_kasakart', 'kasakartkodu', 'K01')._key;
-  const around = { server: demo.send, my: { currency: LIRA_KEY } };
-  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
-  await does(...steps);
+  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  await act(...steps);
   expect(form.values._key_scf_kasa?.kasakartkodu).toBe(box);
 });
 
@@ -319,9 +319,9 @@ test.each<[string, Steps, string]>([
   ['or before', [sold[1]!, drawer('K03')], 'TL USD'],
   ['a drawer of lira leaves the dollars that were chosen', [bought[0]!, drawer('K01')], 'USD TL'],
 ])('a drawer brings its currency: %s', async (_, steps, expected) => {
-  const around = { server: demo.send, my: { currency: LIRA_KEY } };
-  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
-  await does(...steps);
+  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  await act(...steps);
   const sides = ['_key_sis_doviz', '_key_sis_doviz2'].map(
     name => demo.find('sis_doviz', '_key', form.values[name]).adi,
   );
@@ -329,8 +329,8 @@ test.each<[string, Steps, string]>([
 });
 
 test('an amount that names its currency is enough: nobody reads EUR beside its €', async () => {
-  const around = { server: demo.send, my: { currency: LIRA_KEY } };
-  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
-  await does(['_key_sis_doviz', demo.find('sis_doviz', 'adi', 'EUR')], typed('tutari', '3000'));
-  expect(form.told()).toEqual(['3 000,00 €']);
+  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  await act(['_key_sis_doviz', demo.find('sis_doviz', 'adi', 'EUR')], typed('tutari', '3000'));
+  expect(form.descriptionTexts()).toEqual(['3 000,00 €']);
 });

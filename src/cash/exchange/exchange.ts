@@ -1,5 +1,5 @@
 import { type Big, toBigOrZero } from '@/core/numbers';
-import { type Origins, typedIn } from '@/framework/form/origins';
+import { type Origins, typedByUser } from '@/framework/form/origins';
 import { isMain, money, rateBetween, yielding } from '@/framework/form/rates';
 import type { Form, LinkedFields } from '@/framework/form/types';
 
@@ -24,7 +24,7 @@ function givesWay(form: Form, given: readonly string[], origins: Origins): strin
     !given.includes(name) || (name !== given[0] && toBigOrZero(form.values[name]).eq(0));
   const open = ['tutari2', 'tutari'].find(isOpen);
   // A rate that was only looked up goes before one that somebody typed, and what was given longest ago before the other.
-  return open ?? [...new Set([...typedIn(origins, RATES), ...given, ...RATES])].findLast(isRate)!;
+  return open ?? [...new Set([...typedByUser(origins, RATES), ...given, ...RATES])].findLast(isRate)!;
 }
 
 /**

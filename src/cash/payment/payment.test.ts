@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
-import { type Surroundings, testIo } from '@/framework/form/testing';
+import { createTestServices, type TestSetup } from '@/framework/form/testing';
 import { sales } from '@/framework/payment/sales';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
@@ -43,7 +43,7 @@ const taken = (TotalPrice: number) =>
 
 /** An open invoice of 250 for a cash customer, with a device that takes cards. */
 async function invoice(
-  more: Surroundings & {
+  more: TestSetup & {
     document?: Row;
     money?: Row;
     isOwed?: boolean;
@@ -68,7 +68,7 @@ async function invoice(
   };
   const session = new EditingSession(names, call);
   await session.open({ key: '0' });
-  const app = testIo({
+  const app = createTestServices({
     replies: {
       pos_tanimi_getir: { posturu: 2008 },
       scf_odeme_plani_listele: [
@@ -133,7 +133,7 @@ test('money that could not be written down is only written by the next try', asy
   const { payment, closed, io: app } = await invoice({ deaf: () => deaf });
   await payment.save();
   expect(closed).not.toHaveBeenCalled();
-  expect(app.asked).toEqual(['Ödeme Cihazı']);
+  expect(app.questionTitles).toEqual(['Ödeme Cihazı']);
   deaf = false;
   await payment.save();
   expect(sell).toHaveBeenCalledTimes(1);
@@ -163,7 +163,7 @@ test('after a save that failed the amounts are as they were entered, and the dev
   // Less is to be paid now, and nobody knows which way.
   document.net = '90.00';
   expect([card, cash].map((await open()).amountOf)).toEqual(['0', '0']);
-  expect(app.said).toEqual([expect.stringContaining('yeniden girin')]);
+  expect(app.messages).toEqual([expect.stringContaining('yeniden girin')]);
 });
 
 // It opens with all of it by card, its own plan.
@@ -241,7 +241,7 @@ test('the app was killed while the device took the money: the invoice that is bu
   heard.mockResolvedValue(taken(250));
   const { payment, closed, io: app } = await invoice({ document: { _key: 901 } });
   await payment.save();
-  expect(app.asked).toEqual(['Bekleyen Ödeme']);
+  expect(app.questionTitles).toEqual(['Bekleyen Ödeme']);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
 });
@@ -300,7 +300,7 @@ test('money that was taken is only forgotten by somebody who says so twice', asy
   expect(closed).not.toHaveBeenCalled();
 });
 
-test.each<[string, () => void, Surroundings, number, boolean]>([
+test.each<[string, () => void, TestSetup, number, boolean]>([
   ['a device that takes another amount', () => sell.mockResolvedValue(taken(249.99)), {}, 1, false],
   [
     'no answer, and no money taken: the next try starts anew',
@@ -339,7 +339,7 @@ test.each<CallOutcome>([
   { state: 'unknown' },
   { state: 'refused', reply: { code: 401 }, reasons: [], isLoginLost: true },
 ])('nothing is booked while nobody knows whether a device has to take the money: $state', async answer => {
-  const replies: Surroundings['replies'] = {
+  const replies: TestSetup['replies'] = {
     pos_tanimi_getir: () => answer,
     scf_odeme_plani_listele: [{ _key: 3829, aciklama: 'Kredi Kartı' }],
   };

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { field, page } from '@/framework/form/template';
-import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
+import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { asked } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
@@ -20,7 +20,7 @@ const template = [
     named('date')('tarih'),
   ]),
 ];
-const around: Surroundings = {
+const around: TestSetup = {
   replies: {
     sis_dinamik_ekran_getir: template,
     scf_kasakart_getir: { kasakartkodu: 'K01', adi: 'Merkez Kasa', _key_sis_sube: { _key: 9 } },
@@ -33,7 +33,7 @@ const around: Surroundings = {
     'scf.belgeno.kasafisi': 'H',
   },
 };
-const add = (parameters: Values, edits: Values, more: Surroundings = {}) =>
+const add = (parameters: Values, edits: Values, more: TestSetup = {}) =>
   saveInTest(Scf3101.def, { mod: 'New', parameters }, { ...around, ...more }, edits);
 
 type Find = ReturnType<typeof company>['find'];
@@ -92,7 +92,7 @@ test('dollars are collected from an account in lira, into the user’s own box',
     { _key_sis_doviz: DOLLAR, borc: '100' },
   );
   expect(closed).toBeTruthy();
-  expect(open.form!.told()).toContain('100 $');
+  expect(open.form!.descriptionTexts()).toContain('100 $');
   expect(body).toMatchObject({ turu: 'TAH', _key_scf_kasa: '4142', _key_sis_sube: '9', belgeno: '-' });
   expect(body).toMatchObject({
     _key_scf_carikart: 77,
@@ -118,7 +118,7 @@ test('an expense is entered by what was paid', async () => {
   expect(body).toMatchObject({ matrah: '100.00', kdvtutari: '20.00', alacak: '120' });
 });
 
-test.each<[string, Values, Values, Surroundings, string]>([
+test.each<[string, Values, Values, TestSetup, string]>([
   ['money from nobody', { fisTuru: 'TAH' }, { borc: '100' }, {}, '_key_scf_carikart'],
   ['no money', { fisTuru: 'TAH', cariData: visited }, { borc: '0' }, {}, 'Tutar'],
   [
@@ -158,8 +158,8 @@ test('a movement names the kind of a slip in its own words: the slip knows bette
     { ...around, replies: { ...around.replies, scf_kasaislemleri_getir: slip } },
     {},
   );
-  expect(open.form!.hidden).toContain('_key_scf_carikart');
-  expect(open.form!.hidden).not.toContain('alacak');
+  expect(open.form!.neverShownNames).toContain('_key_scf_carikart');
+  expect(open.form!.neverShownNames).not.toContain('alacak');
 });
 
 test('a stored slip can only be printed or closed, and whoever waits for it hears of it first', async () => {
@@ -181,7 +181,7 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
   );
   expect(heard?.key).toBe(500);
   expect(heard?.after).not.toContain('Rapor ekranına gidilsin mi?');
-  expect(app.asked.at(-1)).toBe('Rapor ekranına gidilsin mi?');
+  expect(app.questionTitles.at(-1)).toBe('Rapor ekranına gidilsin mi?');
   expect(closed?.key).toBe(500);
   await open.save();
   expect(app.calls.filter(call => call.method === 'scf_kasaislemleri_ekle')).toHaveLength(1);
@@ -189,12 +189,12 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
 
 const LIRA_KEY = '9223365439785136625';
 const demo = company();
-const slow = (fisTuru: string, more: Surroundings = {}, props: Values = {}, usualBox = 0) => {
+const slow = (fisTuru: string, more: TestSetup = {}, props: Values = {}, usualBox = 0) => {
   data.ontanimli__key_scf_kasakart = usualBox;
-  return openSlowly(
+  return openWithSlowRates(
     Scf3101.def,
     { mod: 'New', parameters: { fisTuru }, ...props },
-    { server: demo.send, parameters: around.parameters, my: { currency: LIRA_KEY }, ...more },
+    { server: demo.send, parameters: around.parameters, defaults: { currency: LIRA_KEY }, ...more },
   );
 };
 const box = (code: string) => demo.find('scf_kasakart', 'kasakartkodu', code);
@@ -234,14 +234,9 @@ test.each<[string, Steps, Values]>([
     { dovizkuru: '1', borc: '100', borc_cari: '100' },
   ],
 ])('a lira customer pays: %s', async (fisno, steps, expected) => {
-  const { does, save, open } = await slow('TAH');
-  await does(
-    ['_key_scf_kasa', box('K01')],
-    ['_key_scf_carikart', liraCustomer()],
-    ['fisno', fisno],
-    ...steps,
-  );
-  await does(['rate', [DOLLAR, '39']]);
+  const { act, save, open } = await slow('TAH');
+  await act(['_key_scf_kasa', box('K01')], ['_key_scf_carikart', liraCustomer()], ['fisno', fisno], ...steps);
+  await act(['rate', [DOLLAR, '39']]);
   await save();
   expect(open.problem.get()).toBe('');
   const stored = demo.find('scf_kasaislemleri', 'fisno', fisno);
@@ -255,8 +250,8 @@ test.each<[string, Steps, Values]>([
   ['types it', [['dovizkuru', '41']], { dovizkuru: '41', borc_cari: '4100.000' }],
   ['takes lira instead', [['_key_sis_doviz', LIRA_KEY]], { dovizkuru: '1', borc_cari: '100' }],
 ])('nobody tells the rate, and the cashier %s: no save waits for it', async (_, steps, expected) => {
-  const { does, save } = await slow('TAH');
-  await does(
+  const { act, save } = await slow('TAH');
+  await act(
     rate,
     ['_key_scf_kasa', box('K01')],
     ['_key_scf_carikart', liraCustomer()],
@@ -283,10 +278,15 @@ test.each<[string, Steps, Values, Values]>([
 ])('the usual box comes late: %s', async (_, steps, box, expected) => {
   let arrives: (box: Values) => void = () => {};
   const replies = { ...around.replies, scf_kasakart_getir: () => new Promise(done => (arrives = done)) };
-  const { does, form } = await slow('CEK', { server: undefined, replies, my: { currency: LIRA } }, {}, 4142);
-  await does(...steps);
+  const { act, form } = await slow(
+    'CEK',
+    { server: undefined, replies, defaults: { currency: LIRA } },
+    {},
+    4142,
+  );
+  await act(...steps);
   arrives({ kasakartkodu: 'K01', adi: 'Merkez', _key_sis_sube: { _key: 9 }, ...box });
-  await does(['leave', 'borc'], rate);
+  await act(['leave', 'borc'], rate);
   expect(form.values).toMatchObject(expected);
 });
 
@@ -307,12 +307,12 @@ test.each<[string, Steps, string, string[]]>([
     ['USD, TL kasasına işlenecek: Sahil Kasa'],
   ],
 ])('in the evening the notes are where the books have them: %s', async (_, steps, name, odd) => {
-  const { does, form, open } = await slow('TAH', {}, {}, box('K01')._key);
+  const { act, form, open } = await slow('TAH', {}, {}, box('K01')._key);
   data.dovizKurList = [
     { _key: DOLLAR, adi: 'USD' },
     { _key: EURO, adi: 'EUR' },
   ];
-  await does(...steps, amount('100'));
+  await act(...steps, amount('100'));
   expect(form.values._key_scf_kasa.adi).toBe(name);
   expect((await asked(open)).filter(line => line.includes('işlenecek'))).toEqual(odd);
 });
@@ -321,7 +321,7 @@ test('a stored slip gets another amount, and nobody tells what that is for a dol
   const all: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
   const dollars = all.find(one => String(one._key_sis_doviz) === String(DOLLAR));
   const first = await slow('TAH');
-  await first.does(
+  await first.act(
     ['_key_scf_kasa', box('K01')],
     ['_key_scf_carikart', dollars],
     ['fisno', 'again'],
@@ -330,12 +330,12 @@ test('a stored slip gets another amount, and nobody tells what that is for a dol
   );
   await first.save();
   const data = demo.find('scf_kasaislemleri', 'fisno', 'again');
-  const { does, save, open } = await slow('TAH', {}, { mod: 'Modify', data });
+  const { act, save, open } = await slow('TAH', {}, { mod: 'Modify', data });
   const unknown: [string, any] = ['rate', [DOLLAR, undefined]];
-  await does(unknown, amount('200'));
+  await act(unknown, amount('200'));
   const saved = save();
   // The save asks for the rate once more.
-  await does(['leave', 'borc'], unknown);
+  await act(['leave', 'borc'], unknown);
   await saved;
   expect(open.problem.get()).toBe('Tutar (Cari) alanlarını doldurunuz!');
 });
@@ -358,10 +358,10 @@ test.each<[string, Steps, string | undefined]>([
       }),
   };
   const reservation = { _key: 12, rezlookupbilgi: 'R12' };
-  const { does, form } = await slow('OTAH', { server: undefined, replies }, { data: reservation });
+  const { act, form } = await slow('OTAH', { server: undefined, replies }, { data: reservation });
   for (const step of steps) {
     if (step[0] === owed) answer(step[1] && [{ alt_yerelbakiye: step[1] }]);
-    await does(step[0] === owed ? ['leave', 'borc'] : step);
+    await act(step[0] === owed ? ['leave', 'borc'] : step);
   }
   expect([form.values.borc, form.values.alacak]).toEqual([expected, expected]);
 });
@@ -374,8 +374,8 @@ test('what a guest was charged in dollars he pays in the same dollars, whatever 
     ote_rezervasyonkarti_getir: { m_misafirler: [] },
     ote_rezervasyonkarti_bakiye_ozet: [charged],
   };
-  const { does, form } = await slow('OTAH', { server: undefined, replies }, { data: { _key: 12 } });
-  await does(usd, rate);
+  const { act, form } = await slow('OTAH', { server: undefined, replies }, { data: { _key: 12 } });
+  await act(usd, rate);
   expect(form.values.borc).toBe('37.45');
 });
 
@@ -407,7 +407,7 @@ test.each<[string, boolean, Values, string | undefined]>([
         parameters: { fisTuru: 'OTAH' },
         data: { _key: guest._key, rezlookupbilgi: guest.rezno },
       },
-      { server, my: { currency: LIRA_KEY } },
+      { server, defaults: { currency: LIRA_KEY } },
       { ...slip, ...edits },
     );
     expect([body?.odemeturu, open.problem.get()]).toEqual([
@@ -422,13 +422,13 @@ test.each<[string, boolean, Values, string | undefined]>([
     if (payer !== 'A') return;
 
     // He has paid too much by now: that is what the company gets back.
-    const back = await openSlowly(
+    const back = await openWithSlowRates(
       Scf3101.def,
       { mod: 'New', parameters: { fisTuru: 'OODM' }, data: { _key: guest._key } },
-      { server, my: { currency: LIRA_KEY } },
+      { server, defaults: { currency: LIRA_KEY } },
     );
     expect(back.form.values.odemeturu).toBeNull();
-    await back.does(['odemeturu', 'A']);
+    await back.act(['odemeturu', 'A']);
     expect(Number(back.form.values.alacak)).toBe(-balances()[1]!);
   },
 );
@@ -441,10 +441,10 @@ test('a guest pays in dollars after midnight: the hotel’s day comes late, and 
     ote_rezervasyonkarti_bakiye_ozet: [],
     ote_programtarihi_getir: () => new Promise(resolve => (comes = resolve)),
   };
-  const { does, form } = await slow('OTAH', { server: undefined, replies }, { data: { _key: 12 } });
-  await does(usd, rate, amount('100'));
+  const { act, form } = await slow('OTAH', { server: undefined, replies }, { data: { _key: 12 } });
+  await act(usd, rate, amount('100'));
   comes('2026-02-28');
-  await does(['leave', 'borc'], ['rate', [DOLLAR, '41']]);
+  await act(['leave', 'borc'], ['rate', [DOLLAR, '41']]);
   expect(form.values).toMatchObject({ tarih: '2026-02-28', borc: '100', dovizkuru: '41' });
 });
 
@@ -461,8 +461,8 @@ test.each([
       ote_rezervasyonkarti_getir: { m_misafirler: [] },
       ote_rezervasyonkarti_bakiye_ozet: [{ alt_yerelbakiye: balance }],
     };
-    const { does, form } = await slow(kind, { server: undefined, replies }, { data: { _key: 12 } });
-    await does(usd, rate);
+    const { act, form } = await slow(kind, { server: undefined, replies }, { data: { _key: 12 } });
+    await act(usd, rate);
     expect([form.values.borc, form.values.alacak]).toEqual([expected, expected]);
   },
 );
@@ -494,8 +494,8 @@ test.each<[string, Steps, string]>([
     '100 10.00 110.00',
   ],
 ])('an expense is entered %s', async (_, steps, expected) => {
-  const { does, form } = await slow('HZMT');
-  await does(...steps);
+  const { act, form } = await slow('HZMT');
+  await act(...steps);
   const { matrah, kdvtutari, alacak } = form.values;
   expect([matrah, kdvtutari, alacak].join(' ')).toBe(expected);
 });
@@ -533,18 +533,18 @@ test.each<[string, Steps, string]>([
   const slip = { _key: 7, turu: 'HZMT', matrah: '1000', kdvoran: '10', kdvtutari: '100', alacak: '1100' };
   const replies = { ...around.replies, scf_kasaislemleri_getir: slip };
   const stored = { mod: 'Modify', data: { _key: 7 } };
-  const { does, form } = await slow('HZMT', { server: undefined, replies }, stored);
-  await does(...steps);
+  const { act, form } = await slow('HZMT', { server: undefined, replies }, stored);
+  await act(...steps);
   const { matrah, kdvtutari, alacak } = form.values;
   expect([matrah, kdvtutari, alacak].join(' ')).toBe(expected);
 });
 
 test('money that is paid into a bank account is in the account’s currency, whichever box it comes from', async () => {
-  const { does, form } = await slow('YAT');
-  await does(['_key_scf_kasa', box('K03')], rate);
+  const { act, form } = await slow('YAT');
+  await act(['_key_scf_kasa', box('K03')], rate);
   // Without an account there is nothing to convert to.
-  expect(form.missing().map(({ title }) => title)).not.toContain('Tutar (Banka)');
-  await does(
+  expect(form.missingFields().map(({ title }) => title)).not.toContain('Tutar (Banka)');
+  await act(
     ['_key_scf_kasa', box('K01')],
     ['_key_bcs_bankahesabi', { _key: 3, _key_sis_doviz: DOLLAR }],
     rate,
@@ -561,14 +561,10 @@ test.each<[string, string, string | null, Values, number]>([
   ['lira and lira need no question', 'K01', null, { alacak: '4000', alacak_cari: '4000' }, 0],
 ])('from a box to the bank: %s', async (_, from, answer, expected, asked) => {
   const account = demo.find('bcs_bankahesabi', 'hesapkodu', 'B01');
-  const {
-    does,
-    form,
-    io: app,
-  } = await slow('YAT', { answers: { Döviz: answer } as Surroundings['answers'] });
-  await does(['_key_scf_kasa', box(from)], ['_key_bcs_bankahesabi', account], rate, ['alacak', '4000'], rate);
+  const { act, form, app } = await slow('YAT', { answers: { Döviz: answer } as TestSetup['answers'] });
+  await act(['_key_scf_kasa', box(from)], ['_key_bcs_bankahesabi', account], rate, ['alacak', '4000'], rate);
   expect(form.values).toMatchObject(expected);
-  expect(app.asked).toHaveLength(asked);
+  expect(app.questionTitles).toHaveLength(asked);
 });
 
 test.each<[string, Values, Steps, string]>([
@@ -603,10 +599,10 @@ test.each<[string, Values, Steps, string]>([
   async (_, how, steps, expected) => {
     const own = company();
     const data = own.find('scf_kasaislemleri', 'fisno', 'KS000023');
-    const { does, save, open } = await slow('YAT', { server: own.send }, { ...how, data });
-    await does(['aciklama', 'bugünkü'], ...steps);
+    const { act, save, open } = await slow('YAT', { server: own.send }, { ...how, data });
+    await act(['aciklama', 'bugünkü'], ...steps);
     const saved = save();
-    await does(rate, rate);
+    await act(rate, rate);
     await saved;
     expect(open.problem.get()).toBe('');
     const [code, amount] = expected.split(' ');
@@ -646,7 +642,7 @@ test.each([
       { ...around, replies, answers },
       { borc: '640' },
     );
-    expect(app.asked.slice(0, 2)).toEqual(['Kaydet', 'Bu Arada Değişmiş']);
+    expect(app.questionTitles.slice(0, 2)).toEqual(['Kaydet', 'Bu Arada Değişmiş']);
     expect(body?.borc).toBe(borc);
   },
 );

@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY } from '@/framework/form/hotelDay';
-import { typedIn } from '@/framework/form/origins';
+import { typedByUser } from '@/framework/form/origins';
 import { followsDay, OF_REPORTS, ownRates, WITH_ACCOUNT } from '@/framework/form/otherDay';
 import {
   accountRate,
@@ -28,7 +28,7 @@ import type {
   Maybe,
   Values,
 } from '@/framework/form/types';
-import { unless } from '@/framework/form/unless';
+import { skipRuleIf } from '@/framework/form/unless';
 import {
   comesIn,
   DATE_RIGHT,
@@ -177,8 +177,8 @@ const taxed: LinkedFields = {
   applies: form => codeOf(form) === 'HZMT',
   compute(form, _, origins) {
     const sums = ['matrah', 'alacak'];
-    const [tax] = typedIn(origins, TAXES);
-    const [typed = tax === 'kdvoran' ? 'alacak' : 'matrah'] = typedIn(origins, sums);
+    const [tax] = typedByUser(origins, TAXES);
+    const [typed = tax === 'kdvoran' ? 'alacak' : 'matrah'] = typedByUser(origins, sums);
     if (sums.every(name => toBigOrZero(form.values[name]).eq(0))) return undefined;
     return (typed === 'alacak' ? fromTotal : fromNet)(form.values, decimals(form));
   },
@@ -337,19 +337,19 @@ export const Scf3101 = defineForm({
   // A currency brings its box.
   mergeTogether: [`${SLIP_RATE} ${BOX}`, REPORTING_RATE],
   rules: [
-    unless(headRate('_key_sis_doviz', 'dovizkuru'), isStay),
-    unless(headRate('_key_sis_doviz', 'dovizkuru', ROOM_RATE), form => !isStay(form)),
+    skipRuleIf(headRate('_key_sis_doviz', 'dovizkuru'), isStay),
+    skipRuleIf(headRate('_key_sis_doviz', 'dovizkuru', ROOM_RATE), form => !isStay(form)),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     accountRate({ dated: true }),
-    unless(followsDay({ linkedFields: FOR_ACCOUNT, currencies: WITH_ACCOUNT }), isStay),
-    unless(followsDay({ parameter: ROOM_RATE }), form => !isStay(form)),
+    skipRuleIf(followsDay({ linkedFields: FOR_ACCOUNT, currencies: WITH_ACCOUNT }), isStay),
+    skipRuleIf(followsDay({ parameter: ROOM_RATE }), form => !isStay(form)),
     followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
     beginsInOwnBox(BOX),
     startSalesPerson(),
     currencyBringsBox(BOX, '_key_sis_sube'),
     {
       on: '_key_scf_kasa',
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run(form, _, { row, value }) {
         const box = row ?? value;
         const branch = keyText(keyOf(box?._key_sis_sube));
@@ -366,7 +366,7 @@ export const Scf3101 = defineForm({
     {
       // It also goes before a box that was chosen while the account was still looked up.
       on: [BANK_ACCOUNT, '_key_scf_kasa'],
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run(form, app, { field, row, value }) {
         const currency = keyOf((row ?? value)?._key_sis_doviz);
         if (!hasKey(currency)) return undefined;
@@ -389,7 +389,7 @@ export const Scf3101 = defineForm({
     },
     {
       on: '_key_scf_carikart',
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run(form, app, { row, value }) {
         const account = row ?? value;
         if (!hasKey(keyOf(account))) return undefined;
@@ -404,9 +404,9 @@ export const Scf3101 = defineForm({
     },
     stay,
     // Money for a stay is of the hotel's day, like all that is charged to it.
-    unless(beginsOnDay('tarih'), form => !isStay(form)),
+    skipRuleIf(beginsOnDay('tarih'), form => !isStay(form)),
   ],
-  saveChecks: [ON_DAY, 'must', comesIn('borc', slipKinds.ODM!.right)],
+  saveChecks: [ON_DAY, 'requiredFields', comesIn('borc', slipKinds.ODM!.right)],
   confirmStillValid: stillOwed,
   afterSave: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     wanted: 'mob.yazdirma.kasafisi',

@@ -2,7 +2,7 @@ import { act, render } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
 import { Fields } from '@/framework/form/Fields';
 import { OpenForm } from '@/framework/form/open';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf3101 } from './Scf3101';
 
@@ -22,14 +22,14 @@ test.each([
   const drawing = jest
     .spyOn(webservice, 'call')
     .mockImplementation(async (method, args) => there.send(method, args));
-  const open = new OpenForm(Scf3101.def, props, testIo({ server: there.send }), () => {});
+  const open = new OpenForm(Scf3101.def, props, createTestServices({ server: there.send }), () => {});
   await open.load();
   const form = open.form!;
   await render(<Fields form={form} names={['scf_kasaislemleri.fisno']} />);
   const choose = (name: string, value: any) =>
     act(async () => {
       form.setAsUser(name, value, value);
-      await form.settle();
+      await form.waitForRules();
       await new Promise(setImmediate);
     });
   await choose('_key_scf_kasa', box('K01'));

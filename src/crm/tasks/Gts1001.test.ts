@@ -2,7 +2,7 @@ import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { openSlowly, saveInTest, testIo } from '@/framework/form/testing';
+import { createTestServices, openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { Form } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
 import { Miy1101 } from '../prospects/opportunities';
@@ -10,17 +10,17 @@ import { Gts1001 } from './Gts1001';
 import { openDocument } from './linked';
 
 test('whoever may not see task types is told so, and the form closes', async () => {
-  const app = testIo({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
+  const app = createTestServices({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
   const close = jest.fn();
   const open = new OpenForm(Gts1001.def, { mod: 'New' }, app, close);
   await open.load();
-  await open.form?.settle();
-  expect([app.asked, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
+  await open.form?.waitForRules();
+  expect([app.questionTitles, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
 });
 
 test('a step wants one note, also when the save has to be tried again', async () => {
   const note = jest.fn(() => ({ values: { note: 'Görüşüldü' }, names: ['note'] }));
-  const app = testIo({
+  const app = createTestServices({
     replies: {
       sis_dinamik_ekran_getir: [
         page('Genel', [
@@ -40,9 +40,9 @@ test('a step wants one note, also when the save has to be tried again', async ()
   });
   const open = new OpenForm(Gts1001.def, { mod: 'Modify', data: { _key: 1 } }, app, () => {});
   await open.load();
-  await open.form!.settle();
+  await open.form!.waitForRules();
   open.form!.setAsUser('_key_gts_gorev_surec', '12');
-  await open.form!.settle();
+  await open.form!.waitForRules();
   // The server refuses both times.
   await open.save();
   await open.save();
@@ -56,7 +56,7 @@ test("a step that was picked before those of another type have come is that type
     { _key: key + 1, aciklama: 'Başlandı', _key_sis_departman: (key + 1) * 10 },
   ];
   const names = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec', '_key_sis_departman', 'planlamadurumu'];
-  const app = testIo({
+  const app = createTestServices({
     replies: {
       sis_dinamik_ekran_getir: [
         page(
@@ -71,7 +71,7 @@ test("a step that was picked before those of another type have come is that type
   await open.load();
   const form = open.form!;
   form.setAsUser('_key_gts_gorev_tipi', '10');
-  await form.settle();
+  await form.waitForRules();
   expect(form.values).toMatchObject({
     _key_gts_gorev_surec: 10,
     _key_sis_departman: 100,
@@ -80,7 +80,7 @@ test("a step that was picked before those of another type have come is that type
   form.setAsUser('_key_gts_gorev_tipi', '20');
   form.setAsUser('_key_gts_gorev_surec', 11);
   form.setAsUser('planlamadurumu', 'E');
-  await form.settle();
+  await form.waitForRules();
   expect(form.values).toMatchObject({
     _key_gts_gorev_surec: 21,
     _key_sis_departman: 210,
@@ -90,24 +90,24 @@ test("a step that was picked before those of another type have come is that type
 
 test('a task whose new type can’t be read isn’t stored with a step of the one before', async () => {
   const { find, send: server, fault } = company();
-  const { form, does, save, io: app } = await openSlowly(Gts1001.def, { mod: 'New' }, { server });
-  await does(
+  const { form, act, save, app } = await openWithSlowRates(Gts1001.def, { mod: 'New' }, { server });
+  await act(
     ['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SAT')],
     ['note', 'Not'],
     ['gorevno', 'G-1'],
   );
   expect(form.values._key_gts_gorev_surec).toBeTruthy();
   fault({ kind: 'silent', method: 'gts_gorev_tipi_getir', times: 0 });
-  await does(['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SRV')]);
+  await act(['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SRV')]);
   expect(await save()).toBeUndefined();
-  expect(app.said).toContain('Görev tipi okunamadı. Tipi yeniden seçin.');
+  expect(app.messages).toContain('Görev tipi okunamadı. Tipi yeniden seçin.');
 });
 
 test.each([
   ['stay where it names nobody', [], [7]],
   ['make way for those it names', [8], [8]],
 ])('people picked for a task whose type is corrected %s', async (_, named, left) => {
-  const app = testIo({
+  const app = createTestServices({
     replies: {
       sis_dinamik_ekran_getir: [page('Genel', [field('gts_gorev.ilgilikullanicikeys', 'Kim', 'mlookup')])],
       gts_gorev_tipi_getir: ({ key }: any) => ({
@@ -121,11 +121,11 @@ test.each([
   await open.load();
   const form = open.form!;
   form.setAsUser('_key_gts_gorev_tipi', '10');
-  await form.settle();
+  await form.waitForRules();
   expect(form.values.ilgilikullanicikeys).toEqual([{ _key: 6 }]);
   form.setAsUser('ilgilikullanicikeys', [{ _key: 7 }]);
   form.setAsUser('_key_gts_gorev_tipi', '20');
-  await form.settle();
+  await form.waitForRules();
   expect(form.values.ilgilikullanicikeys).toEqual(left.map(_key => ({ _key })));
 });
 
@@ -137,7 +137,7 @@ test.each([
   jest.spyOn(navigation, 'isRegistered').mockReturnValue(true);
   const push = jest.spyOn(navigation, 'push').mockClear().mockImplementation();
   const value = { belgeturu: '4', _key_belge: { _key: 7, turu: '3', fisno: 'FT1' } };
-  await openDocument({} as Form, testIo(), { field: 'belge_incele', value, by: 'user' });
+  await openDocument({} as Form, createTestServices(), { field: 'belge_incele', value, by: 'user' });
   expect(push).toHaveBeenCalledTimes(times);
 });
 
@@ -152,7 +152,7 @@ test('a copy of a finished task has nothing done yet, and the question before it
   const copy = { mod: 'Modify', isDataCopy: true, data: { _key } };
   const { body, app } = await saveInTest(Gts1001.def, copy, { server }, { gorevno: 'GRV-9' });
   expect(Number(body?.tamamlanmayuzdesi)).toBe(0);
-  expect(app.questions.join()).toContain('Tamamlandı');
+  expect(app.questionTexts.join()).toContain('Tamamlandı');
 });
 
 test('a copy of a closed opportunity is closed, too, which its question says', async () => {
@@ -161,7 +161,7 @@ test('a copy of a closed opportunity is closed, too, which its question says', a
   server('miy_firsat_guncelle', { kart: { _key: data._key, durum: 'K' } });
   const copy = { mod: 'Modify', isDataCopy: true, data };
   const { app } = await saveInTest(Miy1101.def, copy, { server }, { kodu: 'FRS-9' });
-  expect(app.questions.join()).toContain('Kapalı');
+  expect(app.questionTexts.join()).toContain('Kapalı');
 });
 
 test.each<[string, [string, string][], string]>([
@@ -177,8 +177,8 @@ test.each<[string, [string, string][], string]>([
   ['earlier the same evening', [['planlamasaati1', '22:30:00']], '0'],
 ])('a task that is entered late in the evening for %s lasts no day', async (_, steps, hours) => {
   const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-05-01T22:40:00'));
-  const { form, does } = await openSlowly(Gts1001.def, { mod: 'New' }, { server: company().send });
-  await does(...steps);
+  const { form, act } = await openWithSlowRates(Gts1001.def, { mod: 'New' }, { server: company().send });
+  await act(...steps);
   clock.mockRestore();
   expect(form.values.tahminisuresaat).toBe(hours);
 });

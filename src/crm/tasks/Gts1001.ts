@@ -78,7 +78,7 @@ const process: FieldRule[] = [
   },
   {
     on: '_key_gts_gorev_tipi',
-    runsFor: 'form',
+    alsoRunsFor: 'form',
     async run(form, app, { value }) {
       if (!hasKey(keyOf(value)))
         return {
@@ -156,7 +156,7 @@ const plan: FieldRule[] = [
   },
   {
     on: ['planlamatarihi1', 'planlamasaati1', 'planlamatarihi2', 'planlamasaati2'],
-    runsFor: 'form',
+    alsoRunsFor: 'form',
     run({ values }) {
       const hours = hoursBetween(
         values.planlamatarihi1,
@@ -181,9 +181,9 @@ function contacts(form: Form): [string, string, string][] {
 }
 
 /** What has been said and attached is changed, and removed, under the same rights as in the list of notes. */
-const ofOthers: Pick<LinesTab, 'isLocked' | 'refuseRemoval'> = {
+const ofOthers: Pick<LinesTab, 'isLocked' | 'findRemovalProblem'> = {
   isLocked: (line, form) => hasKey(line._key) && !form.hasRight('gts.gts2000.03'),
-  refuseRemoval: (_, line, form) =>
+  findRemovalProblem: (_, line, form) =>
     hasKey(line._key) && !form.hasRight('gts.gts2000.04')
       ? 'Görüşme notlarını silme yetkiniz yok.'
       : undefined,
@@ -217,7 +217,10 @@ export const Gts1001 = defineForm({
     const steps = offered(form.values.$steps ?? [], stepIn(form, form.values.$from));
     return {
       ...each('gorevno _key_gts_gorev_tipi _key_gts_gorev_surec note', { required: true }),
-      ...each(PLAN, planned ? { required: true, locked: !mayPlan || undefined } : { shown: 'drop' }),
+      ...each(
+        PLAN,
+        planned ? { required: true, locked: !mayPlan || undefined } : { shown: 'hiddenAndNotSent' },
+      ),
       ...each('planlamadurumu tamamlanmayuzdesi', { locked: !mayPlan || undefined }),
       _key_gts_gorev_tipi: { required: true, locked: (form.mode === 'Modify' && !form.isCopy) || undefined },
       _key_gts_gorev_surec: {
@@ -274,7 +277,7 @@ export const Gts1001 = defineForm({
       if (form.values.$note !== 'asked') return undefined;
       return (await app.addLine('m_notlar')) ? undefined : 'Seçilen süreç için görüşme notu girilmelidir.';
     },
-    'must',
+    'requiredFields',
   ],
 });
 

@@ -1,4 +1,4 @@
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { deleteInvoice } from './deleting';
 
 test.each<[notes: string, invoice: string, sent: object[]]>([
@@ -7,7 +7,7 @@ test.each<[notes: string, invoice: string, sent: object[]]>([
   ['Sil', 'Vazgeç', []],
   ['Vazgeç', 'Sil', []],
 ])('an invoice is removed: its dispatch notes %s, itself %s', async (notes, invoice, sent) => {
-  const app = testIo({
+  const app = createTestServices({
     answers: { 'Bağlı İrsaliyeler Silinecek!': notes, 'Fatura Silinecek!': invoice },
   });
   const sendRowChange = jest.fn();

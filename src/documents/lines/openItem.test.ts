@@ -53,7 +53,7 @@ test('who gives a line up gives up what was still to be sent, too: it isn’t ch
   // The second waits for the answer to the first.
   for (const _key of [7, 8]) item.form.setAsUser('_key_prj_proje', { _key });
   await item.leave();
-  await item.form.settle();
+  await item.form.waitForRules();
   expect(steps().at(-1)).toBe('pop_line');
 });
 

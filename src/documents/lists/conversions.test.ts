@@ -1,4 +1,4 @@
-import { answering } from '@/framework/form/testing';
+import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
 import { type Conversion, kindOfNew } from '@/framework/records/conversion';
 import { deliverySlip, invoiceOfNote, order } from './conversions';
@@ -18,7 +18,7 @@ const sent = { ...note, eirsaliye_durum_txt: 'Gönderildi', eirs_cevap_key: '0' 
 async function become(how: Conversion, row: Row, answer?: string, faturalama = 'H'): Promise<string> {
   let told = '';
   const io = {
-    askUser: answering(async () => answer),
+    askUser: askUserWith(async () => answer),
     showMessage: (text: string | readonly string[]) => {
       told = String(text);
     },

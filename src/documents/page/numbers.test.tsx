@@ -25,7 +25,7 @@ test.each([
   const choose = (name: string, value: unknown) =>
     act(async () => {
       form.setAsUser(name, value);
-      await form.settle();
+      await form.waitForRules();
       await document.session.waitForCalls();
     });
   if (typed) await choose('belgeno', typed);

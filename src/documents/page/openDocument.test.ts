@@ -101,10 +101,10 @@ test('who may not date documents still says until when an offer holds, where the
     if (field.fieldname.endsWith('.sontarih')) field.mandatory = true;
   const { document } = await open({ mod: 'New', parameters }, { sis_dinamik_ekran_getir: result });
   const form = document.form!;
-  const isLocked = (name: string) => form.field(name).get().field.readonly;
+  const isLocked = (name: string) => form.fieldCell(name).get().field.readonly;
   expect([isLocked('tarih'), isLocked('sontarih')]).toEqual([true, false]);
   form.setAsUser('sontarih', '2026-12-30');
-  await form.settle();
+  await form.waitForRules();
   // A wrong one can be mended.
   expect([document.session.document!.sontarih, isLocked('sontarih')]).toEqual(['2026-12-30', false]);
   await document.leave();
@@ -787,7 +787,7 @@ test('a rate that was typed stays when the app moves the day: the server gives a
   await document.onNewDay();
   for (const [at, rate] of rates().entries()) expect(rate).not.toBe(usual[at]);
   document.form!.setAsUser('dovizkuru', '50.25');
-  await document.form!.settle();
+  await document.form!.waitForRules();
   itIs('2026-12-29');
   await document.onNewDay();
   expect([document.session.document!.tarih, ...rates()]).toEqual(['2026-12-29', 50.25, 50.25]);
@@ -799,7 +799,7 @@ test('a customer whom the server doesn’t take brings nothing back: what is off
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
   there.fault({ kind: 'refused', method: 'tsifm_degistir' });
   document.form!.setAsUser('_key_scf_carikart', account, account);
-  await document.form!.settle();
+  await document.form!.waitForRules();
   expect(ask).not.toHaveBeenCalled();
   await document.leave();
 });
@@ -932,16 +932,16 @@ test('a withholding rate that was just typed stands also after a look at another
   const data = there.find('scf_fatura', 'turu', '1');
   const { document } = await open({ mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '1' } });
   const form = document.form!;
-  form.type('stopajyuzde', '10');
+  form.setWhileTyping('stopajyuzde', '10');
   const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
   jest
     .spyOn(webservice, 'call')
     .mockImplementation((method, args) => wait(100).then(() => there.send(method, args)));
-  form.leave('stopajyuzde');
+  form.leaveField('stopajyuzde');
   // The rate is on its way, and its answer still out.
   await wait(20);
   form.emit('tab:Stopaj');
-  await form.settle();
+  await form.waitForRules();
   await document.session.waitForCalls();
   expect(Number(document.session.document!.stopajyuzde)).toBe(10);
   await document.leave();
@@ -957,8 +957,8 @@ test('a withholding rate that was typed before the usual one is agreed to doesn�
   ask.mockImplementation(() => wait(150).then(() => 'Tamam'));
   const form = document.form!;
   form.emit('tab:Stopaj');
-  form.type('stopajyuzde', '10');
-  form.leave('stopajyuzde');
+  form.setWhileTyping('stopajyuzde', '10');
+  form.leaveField('stopajyuzde');
   await wait(600);
   const sent = jest.mocked(webservice.call).mock.calls.flatMap(([method, args]) => {
     const { veri_key, deger, params } = args as Row;
@@ -993,8 +993,8 @@ test('while the server adds up, no older total stands where it is read out', asy
 
 /** As its field does it with the record of a typed code. */
 function isFound(form: FormModel, account: Row): void {
-  form.type('_key_scf_carikart', account);
-  form.leave('_key_scf_carikart', account);
+  form.setWhileTyping('_key_scf_carikart', account);
+  form.leaveField('_key_scf_carikart', account);
 }
 
 test('goods that are scanned while their buyer is looked up come behind him, with his sales person', async () => {
@@ -1002,7 +1002,7 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   const form = document.form!;
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
   let found = () => {};
-  form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
+  form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
   const search = new Promise<void>(go => (found = go));
   void track(search.then(() => isFound(form, account)));
   document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
@@ -1020,11 +1020,11 @@ test('a currency is chosen also where it stands already, if that of the customer
   const account = there.find('scf_carikart', 'carikartkodu', '120.007');
   const lira = keyOf(document.session.document!._key_sis_doviz);
   expect(keyOf(account._key_sis_doviz)).not.toBe(lira);
-  form.seek('_key_scf_carikart', { text: '120.007', over: undefined });
+  form.setPendingLookup('_key_scf_carikart', { text: '120.007', over: undefined });
   void track(new Promise(setImmediate).then(() => isFound(form, account)));
   form.setAsUser('_key_sis_doviz', lira);
   await waitForLookups();
-  await form.settle();
+  await form.waitForRules();
   const { _key_sis_doviz, _key_scf_carikart } = document.session.document!;
   expect([keyOf(_key_sis_doviz), _key_scf_carikart.carikartkodu]).toEqual([lira, '120.007']);
   await document.leave();
@@ -1036,15 +1036,15 @@ test('who corrects the goods of a line chooses among their units, not those of t
   await document.scanQueue.waitUntilSent();
   const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
   const units = () =>
-    form.field('scf_siparis_kalemi._key_scf_kalem_birimleri').get().field.widgetinit as unknown as Row[];
+    form.fieldCell('scf_siparis_kalemi._key_scf_kalem_birimleri').get().field.widgetinit as unknown as Row[];
   const before = units();
   expect(before).toHaveLength(2);
   const other = there.find('scf_stokkart', 'stokkartkodu', 'KRT-008');
-  form.seek('_key_kalemturu', { text: 'KRT-008', over: undefined });
+  form.setPendingLookup('_key_kalemturu', { text: 'KRT-008', over: undefined });
   expect(units()).toEqual([]);
   form.setAsUser('_key_kalemturu', other, other);
   expect(units()).toEqual([]);
-  await form.settle();
+  await form.waitForRules();
   expect(units()).toHaveLength(2);
   expect(units()).not.toEqual(before);
   await document.leave();
@@ -1055,11 +1055,11 @@ test('addresses and orders are offered of the customer who has just been typed i
   const form = document.form!;
   const pick = jest.spyOn(document.app, 'openScreen').mockResolvedValue(undefined);
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
-  form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
+  form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
   void track(new Promise(setImmediate).then(() => isFound(form, account)));
   await waitForLookups();
   // The server hasn't heard of him yet.
-  const { filter } = form.field('scf_fatura._key_scf_carikart_adresleri').get().field;
+  const { filter } = form.fieldCell('scf_fatura._key_scf_carikart_adresleri').get().field;
   expect(filter).toEqual([{ field: 'carikartkodu', operator: '=', value: '120.003' }]);
   await runAction(document, 'siparisfisi');
   const { filterScreenParameter } = pick.mock.calls[0]![1] as Row;
@@ -1076,9 +1076,9 @@ test('what is printed after the save is this invoice, also where a colleague was
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;
-  document.form!.receive('fisno', 'FT000777');
-  document.form!.receive('belgeno2', 'YLD2026000000777');
-  await document.form!.settle();
+  document.form!.setAsForm('fisno', 'FT000777');
+  document.form!.setAsForm('belgeno2', 'YLD2026000000777');
+  await document.form!.waitForRules();
   await session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   const theirs = there.another();
   const [sold] = there.result('scf_fatura_listele', {
@@ -1103,8 +1103,8 @@ test('what is printed after the save is this invoice, also where a colleague was
 test('a number that the document has drawn for itself stands in it also when the first answer was lost', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   there.fault({ kind: 'html', method: 'tsifm_degistir' });
-  document.form!.receive('fisno', 'FT000777');
-  await document.form!.settle();
+  document.form!.setAsForm('fisno', 'FT000777');
+  await document.form!.waitForRules();
   expect(document.session.document!.fisno).toBe('FT000777');
   await document.leave();
 });
@@ -1339,8 +1339,8 @@ test('a number that its field couldn’t take isn’t entered by itself after th
   const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
   const { document } = await open(props);
   await document.session.changeHeader('aciklama', 'Acele');
-  document.form!.type('aciklama', '2000');
-  document.form!.refuse('aciklama', 'En fazla 480,00');
+  document.form!.setWhileTyping('aciklama', '2000');
+  document.form!.setInvalidReason('aciklama', 'En fazla 480,00');
   await device(document);
   const { document: again } = await open(props);
   await again.waitForEntries();
@@ -1451,7 +1451,7 @@ describe('who goes on before answers come: what was done first is applied first,
     };
     const scan = (no: string) => document.scanQueue.add('multi_barcode', { no, miktar: '1' });
     const done = async () => {
-      await document.form!.settle();
+      await document.form!.waitForRules();
       await document.scanQueue.waitUntilSent();
       await document.session.waitForCalls();
     };
@@ -1483,9 +1483,9 @@ describe('who goes on before answers come: what was done first is applied first,
     const before = document.session.lines.map(line => Number(line.birimfiyati));
     choose('120.003');
     const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
-    form.type('birimfiyati', '25');
-    form.leave('birimfiyati');
-    await form.settle();
+    form.setWhileTyping('birimfiyati', '25');
+    form.leaveField('birimfiyati');
+    await form.waitForRules();
     await done();
     expect(ask).toHaveBeenCalledWith(expect.anything(), PRICES, expect.anything(), expect.anything());
     const [typed, other] = document.session.lines.map(line => Number(line.birimfiyati));
@@ -1522,9 +1522,9 @@ describe('who goes on before answers come: what was done first is applied first,
     }
     form.setAsUser('aciklama', 'Salı');
     form.setAsUser('_key_scf_odeme_plani', chosen, {});
-    form.seek('_key_scf_odeme_plani', { text: '0', over: chosen });
+    form.setPendingLookup('_key_scf_odeme_plani', { text: '0', over: chosen });
     await document.session.waitForCalls();
-    form.seek('_key_scf_odeme_plani');
+    form.setPendingLookup('_key_scf_odeme_plani');
     await done();
     expect(ask).toHaveBeenLastCalledWith(expect.anything(), PRICES, expect.anything(), expect.anything());
     expect(document.session.document!._key_scf_odeme_plani).toMatchObject({ _key: chosen });
@@ -1553,7 +1553,7 @@ describe('who goes on before answers come: what was done first is applied first,
     document.form!.setAsUser('aciklama', 'Salı');
     const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.setAsUser('birimfiyati', '25');
-    await form.settle();
+    await form.waitForRules();
     expect(Number(document.session.lines[0]!.birimfiyati)).toBe(25);
     expect(document.scanQueue.codes.get().length).toBeGreaterThan(1);
     draw();
@@ -1579,7 +1579,7 @@ describe('who goes on before answers come: what was done first is applied first,
     await new Promise(resolve => setTimeout(resolve, 300));
 
     const { document: again } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
-    await again.form!.settle();
+    await again.form!.waitForRules();
     await again.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
     expect(appServices.askUser).toHaveBeenCalledWith(
       expect.anything(),
@@ -1658,7 +1658,7 @@ describe('who goes on before answers come: what was done first is applied first,
     const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.setAsUser('birimfiyati', '25');
     await taken;
-    await form.settle();
+    await form.waitForRules();
     await done();
     expect(Number(document.session.lines[0]!.birimfiyati)).toBe(25);
     await leave();
@@ -1682,7 +1682,7 @@ describe('who goes on before answers come: what was done first is applied first,
     const entry = { no: CODES[0]!, miktar: '1' };
     document.scanQueue.restore([{ kind: 'multi_barcode', entry, state: 'failed' }]);
     let found = () => {};
-    form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
+    form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
     void track(new Promise<void>(go => (found = go)).then(() => isFound(form, customer('120.003'))));
     scan(CODES[1]!);
     await new Promise(setImmediate);
@@ -1715,13 +1715,13 @@ describe('who goes on before answers come: what was done first is applied first,
     const form = document.form!;
     const choose = (code: string) => form.setAsUser('_key_scf_carikart', customer(code), customer(code));
     choose('120.001');
-    await form.settle();
+    await form.waitForRules();
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'SP000028')]);
     const taken = runAction(document, 'siparisfisi');
     await new Promise(resolve => setTimeout(resolve, 10));
     choose('120.004');
     await taken;
-    await form.settle();
+    await form.waitForRules();
     expect(document.session.lines.length).toBeGreaterThan(0);
     const ofOrder = { carikartkodu: '120.001' };
     expect([document.session.document, form.values]).toMatchObject(
@@ -1740,7 +1740,7 @@ describe('who goes on before answers come: what was done first is applied first,
     });
     // It is of 120.001.
     jest.spyOn(appServices, 'askForText').mockResolvedValue('SP000028');
-    document.form!.seek('_key_scf_carikart', { text: '120.015', over: undefined });
+    document.form!.setPendingLookup('_key_scf_carikart', { text: '120.015', over: undefined });
     const found = track(
       new Promise(resolve => setTimeout(resolve, 30)).then(() =>
         isFound(document.form!, customer('120.015')),
@@ -1825,7 +1825,7 @@ test('the discount that is tapped while one above it is being deleted is the one
   const item = footerEditor({ componentId: 'b', document, item: session.footers[1] });
   void item.begin();
   item.form.setAsUser('oran', '25');
-  await item.form.settle();
+  await item.form.waitForRules();
   await Promise.all([gone, item.saveAndClose()]);
   expect(session.footers.map(({ oran }) => Number(oran))).toEqual([25, 30]);
   await document.leave();
@@ -1868,7 +1868,7 @@ test('a line that earns a promotion stays the line that somebody has opened mean
   await applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
   expect(session.lines).toHaveLength(2);
   form.setAsUser('birimfiyati', '30');
-  await form.settle();
+  await form.waitForRules();
   expect(Number(session.lineOf(lineIds[0]!)?.birimfiyati)).toBe(30);
   await removePromotion(context, lineIds[0]!);
   expect(session.state.lineIds).toEqual(lineIds);
@@ -1974,7 +1974,7 @@ test('goods that were being picked in their list when the app was closed are the
   );
   expect((await picking()).get()).toMatchObject([{ stokkartkodu: 'KRT-006', selectedMiktar: '132' }]);
   const comes = await answer;
-  again.form!.type('aciklama', 'Elden');
+  again.form!.setWhileTyping('aciklama', 'Elden');
   await device(again);
 
   list.mockClear();
@@ -2005,7 +2005,7 @@ test('an invoice that is paid from a cash box doesn’t keep the box of another 
   const box = () => document.session.document!._key_scf_kasa?.kasakartkodu;
   const choose = async (name: string, value: unknown) => {
     form.setAsUser(name, value);
-    await form.settle();
+    await form.waitForRules();
   };
   await choose('_key_sis_sube_source', main!._key_sis_sube);
   expect(box()).toBe('K01');

@@ -402,7 +402,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         {
           // A number that a field has drawn for itself.
           on: numbers,
-          runsFor: 'form',
+          alsoRunsFor: 'form',
           async run(_form, _io, { field, value, by }) {
             if (by !== 'form' || !value || session.document?.[field] === value) return;
             const send = () =>
@@ -414,7 +414,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         {
           on: `tab:${TOTALS}`,
           async run() {
-            if (!session.state.saved) await form.wait(session.refresh());
+            if (!session.state.saved) await form.trackCall(session.refresh());
             if (!session.areTotalsCurrent) app.showMessage('Toplamlar okunamadı.', 'Warning');
             live.refresh();
           },
@@ -431,10 +431,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       {
         // The session's values are shown as they are, also those of a new document; only an unsaved one draws numbers.
         mode: this.isReadOnly ? 'View' : 'Modify',
-        copy: isUnsaved(of),
+        isCopy: isUnsaved(of),
         record: { ...session.document, ...values(), m_kalemler: [], m_altlar: [] },
         row: of.row,
-        opener: of.parameters,
+        screenParams: of.parameters,
         linesLocked: of.linesLocked,
         pages: this.pages,
       },

@@ -81,7 +81,7 @@ test('an order takes its own branch along into a sale at this till: the question
   const says = async (branch: Row) => {
     const note = await open('IRS', '3');
     note.form!.setAsUser('_key_sis_sube_source', branch._key);
-    await note.form!.settle();
+    await note.form!.waitForRules();
     const facts = await asked(note);
     await note.leave();
     return facts.filter(text => text.startsWith('Şube'));
@@ -110,7 +110,7 @@ test.each<
     async (note, order) => {
       await order(note);
       note.form!.setAsUser('_key_sis_depo_source', there.find('sis_depo', 'depoadi', 'İade Deposu')._key);
-      await note.form!.settle();
+      await note.form!.waitForRules();
     },
     'İade Deposu',
   ],
@@ -233,11 +233,11 @@ test('a producer is paid what is left after his tax, whose usual rate is asked f
     await document.session.changeHeader('fisno', fisno);
     if (typed) {
       document.form!.emit('tab:Stopaj');
-      await document.form!.settle();
+      await document.form!.waitForRules();
       expect(Number(document.session.document!.stopajyuzde)).toBe(20);
-      document.form!.type('stopajyuzde', typed);
-      document.form!.leave('stopajyuzde');
-      await document.form!.settle();
+      document.form!.setWhileTyping('stopajyuzde', typed);
+      document.form!.leaveField('stopajyuzde');
+      await document.form!.waitForRules();
     }
     await document.save();
     const asked = ask.mock.calls.map(([title, text]) => `${title} ${text}`);
@@ -497,7 +497,7 @@ test('goods that come back on a route are offered from what their customer has b
   for (const sifTur of ['8', '3']) {
     const before = jest.spyOn(appServices, 'askUser').mock.calls.length;
     const document = await open('FAT', sifTur, { cariData });
-    await document.form!.settle();
+    await document.form!.waitForRules();
     const all = jest
       .mocked(appServices.askUser)
       .mock.calls.slice(before)
@@ -515,10 +515,10 @@ test('a line that changes its currency shows both prices: dollars became as many
   const [id] = document.session.state.lineIds;
   await document.session.changeLine(id!, 'birimfiyati', '401.5');
   const item = lineEditor('line', document, id!, {});
-  const title = () => item.form.field('scf_fatura_kalemi._key_sis_doviz').get().field.title;
+  const title = () => item.form.fieldCell('scf_fatura_kalemi._key_sis_doviz').get().field.title;
   expect(title()).toBe('Döviz');
   item.form.setAsUser('_key_sis_doviz', there.find('sis_doviz', 'adi', 'USD')._key);
-  await item.form.settle();
+  await item.form.waitForRules();
   expect(title()).toBe('Döviz: 401,50 TL → 401,50 USD');
   await document.leave();
 });

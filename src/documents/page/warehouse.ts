@@ -2,7 +2,7 @@ import { data, withDistinctNames } from '@/core/data';
 import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { FormModel } from '@/framework/form/model';
-import { choicesOf, unlistedName, valueName } from '@/framework/form/template';
+import { branchOrWarehouseName, choicesOf, valueName } from '@/framework/form/template';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
@@ -39,7 +39,11 @@ export function otherWarehouse({ of, session, form }: DocumentContext & { form: 
   if (!hasRef(own) || !others.size) return undefined;
 
   const named = [own, ...others.values()].map(
-    one => [keyOf(one), findRowByKey(data.depolar, keyOf(one))?.depoadi ?? unlistedName(one) ?? '-'] as const,
+    one =>
+      [
+        keyOf(one),
+        findRowByKey(data.depolar, keyOf(one))?.depoadi ?? branchOrWarehouseName(one) ?? '-',
+      ] as const,
   );
   const [his, ...theirs] = withDistinctNames(named).map(([, text]) => text);
   const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === name);
@@ -47,7 +51,7 @@ export function otherWarehouse({ of, session, form }: DocumentContext & { form: 
   const apply = () => {
     // Also where the document itself is still there, and only its goods aren't.
     form.setAsUser(name, keyOf(own), {});
-    return form.settle();
+    return form.waitForRules();
   };
   return warning(
     translate._('Depo: %s, sizinki %s', { r: [theirs.join(', '), his!] }),

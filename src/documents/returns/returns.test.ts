@@ -4,7 +4,7 @@ import { findSubKind } from '@/core/documentKinds';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { ServerCall } from '@/core/webservice';
-import { answering } from '@/framework/form/testing';
+import { askUserWith } from '@/framework/form/testing';
 import { appServices } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
@@ -38,7 +38,7 @@ async function roadOf(
     app: {
       ...appServices,
       callServer,
-      askUser: answering(async (title, text) => {
+      askUser: askUserWith(async (title, text) => {
         asked.push(`${title} ${text}`);
         return undefined;
       }),
@@ -210,7 +210,7 @@ test.each<[string, answer: string, line: Row, net: number, rate: number]>([
   for (const call of [undefined, bare]) {
     const { context, session } = await roadOf('FAT', '8', call);
     const asked: string[] = [];
-    context.app.askUser = answering(async title => {
+    context.app.askUser = askUserWith(async title => {
       asked.push(title);
       return title === 'Döviz Kuru Değişikliği!' ? answer : undefined;
     });
@@ -445,7 +445,7 @@ test.each([
   const { row } = await sold('FAT', '2', { key, m_varyantlar: [{ ...sizes[0], miktar: '1' }] });
   const { context, session } = await roadOf('FAT', '7');
   const ask = jest.fn(async () => answer);
-  context.app.askUser = answering(ask);
+  context.app.askUser = askUserWith(ask);
   await session.scanCodes('multi_barcode', [{ no: sizes[at]!.barkod, miktar: '1' }]);
   if (left === 1) there.fault({ kind: 'cut', method: 'tsifm_kalem_islem' });
   await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);

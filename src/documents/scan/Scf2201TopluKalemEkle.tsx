@@ -10,7 +10,7 @@ import { translate } from '@/core/translate';
 import { areMeant } from '@/framework/barcode/areMeant';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { readCode } from '@/framework/barcode/modes';
-import { mayForget } from '@/framework/form/formSteps';
+import { confirmDiscard } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import type { Row } from '@/framework/session/editingSession';
@@ -55,7 +55,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
   const holds = () => (mode === 'SeriAralik' ? !!range.start || !!range.end : rows.length > 0);
-  const leave = useLeaveWithConfirmation(componentId, holds, () => mayForget(appServices));
+  const leave = useLeaveWithConfirmation(componentId, holds, () => confirmDiscard(appServices));
 
   async function accept() {
     entry.current?.finish();

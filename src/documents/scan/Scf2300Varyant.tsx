@@ -9,7 +9,7 @@ import { Observable, useObservable } from '@/core/observable';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { NextCodes } from '@/framework/barcode/NextCodes';
-import { mayForget } from '@/framework/form/formSteps';
+import { confirmDiscard } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import { Failed } from '@/shell/ScreenState';
@@ -76,7 +76,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
 
   const { isHeld, hold } = useHolding();
   const holds = () => Object.values(cells).some(Boolean);
-  const leave = useLeaveWithConfirmation(componentId, holds, () => mayForget(appServices));
+  const leave = useLeaveWithConfirmation(componentId, holds, () => confirmDiscard(appServices));
   const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
   const rows = [
     ...grid.rows.map(row => ({ key: row.id, title: nameOf(row), row })),

@@ -23,7 +23,7 @@ import { Columns } from '@/ui/page/columns';
 import { controlOf } from './controls';
 import type { FormModel } from './model';
 import { hasQuickActions, openQuickActions } from './quickActions';
-import { choicesOf, isEmpty, isMissing, valueName } from './template';
+import { choicesOf, isEmptyValue, isMissingValue, valueName } from './template';
 import { useForm } from './useForm';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
@@ -43,19 +43,19 @@ function useTarget(form: FormModel, name: string) {
   useEffect(() => {
     const show = () => {
       const inner = scroll?.current?.getInnerViewRef();
-      if (form.target.get() !== name || !inner) return;
-      form.target.set(undefined);
+      if (form.fieldToReveal.get() !== name || !inner) return;
+      form.fieldToReveal.set(undefined);
       box.current?.measureLayout(inner, (_x, y) => scroll?.current?.scrollTo({ y: Math.max(0, y - 120) }));
     };
     show();
-    return form.target.watch(show);
+    return form.fieldToReveal.watch(show);
   }, [form, name, scroll]);
   return box;
 }
 
 /** What a reader needn't see. An own control may show something without a value. */
 function isBlank(form: FormModel, name: string): boolean {
-  const { field, value } = form.field(name).get();
+  const { field, value } = form.fieldCell(name).get();
   if (form.def.controls?.[valueName(name)]) return false;
   switch (field.widgettype) {
     case 'callbackwidget':
@@ -65,15 +65,15 @@ function isBlank(form: FormModel, name: string): boolean {
     case 'coordinate':
       return !Number(value?.x) || !Number(value?.y);
     default:
-      return isEmpty(field.widgettype, value);
+      return isEmptyValue(field.widgettype, value);
   }
 }
 
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
-  const { field, value } = useObservable(form.field(name));
-  const demanding = useObservable(form.demanding);
-  const missing = demanding && isMissing(field, value);
+  const { field, value } = useObservable(form.fieldCell(name));
+  const demanding = useObservable(form.marksMissingFields);
+  const missing = demanding && isMissingValue(field, value);
   const Control = form.def.controls?.[valueName(name)] ?? controlOf(field);
   const box = useTarget(form, name);
   return (
@@ -85,16 +85,16 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         label={field.title ?? ''}
         value={value}
         mandatory={isYes(field.mandatory)}
-        error={missing ? 'Bu alanı doldurun.' : form.whyNot(name)}
+        error={missing ? 'Bu alanı doldurun.' : form.invalidReason(name)}
         readonly={field.readonly}
         beside={!data.isDynamicViewDesignVertical}
         testID={valueName(name)}
         onLabelPress={
           hasQuickActions(field) ? () => void openQuickActions(appServices, form, field) : undefined
         }
-        onChange={next => form.type(name, next)}
-        onDone={(_, row) => form.leave(name, row)}
-        onRefused={reason => form.refuse(name, reason)}
+        onChange={next => form.setWhileTyping(name, next)}
+        onDone={(_, row) => form.leaveField(name, row)}
+        onRefused={reason => form.setInvalidReason(name, reason)}
       />
     </View>
   );
@@ -111,9 +111,9 @@ interface FieldsProps {
 /** The fields of one page, also for screens that embed them in something else. */
 export function Fields(p: FieldsProps) {
   const { form, names } = p;
-  const isLocked = (name: string) => form.field(name).get().field.readonly;
+  const isLocked = (name: string) => form.fieldCell(name).get().field.readonly;
   // A document's totals can only be read, also while its lines are typed.
-  const reads = () => form.viewOnly.get() || (names.length > 0 && names.every(isLocked));
+  const reads = () => form.isReadOnly.get() || (names.length > 0 && names.every(isLocked));
   return useObservable(form.revision, reads) ? <Reader {...p} /> : <FieldColumn {...p} />;
 }
 
@@ -136,9 +136,9 @@ function FieldColumn({ form, names }: FieldsProps) {
 
 /** The first page begins with what the record is looked up for, from whatever page. */
 function leadsOf(form: FormModel, names: readonly string[]): string[] {
-  const pages = form.pages.get();
+  const pages = form.shownPages.get();
   const all =
-    form.viewOnly.get() && pages[0]?.fields[0] === names[0] ? pages.flatMap(page => page.fields) : names;
+    form.isReadOnly.get() && pages[0]?.fields[0] === names[0] ? pages.flatMap(page => page.fields) : names;
   return (form.def.leadingFields ?? []).flatMap(lead => all.find(name => valueName(name) === lead) ?? []);
 }
 
@@ -149,7 +149,7 @@ function Reader({ form, names }: FieldsProps) {
     const known = (some: readonly string[]) => some.filter(name => !isBlank(form, name));
     return [known(first), known(names.filter(name => !first.includes(name)))] as const;
   });
-  const waits = useObservable(form.waiting) > 0;
+  const waits = useObservable(form.pendingCallCount) > 0;
   return leads.length || others.length ? (
     <>
       <Reading value="lead">

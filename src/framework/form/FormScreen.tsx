@@ -37,11 +37,11 @@ import type { OpenPage } from './formSteps';
 import { LineTab } from './LineTab';
 import type { FormModel } from './model';
 import { type FormOpenProps, OpenForm } from './open';
-import type { PageView } from './shown';
-import { isEmpty, isMissing } from './template';
+import type { DisplayedPage } from './shown';
+import { isEmptyValue, isMissingValue } from './template';
 import type { Form, FormAction, FormDefinition } from './types';
 import { useForm } from './useForm';
-import type { Waits } from './waits';
+import type { CancellableCalls } from './waits';
 
 type FormScreenProps = FormOpenProps & { componentId: string; def: FormDefinition; app?: AppServices };
 
@@ -59,12 +59,12 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
     form => void form.load(),
   );
   const stage = useObservable(open.stage);
-  const sent = useObservable(open.sent);
-  const changeable = useObservable(open.changeable);
-  useEffect(() => () => open.vanish(componentId), [open, componentId]);
-  useOnNewDay(() => void open.newDay());
+  const sent = useObservable(open.unconfirmedSave);
+  const changeable = useObservable(open.canSwitchToEdit);
+  useEffect(() => () => open.onScreenClosed(componentId), [open, componentId]);
+  useOnNewDay(() => void open.followNewDay());
   useEffect(() => {
-    const timer = def.followsClock && setInterval(open.tick, TICK_MS);
+    const timer = def.followsClock && setInterval(open.refreshClockValues, TICK_MS);
     return () => clearInterval(timer);
   }, [open, def]);
   const leave = useLeaveScreen(() => open.leave());
@@ -74,19 +74,19 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
       <NuvNavbar title={open.title} onBack={leave}>
         {stage.at === 'ready' ? <ActionsButton form={stage.form} /> : null}
       </NuvNavbar>
-      {stage.at === 'loading' ? <LoadingWithRetry text={open.title} onRetry={open.again} /> : null}
-      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={open.again} /> : null}
+      {stage.at === 'loading' ? <LoadingWithRetry text={open.title} onRetry={open.retry} /> : null}
+      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={open.retry} /> : null}
       {stage.at === 'ready' ? (
         <Ready
           open={open}
           form={stage.form}
-          overdue={<FormOverdue waits={open.waits} />}
-          onCheck={sent && open.listOf(stage.form) ? () => open.check() : undefined}
-          isUnsaved={() => def.leave !== 'free' && stage.form.hasUnsavedChanges}
-          storesNothing={def.leave === 'free'}
+          overdue={<FormOverdue waits={open.cancellableCalls} />}
+          onCheck={sent && open.listScreenFor(stage.form) ? () => open.openNewestRecords() : undefined}
+          isUnsaved={() => def.leaveQuestion !== 'never' && stage.form.hasUnsavedChanges}
+          storesNothing={def.leaveQuestion === 'never'}
           saveText={def.saveText ?? 'Kaydet'}
           onSave={pressed => void open.save(pressed)}
-          onEdit={changeable ? () => void open.edit() : undefined}
+          onEdit={changeable ? () => void open.switchToEdit() : undefined}
         />
       ) : null}
     </View>
@@ -129,8 +129,8 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   const { page } = open;
   const saving = useObservable(open.saving);
   const problem = useObservable(open.problem);
-  const pages = useObservable(form.pages);
-  const viewOnly = useObservable(form.viewOnly);
+  const pages = useObservable(form.shownPages);
+  const viewOnly = useObservable(form.isReadOnly);
   const chosen = useObservable(page);
   const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
   const codesOn = p.codesOn ?? (!viewOnly && form.def.barcodeBar?.page);
@@ -183,7 +183,7 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
             onSelect={enter}
           />
         ) : null}
-        <View style={[styles.body, !shown?.tab && typed]}>
+        <View style={[styles.body, !shown?.linesTab && typed]}>
           {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
           {codes && codes !== shown ? <LeadingCodes onCode={() => enter(codes.page.pagename)} /> : null}
           {saving ? null : <Waiting form={form} />}
@@ -219,16 +219,16 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
 
 /** Of a new record what must be filled, then what people look it up for; the numbers that the server gives come by themselves. */
 function firstToFill(form: FormModel): string {
-  const views = (form.pages.get()[0]?.fields ?? []).map(name => form.field(name).get());
+  const views = (form.shownPages.get()[0]?.fields ?? []).map(name => form.fieldCell(name).get());
   const empty = views.filter(
     ({ field, value }) =>
       !field.readonly &&
       field.widgettype !== 'keyedit' &&
-      (isMissing(field, value) || isEmpty(field.widgettype, value)),
+      (isMissingValue(field, value) || isEmptyValue(field.widgettype, value)),
   );
   const leads = (form.def.leadingFields ?? []).flatMap(lead => empty.filter(({ name }) => name === lead));
   const first =
-    empty.find(({ field, value }) => isMissing(field, value)) ??
+    empty.find(({ field, value }) => isMissingValue(field, value)) ??
     leads[0] ??
     // A time that needn't be filled isn't asked for.
     empty.find(({ field }) => field.widgettype !== 'time');
@@ -249,25 +249,25 @@ function Problem({ form, text }: { form: FormModel; text: string }) {
   );
 }
 
-function PageBody({ form, view }: { form: FormModel; view: PageView }) {
+function PageBody({ form, view }: { form: FormModel; view: DisplayedPage }) {
   const { barcodeBar } = form.def;
   const scans =
-    barcodeBar && [view.page.pagename, view.page.tagname].includes(barcodeBar.page) && !form.viewOnly.get();
+    barcodeBar && [view.page.pagename, view.page.tagname].includes(barcodeBar.page) && !form.isReadOnly.get();
   return (
     <>
       {scans ? (
-        <barcodeBar.bar queue={form.scans} modes={barcodeBar.modes} quantity={barcodeBar.quantity} />
+        <barcodeBar.bar queue={form.scanQueue} modes={barcodeBar.modes} quantity={barcodeBar.quantity} />
       ) : null}
       <PageContent form={form} view={view} />
     </>
   );
 }
 
-function PageContent({ form, view }: { form: FormModel; view: PageView }) {
+function PageContent({ form, view }: { form: FormModel; view: DisplayedPage }) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
   const Own = form.def.components?.[view.page.pagename] ?? form.def.components?.[view.page.tagname ?? ''];
   if (Own) return <Own form={form} />;
-  if (view.tab) return <LineTab form={form} tab={view.tab} page={view.page} />;
+  if (view.linesTab) return <LineTab form={form} tab={view.linesTab} page={view.page} />;
   return (
     <ScrollView
       ref={scroll}
@@ -318,7 +318,7 @@ function Beside({ form }: { form: FormModel }) {
 
 /** The form's menu: what its rules hear as 'press:<key>'. */
 export function ActionsButton({ form }: { form: FormModel }) {
-  const viewOnly = useObservable(form.viewOnly);
+  const viewOnly = useObservable(form.isReadOnly);
   const entries = useForm(form, () => offered(form, form.def.menuActions, viewOnly));
   if (!entries.length) return null;
   const choose = async () => {
@@ -330,7 +330,7 @@ export function ActionsButton({ form }: { form: FormModel }) {
 
 /** A call that takes longer than a moment says so. What can be typed meanwhile is typed. */
 function Waiting({ form }: { form: FormModel }) {
-  const waits = useObservable(form.waiting) + useObservable(searches) > 0;
+  const waits = useObservable(form.pendingCallCount) + useObservable(searches) > 0;
   const [shown, setShown] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setShown(waits), waits ? 400 : 0);
@@ -397,8 +397,8 @@ export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void
   );
 }
 
-export const FormOverdue = ({ waits }: { waits: Waits }) => (
-  <Overdue waits={useObservable(waits.pending) > 0} onStop={waits.stop} />
+export const FormOverdue = ({ waits }: { waits: CancellableCalls }) => (
+  <Overdue waits={useObservable(waits.pendingCount) > 0} onStop={waits.cancelAll} />
 );
 
 const styles = StyleSheet.create({

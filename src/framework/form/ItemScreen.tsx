@@ -40,7 +40,7 @@ export function ItemScreen({
         open={open}
         form={open.form}
         isNew={open.isNew}
-        overdue={open.waits && <FormOverdue waits={open.waits} />}
+        overdue={open.cancellableCalls && <FormOverdue waits={open.cancellableCalls} />}
         isUnsaved={() => open.hasUnsavedChanges}
         saveText="Kaydet"
         onSave={() => void open.saveAndClose()}

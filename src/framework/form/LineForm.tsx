@@ -6,20 +6,20 @@ import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { appServices } from '@/framework/io';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import type { LineOpening } from './formSteps';
+import type { LineFormParams } from './formSteps';
 import { ItemScreen } from './ItemScreen';
 import { OpenLine } from './openLine';
 import type { LineFormDefinition } from './types';
 
-type LineFormProps = Partial<LineOpening> & {
+type LineFormProps = Partial<LineFormParams> & {
   componentId: string;
   def: LineFormDefinition;
   app?: AppServices;
 };
 
 export function LineForm({ componentId, def, app = appServices, ...opening }: LineFormProps) {
-  const { up, tag } = opening;
-  if (!up || !tag) {
+  const { parentForm, linesField } = opening;
+  if (!parentForm || !linesField) {
     return (
       <View style={styles.screen}>
         <NuvNavbar title={def.title ?? ''} onBack={() => navigation.pop(componentId)} />
@@ -27,14 +27,14 @@ export function LineForm({ componentId, def, app = appServices, ...opening }: Li
       </View>
     );
   }
-  return <LineScreen {...{ componentId, def, app }} opening={opening as LineOpening} />;
+  return <LineScreen {...{ componentId, def, app }} opening={opening as LineFormParams} />;
 }
 
 function LineScreen(p: {
   componentId: string;
   def: LineFormDefinition;
   app: AppServices;
-  opening: LineOpening;
+  opening: LineFormParams;
 }) {
   const open = useScreenModel(
     p.componentId,

@@ -14,7 +14,7 @@ import { currencyBeside } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
 import { editLine } from './formSteps';
 import { cardColumns, cardName, useCards } from './lineCards';
-import { isGiven, type Line } from './lineList';
+import { isStoredOrCopied, type Line } from './lineList';
 import { showLineMenu } from './lineMenu';
 import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
@@ -27,21 +27,21 @@ function designOf(tab: LinesTab, page: Page): RowDesign {
 }
 
 export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; page: Page }) {
-  const lines = useObservable(form.tabLines(tab.linesField).cell);
-  const viewOnly = useObservable(form.viewOnly);
+  const lines = useObservable(form.lineList(tab.linesField).cell);
+  const viewOnly = useObservable(form.isReadOnly);
   const columns = cardColumns(page, tab.choiceTexts);
   const { types } = columns;
   const [design, layOut] = useCards(form, form.def.code + tab.linesField, designOf(tab, page), columns);
   const locked = viewOnly || form.linesLocked;
   const tables = Object.fromEntries(page.alanlar.map(field => [cardName(field), field.fieldname]));
   const title = lineTitle(page.pagename);
-  const hidden = form.secretIn(tab.linesField);
+  const hidden = form.hiddenLineFields(tab.linesField);
   const blank = Object.fromEntries(hidden.map(name => [name, '']));
   // What the user has entered is no secret to him.
   const shown = (values: Values) => ({
     ...values,
     ...tab.cardTexts?.(values),
-    ...((tab.isComputed || isGiven(values)) && blank),
+    ...((tab.isComputed || isStoredOrCopied(values)) && blank),
   });
   const mayAdd = typeof tab.mayAdd === 'function' ? tab.mayAdd(form) : (tab.mayAdd ?? true);
 
@@ -49,11 +49,11 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
     [title, titleOfRow(design, shown(line.values), types, { isFormLine: true })].filter(Boolean).join(': ');
 
   async function remove(line: Line, index: number) {
-    const stop = tab.refuseRemoval?.(index, line.values, form);
+    const stop = tab.findRemovalProblem?.(index, line.values, form);
     if (stop) return void (stop !== true && appServices.showMessage(stop, 'Warning'));
     if (!(await confirmRemoval(appServices, called(line)))) return;
-    form.tabLines(tab.linesField).remove(line.id);
-    form.touch(tab.linesField);
+    form.lineList(tab.linesField).remove(line.id);
+    form.markAsChanged(tab.linesField);
     if (tab.removedMessage) appServices.showMessage(tab.removedMessage, 'Warning');
   }
 

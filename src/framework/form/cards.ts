@@ -18,13 +18,15 @@ export const prices = (form: Form): Values => ({
 });
 
 /** The units of a card. The first is the main one: the others are told in it, and it stays. */
-export const units = (lineForm: string): LinesTab & { copyLine: NonNullable<LinesTab['copyLine']> } => ({
+export const units = (
+  lineForm: string,
+): LinesTab & { valuesInCopy: NonNullable<LinesTab['valuesInCopy']> } => ({
   linesField: 'm_birimler',
   lineForm,
   removedMessage: 'Birim silindi.',
   initialLines: form => [{ anabirim: '1', ...ten('fiyat', '0'), ...prices(form) }],
-  refuseRemoval: index => (index === 0 ? 'Ana birim silinemez' : undefined),
-  copyLine: (_, i) => (i ? { anabirim: '0' } : { anabirim: '1', oranlama: undefined, miktar: undefined }),
+  findRemovalProblem: index => (index === 0 ? 'Ana birim silinemez' : undefined),
+  valuesInCopy: (_, i) => (i ? { anabirim: '0' } : { anabirim: '1', oranlama: undefined, miktar: undefined }),
   choiceTexts: { oranlama: { CP: 'X', BL: '/' } },
   card: rowDesign(
     ['_key_sis_stok_birim_listesi.birimadi #FF6D00 14 bold', 'yok', 'oranlama+miktar 14 right miktar'],
@@ -92,9 +94,11 @@ export const withholdingRate: FieldRule = {
 };
 
 const taxes = (how: unknown, side: '' | '_satis'): FieldStates => ({
-  ...each(`ov_oran${side} ov_kdv_oran${side}`, { shown: how === '-' || how === '2' ? 'drop' : true }),
+  ...each(`ov_oran${side} ov_kdv_oran${side}`, {
+    shown: how === '-' || how === '2' ? 'hiddenAndNotSent' : true,
+  }),
   ...each(`ov_tutar${side} ov_kdv_tutar${side} ov_tutar${side}2`, {
-    shown: how === '-' || how === '1' ? 'drop' : true,
+    shown: how === '-' || how === '1' ? 'hiddenAndNotSent' : true,
   }),
 });
 /** Special consumption tax on what is bought and sold: by rate, by amount, or both. */

@@ -21,7 +21,12 @@ test('"5+3" is a discount of five percent and then one of three', async () => {
     field(`scf_fatura_kalemi.indirim${n}`, `İndirim ${n}`, 'numeric', { precision: 2 }),
   );
   const typed = jest.fn();
-  const form = { values: {}, shownFields: fields, type: typed, leave: () => {} } as unknown as FormModel;
+  const form = {
+    values: {},
+    shownFields: fields,
+    setWhileTyping: typed,
+    leaveField: () => {},
+  } as unknown as FormModel;
   function Owner() {
     const [value, setValue] = useState('0');
     const Control = controlOf(fields[0]!);

@@ -24,12 +24,12 @@ import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
 import { currencyBeside, isMoney } from '../records/currencies';
 import type { FormModel } from './model';
 import {
+  branchOrWarehouseName,
   choicesOf,
-  decimalsIn,
+  decimalsOfField,
   type FieldDefinition,
-  isQuantity,
-  seriesOf,
-  unlistedName,
+  isQuantityField,
+  numberSeriesOf,
   valueName,
 } from './template';
 
@@ -92,19 +92,19 @@ function discountsAfter({ fieldname }: FieldDefinition, form: FormModel) {
     .filter(one => one.fieldname.startsWith(name) && /^\d$/.test(one.fieldname.slice(name.length)))
     .filter(one => one.fieldname > fieldname && !one.readonly)
     .map(one => (value: string) => {
-      form.type(one.fieldname, value);
-      form.leave(one.fieldname);
+      form.setWhileTyping(one.fieldname, value);
+      form.leaveField(one.fieldname);
     });
 }
 
 function NumberControl({ field, ...p }: ControlProps) {
-  const Input = isQuantity(field) ? NuvQuantityInput : NuvNumberInput;
+  const Input = isQuantityField(field) ? NuvQuantityInput : NuvNumberInput;
   return (
     <Input
       {...p}
       unit={currencyBeside(field.fieldname, p.form.values)}
       isMoney={isMoney(valueName(field.fieldname))}
-      {...decimalsIn(field)}
+      {...decimalsOfField(field)}
       limit={Number(field.limit) || undefined}
       further={discountsAfter(field, p.form)}
       maxLength={Number(field.minMaxlen) || undefined}
@@ -130,13 +130,13 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
       field.filter &&
       (async at => {
         await Promise.allSettled(lookupsBefore(at));
-        return p.form.field(field.fieldname).get().field.filter;
+        return p.form.fieldCell(field.fieldname).get().field.filter;
       })
     }
-    isComing={useObservable(p.form.coming, names => names.includes(valueName(field.fieldname)))}
+    isComing={useObservable(p.form.lookupsBeingFilled, names => names.includes(valueName(field.fieldname)))}
     autoFocus={field.autoFocus}
     sought={() => p.form.pendingLookup(field.fieldname)}
-    onSeek={sought => p.form.seek(field.fieldname, sought)}
+    onSeek={sought => p.form.setPendingLookup(field.fieldname, sought)}
     onUnresolved={typed => p.onRefused?.(typed && UNRESOLVED)}
   />
 );
@@ -151,7 +151,7 @@ const ComboControl = ({ field, ...p }: ControlProps) => (
     confirms
     value={keyOf(p.value)}
     options={choicesOf(field)}
-    unlisted={unlistedName(p.value)}
+    unlisted={branchOrWarehouseName(p.value)}
   />
 );
 
@@ -188,11 +188,11 @@ const CheckControl = ({ field: _, ...p }: ControlProps) => {
 const KeyEditControl = ({ field, form, ...p }: ControlProps) => (
   <NuvKeyEdit
     {...p}
-    onDrawn={number => form.receive(field.fieldname, number)}
+    onDrawn={number => form.setAsForm(field.fieldname, number)}
     widgetUpdate={field.widgetUpdate !== false}
     getDataOnStart={(form.isNew || form.isCopy) && field.getDataOnStart !== false}
     maxLength={Number(field.maxlen) || undefined}
-    series={seriesOf(field)}
+    series={numberSeriesOf(field)}
   />
 );
 
@@ -203,12 +203,12 @@ function CoordinateControl({ field, form, ...p }: ControlProps) {
       {...p}
       value={p.value ?? { x: null, y: null }}
       onChange={next => {
-        form.type(x, next.x);
-        form.type(y, next.y);
+        form.setWhileTyping(x, next.x);
+        form.setWhileTyping(y, next.y);
       }}
       onDone={() => {
-        form.leave(x);
-        form.leave(y);
+        form.leaveField(x);
+        form.leaveField(y);
       }}
     />
   );

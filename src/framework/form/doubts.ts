@@ -13,44 +13,47 @@ import type { Values } from './types';
  * and which of two equal ones has to go.
  */
 
-const SHOWN = 3;
+const MAX_TEXTS = 3;
 
 /**
  * What a stored record is recognised by: whose or what it is, its number, what the user has typed into it, and when it
  * came into being, unless that was before he had a hand in it.
  */
-export const nameOf = (form: FormModel, record: Values): string =>
-  [...form.told(record).slice(0, SHOWN), form.key === undefined && formatDayAndTime(record._cdate)]
+export const recordName = (form: FormModel, record: Values): string =>
+  [
+    ...form.descriptionTexts(record).slice(0, MAX_TEXTS),
+    form.storedKey === undefined && formatDayAndTime(record._cdate),
+  ]
     .filter(Boolean)
     .join(' · ');
 
 /** The fields of a line that the user may see. `path`: "m_kalemler", or "m_kalemler/17/m_seriler/3" for a line of a line. */
-function lineFields(form: FormModel, path: string): FieldDefinition[] {
-  const [tag = '', , ...inner] = path.split('/');
-  const secret = form.secretIn(tag);
-  const page = inner[0] ? subpageOf(form.linePage(tag), inner[0]) : form.linePage(tag);
+function visibleLineFields(form: FormModel, path: string): FieldDefinition[] {
+  const [linesField = '', , ...inner] = path.split('/');
+  const secret = form.hiddenLineFields(linesField);
+  const page = inner[0] ? subpageOf(form.linePage(linesField), inner[0]) : form.linePage(linesField);
   return (page?.alanlar ?? []).filter(({ fieldname }) => !secret.includes(valueName(fieldname)));
 }
 
 /** A line by what stands in its first fields. */
 const lineName = (form: FormModel, path: string, line: Values): string =>
-  lineFields(form, path)
+  visibleLineFields(form, path)
     .map(field => formatValue(field, line[valueName(field.fieldname)]))
     .filter(Boolean)
-    .slice(0, SHOWN)
+    .slice(0, MAX_TEXTS)
     .join(' · ');
 
 const NOTHING = '-';
 
 /** Both values of each field, and which line it is about. */
-function clashText(
+function conflictText(
   form: FormModel,
   { path, names, mine, theirs }: Clash,
   changed: string | undefined,
 ): string {
-  const [tag] = path.split('/');
-  const isLine = !!tag && !!form.linePage(tag);
-  const fields = isLine ? lineFields(form, path) : form.shownFields;
+  const [linesField] = path.split('/');
+  const isLine = !!linesField && !!form.linePage(linesField);
+  const fields = isLine ? visibleLineFields(form, path) : form.shownFields;
   const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
   const about = isLine ? lineName(form, path, mine ?? theirs ?? {}) : '';
   const when = formatDayAndTime(changed);
@@ -72,15 +75,15 @@ export async function askWhoseValue(
   io: Pick<AppServices, 'askUser'>,
   form: FormModel,
   clash: Clash,
-  changed?: string,
+  changedAt?: string,
 ): Promise<'mine' | 'theirs' | undefined> {
-  const secret = form.secretIn(clash.path.split('/')[0]!);
+  const secret = form.hiddenLineFields(clash.path.split('/')[0]!);
   const isSeen = (name: string) =>
     !secret.includes(name) && !isSameValue(clash.mine?.[name], clash.theirs?.[name]);
   // The user may not see any of the values that differ, so he can't choose: what is stored stays.
   if (clash.names.some(name => secret.includes(name)) && !clash.names.some(isSeen)) return 'theirs';
   const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;
-  const text = clashText(form, clash, changed);
+  const text = conflictText(form, clash, changedAt);
   const answer = await io.askUser('Bu Arada Değişmiş', text, [mine, theirs], 'Warning');
   return answer === theirs ? 'theirs' : answer === mine ? 'mine' : undefined;
 }
@@ -89,14 +92,14 @@ export async function askWhoseValue(
  * Asks the user about each value that both he and a colleague have changed. Answers what shall be as the colleague
  * has set it. Undefined: he doesn't decide now, and nothing may be sent.
  */
-export async function askWhoseCounts(
+export async function resolveConflicts(
   app: AppServices,
   form: FormModel,
-  now: Values,
+  stored: Values,
 ): Promise<Set<string> | undefined> {
   const theirs = new Set<string>();
-  for (const clash of form.clashes(now)) {
-    const whose = await askWhoseValue(app, form, clash, now._date);
+  for (const clash of form.findConflicts(stored)) {
+    const whose = await askWhoseValue(app, form, clash, stored._date);
     if (!whose) return undefined;
     if (whose === 'mine') continue;
     theirs.add(clash.path);
@@ -127,20 +130,21 @@ export async function askWhichRecord(
 }
 
 /** True when the user wants to see in the list what there is twice. */
-export async function tellTwins(
+export async function askToOpenDuplicates(
   app: AppServices,
   form: FormModel,
-  made: readonly Values[],
+  duplicates: readonly Values[],
 ): Promise<boolean> {
-  const [record, ...lines] = made as [Values, ...Values[]];
-  const isChange = form.key !== undefined;
+  const [record, ...lines] = duplicates as [Values, ...Values[]];
+  const isChange = form.storedKey !== undefined;
   const told = isChange
     ? 'Bağlantı kesilince ağ kaydı yeniden göndermiş: eklediğiniz satırlar kayıtta iki kez var. Fazlasını silin:'
     : 'Bağlantı kesilince ağ kaydı yeniden göndermiş: sunucuda aynı kayıttan birden çok var. Fazlasını silin:';
-  const tagOf = (line: Values) => form.tags.find(tag => record[tag]?.includes(line)) ?? '';
+  const tagOf = (line: Values) =>
+    form.linesFields.find(linesField => record[linesField]?.includes(line)) ?? '';
   const names = isChange
     ? lines.map(line => lineName(form, tagOf(line), line))
-    : made.map(one => nameOf(form, one));
+    : duplicates.map(one => recordName(form, one));
   const text = [translate._(told), ...names].join('\n');
   return (await app.askUser('Uyarı!', text, ['Listeyi Aç', 'Tamam'], 'Warning')) === 'Listeyi Aç';
 }

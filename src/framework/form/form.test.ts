@@ -6,9 +6,9 @@ import * as network from '@/platform/network';
 import { clockOfTests } from '../../../demo-server/testing.ts';
 import { large } from '../question/rules';
 import type { FormModel } from './model';
-import { done, type FormOpenProps, OpenForm } from './open';
-import { isEmpty, outgoing, field as own, page } from './template';
-import { type Surroundings, saveInTest, slowIo, testIo } from './testing';
+import { createDoneOutcome, type FormOpenProps, OpenForm } from './open';
+import { isEmptyValue, field as own, page, toServerValue } from './template';
+import { createTestServices, delayAnswers, saveInTest, type TestSetup } from './testing';
 import type { FieldRule, Form, FormDefinition, Values } from './types';
 
 clockOfTests();
@@ -81,7 +81,7 @@ const def = (more: Partial<FormDefinition> = {}): FormDefinition => ({
   tabs: [{ linesField: 'm_kalemler', lineForm: 'Xyz1Kalemler', removedMessage: 'Kalem silindi.' }],
   ...more,
 });
-const server = (more: Surroundings['replies'] = {}): Surroundings => ({
+const server = (more: TestSetup['replies'] = {}): TestSetup => ({
   replies: {
     sis_dinamik_ekran_getir: template,
     xyz_kart_getir: record,
@@ -92,12 +92,16 @@ const server = (more: Surroundings['replies'] = {}): Surroundings => ({
 });
 const stored: FormOpenProps = { mod: 'Modify', data: { _key: BIG } };
 
-const rule = (on: string | string[], runsFor: FieldRule['runsFor'], run: FieldRule['run']): FieldRule => ({
+const rule = (
+  on: string | string[],
+  alsoRunsFor: FieldRule['alsoRunsFor'],
+  run: FieldRule['run'],
+): FieldRule => ({
   on,
-  runsFor,
+  alsoRunsFor,
   run,
 });
-const copyKod = (by?: FieldRule['runsFor']) => [
+const copyKod = (by?: FieldRule['alsoRunsFor']) => [
   rule('kod', by, (_f, _io, c) => ({ set: { ad: `${c.value}:${c.by}` } })),
 ];
 
@@ -161,7 +165,7 @@ test.each<[string, Partial<FormDefinition>, Values, Values, Values]>([
   ],
   [
     'a dropped field is taken out',
-    { fieldStates: form => ({ ad: { shown: form.values.kod === 'K1' ? true : 'drop' } }) },
+    { fieldStates: form => ({ ad: { shown: form.values.kod === 'K1' ? true : 'hiddenAndNotSent' } }) },
     stored,
     { ad: 'x', kod: 'K2' },
     { ad: undefined },
@@ -225,7 +229,7 @@ test.each<[string, Partial<FormDefinition>, Values, Values, Values]>([
 
 test('a slow answer gives way to a newer one, and to what the user typed meanwhile', async () => {
   const waiting: ((rate: string) => void)[] = [];
-  const app = testIo(server());
+  const app = createTestServices(server());
   const rates = [
     rule('kod', undefined, async () => ({
       set: { tutar: await new Promise<string>(r => waiting.push(r)), ad: 'set' },
@@ -239,12 +243,12 @@ test('a slow answer gives way to a newer one, and to what the user typed meanwhi
   waiting[1]!('2');
   await Promise.resolve();
   waiting[0]!('1');
-  await form.settle();
+  await form.waitForRules();
   expect(form.values.tutar).toBe('2');
   form.setAsUser('kod', 'C');
-  form.type('tutar', '7');
+  form.setWhileTyping('tutar', '7');
   waiting[2]!('3');
-  await form.settle();
+  await form.waitForRules();
   expect(form.values).toMatchObject({ tutar: '7', ad: 'set' });
 });
 
@@ -253,16 +257,16 @@ test('what stood in a field counts as typed when it is typed again while another
   const slow = rule('kod', undefined, async () => ({
     set: { tutar: await new Promise<string>(r => (answer = r)) },
   }));
-  const app = testIo(server());
+  const app = createTestServices(server());
   const heard = rule('tutar', undefined, (_f, _io, { value }) => ({ set: { ad: value } }));
   const open = new OpenForm(def({ rules: [slow, heard] }), stored, app, () => {});
   await open.load();
   const form = open.form!;
   form.setAsUser('kod', 'A');
-  form.type('tutar', record.tutar);
+  form.setWhileTyping('tutar', record.tutar);
   answer('7');
   await new Promise(setImmediate);
-  form.leave('tutar');
+  form.leaveField('tutar');
   expect(form.values).toMatchObject({ tutar: record.tutar, ad: record.tutar });
 });
 
@@ -276,22 +280,22 @@ test('what a new record starts with has nothing more to say once the user has ch
   const open = new OpenForm(
     def({ initialValues, rules: [slow] }),
     { mod: 'New' },
-    testIo(server()),
+    createTestServices(server()),
     () => {},
   );
   void open.load();
   while (!waiting.length) await new Promise(setImmediate);
   open.form!.setAsUser('kod', 'B');
   for (const go of waiting) go();
-  await open.form!.settle();
+  await open.form!.waitForRules();
   expect([open.form!.values.ad, waiting.length]).toEqual(['kod B', 2]);
 });
 
 test('what is typed and not yet left has its say before the save', async () => {
-  const app = testIo(server());
+  const app = createTestServices(server());
   const open = new OpenForm(def({ rules: copyKod() }), stored, app, () => {});
   await open.load();
-  open.form!.type('kod', 'K9');
+  open.form!.setWhileTyping('kod', 'K9');
   expect(open.form!.values.ad).toBeNull();
   await open.save();
   expect(app.calls.at(-1)!.args.kart).toMatchObject({ kod: 'K9', ad: 'K9:user' });
@@ -305,7 +309,7 @@ test.each([
   const answers = { xyz_kart_getir: () => (reads.length > 1 ? reads.shift() : reads[0]) };
   const facts = { confirmationRules: [(form: Form) => String(form.values.tutar)] };
   const { app, closed } = await saveInTest(def(facts), stored, server(answers), { ad: 'yeni' });
-  expect([!!closed, app.asked]).toEqual([true, Array(times).fill('Kaydet')]);
+  expect([!!closed, app.questionTitles]).toEqual([true, Array(times).fill('Kaydet')]);
 });
 
 const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
@@ -348,7 +352,7 @@ test.each<[string, { typed?: true; takes?: number; isDoubled?: true }, string[],
   const { typed, takes = 1, isDoubled = false } = day;
   const replaced = jest.replaceProperty(network, 'systemMayResend', isDoubled);
   const tried: string[] = [];
-  const app = testIo({
+  const app = createTestServices({
     replies: {
       xyz_kart_ekle: ({ kart }: Values) => (tried.push(kart.fisno) <= takes ? refused : { _key: 1 }),
       sis_numara_getir: () => ({ kod: `F-${tried.length + 1}` }),
@@ -359,10 +363,10 @@ test.each<[string, { typed?: true; takes?: number; isDoubled?: true }, string[],
   const open = new OpenForm(def({ template, tabs: [] }), { mod: 'New' }, app, () => {});
   await open.load();
   if (typed) open.form!.setAsUser('fisno', 'F-1');
-  else open.form!.receive('x.fisno', 'F-1');
+  else open.form!.setAsForm('x.fisno', 'F-1');
   await open.save();
   replaced.restore();
-  expect([tried, open.problem.get() || app.said.join()]).toEqual([sent, said]);
+  expect([tried, open.problem.get() || app.messages.join()]).toEqual([sent, said]);
 });
 
 test.each<[string, FormDefinition['confirmationRules'], string]>([
@@ -371,12 +375,12 @@ test.each<[string, FormDefinition['confirmationRules'], string]>([
   ['whom it is for, if the question has said so', [() => large('Nilay Ovakesen')], 'Nilay Ovakesen'],
 ])('a changed card is called saved by %s', async (_, confirmationRules, name) => {
   const reply = { state: 'done', reply: { code: '200', msg: 'Kayıt güncellendi.' } };
-  const app = testIo(server({ xyz_kart_guncelle: reply }));
+  const app = createTestServices(server({ xyz_kart_guncelle: reply }));
   const open = new OpenForm(def({ confirmationRules }), stored, app, () => {});
   await open.load();
   open.form!.setAsUser('tur', 'S');
   await open.save();
-  expect(app.said).toEqual([`Kaydedildi: ${name}`]);
+  expect(app.messages).toEqual([`Kaydedildi: ${name}`]);
 });
 
 test('a new record whose answer got lost is sent again only when the user says so', async () => {
@@ -405,7 +409,7 @@ test.each([
   ['while it is on its way: nobody calls it stored or not', 'xyz_kart_guncelle', 'yapılmış olabilir', 1],
 ])('whoever has waited long enough for a save has the form back, %s', async (_, silent, text, sent) => {
   const around = server();
-  const app = testIo(around);
+  const app = createTestServices(around);
   const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
   open.form!.setAsUser('ad', 'yeni');
@@ -414,7 +418,7 @@ test.each([
   around.replies![silent] = () => new Promise(resolve => (giveUp = resolve));
   const save = open.save();
   await turn();
-  open.waits.stop();
+  open.cancellableCalls.cancelAll();
   await save;
   const written = () => app.calls.filter(call => call.method === 'xyz_kart_guncelle').length;
   expect([open.problem.get(), written()]).toEqual([expect.stringContaining(text), sent]);
@@ -440,7 +444,7 @@ test('what is still on its way isn’t sent again: the next save waits for it, a
     xyz_kart_getir: mine,
     sis_sistem_zamani_getir: '2026-03-01 10:00:00',
   });
-  const app = testIo(around);
+  const app = createTestServices(around);
   const close = jest.fn();
   const open = new OpenForm(def(), { mod: 'New' }, app, close);
   await open.load();
@@ -448,7 +452,7 @@ test('what is still on its way isn’t sent again: the next save waits for it, a
   const save = open.save();
   const sent = () => app.calls.filter(call => call.method === 'xyz_kart_ekle').length;
   while (!sent()) await turn();
-  open.waits.stop();
+  open.cancellableCalls.cancelAll();
   await save;
   const again = open.save();
   await new Promise(resolve => setTimeout(resolve, 50));
@@ -481,7 +485,7 @@ test.each([
     let later = false;
     const visits: unknown[] = [];
     const visit = async (customer: number) => {
-      const app = testIo(around);
+      const app = createTestServices(around);
       const told: string[] = [];
       const { askUser } = app;
       app.askUser = (title, text, ...more) => {
@@ -500,14 +504,14 @@ test.each([
     const first = await visit(1);
     first.open.form!.setAsUser('kod', 'Peşin');
     await first.open.save();
-    first.open.vanish('');
+    first.open.onScreenClosed('');
     later = true;
     clock.mockReturnValue(began + 3_600_000);
 
     const second = await visit(2);
     expect(second.told).toContain(said);
     expect(second.open.form!.values.kod).toBeFalsy();
-    second.open.vanish('');
+    second.open.onScreenClosed('');
     expect((await visit(3)).told).toBe('');
     const again = await visit(1);
     expect([again.open.form!.values.kod === 'Peşin', visits]).toEqual([back === 1, []]);
@@ -530,7 +534,7 @@ test('what only its own opener can look for is looked for there: elsewhere it is
       isDark ? undefined : { matches: made.filter(fis => fis === screenParams.fis).map(_key => ({ _key })) },
   };
   const visit = async (fis: number) => {
-    const app = testIo(server());
+    const app = createTestServices(server());
     const open = new OpenForm(def({ api }), { mod: 'New', parameters: { fis } }, app, () => {});
     await open.load();
     return { open, io: app };
@@ -538,14 +542,14 @@ test('what only its own opener can look for is looked for there: elsewhere it is
   const { open } = await visit(1);
   open.form!.setAsUser('kod', 'Peşin');
   await open.save();
-  open.vanish('');
+  open.onScreenClosed('');
   isDark = false;
   clock.mockReturnValue(began + 3_600_000);
 
   const second = await visit(2);
-  expect(second.io.questions).toEqual([]);
-  second.open.vanish('');
-  expect((await visit(1)).io.questions.join()).toContain('Yanıt gelmemişti, ama kayıt yapılmış:');
+  expect(second.io.questionTexts).toEqual([]);
+  second.open.onScreenClosed('');
+  expect((await visit(1)).io.questionTexts.join()).toContain('Yanıt gelmemişti, ama kayıt yapılmış:');
   clock.mockRestore();
 });
 
@@ -556,7 +560,7 @@ test('who goes to the menu while what he has left is looked for finds it when he
     sis_sistem_zamani_getir: () => (hasAnswer ? { state: 'unknown' } : never()),
   });
   const begin = (cari: number) => {
-    const app = testIo(around);
+    const app = createTestServices(around);
     const open = new OpenForm(def(), { mod: 'New', parameters: { cari } }, app, () => {});
     return { io: app, open, loaded: open.load() };
   };
@@ -564,13 +568,13 @@ test('who goes to the menu while what he has left is looked for finds it when he
   await first.loaded;
   first.open.form!.setAsUser('kod', 'Peşin');
   await first.open.save();
-  first.open.vanish('');
+  first.open.onScreenClosed('');
 
   hasAnswer = false;
   const next = begin(2);
   while (!next.io.calls.some(({ method }) => method === 'sis_sistem_zamani_getir'))
     await new Promise(setImmediate);
-  next.open.vanish('');
+  next.open.onScreenClosed('');
 
   hasAnswer = true;
   const again = begin(1);
@@ -580,13 +584,13 @@ test('who goes to the menu while what he has left is looked for finds it when he
 
 test('a form that doesn’t come can be asked for again, and comes once', async () => {
   const around = server({ sis_dinamik_ekran_getir: never });
-  const open = new OpenForm(def(), stored, testIo(around), () => {});
+  const open = new OpenForm(def(), stored, createTestServices(around), () => {});
   const stages: string[] = [];
   open.stage.watch(() => stages.push(open.stage.get().at));
   void open.load();
   await turn();
   around.replies!.sis_dinamik_ekran_getir = template;
-  open.again();
+  open.retry();
   await turn();
   expect(stages.filter(at => at === 'ready')).toEqual(['ready']);
 });
@@ -596,7 +600,7 @@ test.each([
   ['is brought back', 'xyz_bak'],
 ])('who leaves a form while it %s isn’t asked about it elsewhere, and finds it again', async (_, slow) => {
   const looks = rule('open', undefined, (_f, { callServer }) => callServer('xyz_bak').then(() => undefined));
-  const visit = (app = testIo(server({ xyz_bak: {} }))) => {
+  const visit = (app = createTestServices(server({ xyz_bak: {} }))) => {
     const open = new OpenForm(def({ rules: [looks] }), stored, app, () => {});
     return { io: app, open, loaded: open.load() };
   };
@@ -604,17 +608,17 @@ test.each([
   await first.loaded;
   first.open.form!.setAsUser('ad', 'yarım');
   await (first.open as any).draft.waitUntilWritten();
-  first.open.vanish('');
+  first.open.onScreenClosed('');
 
-  const { io, comes } = slowIo(testIo(server({ xyz_bak: {} })), slow);
-  const second = visit(io as typeof first.io);
+  const { app, letAnswer } = delayAnswers(createTestServices(server({ xyz_bak: {} })), slow);
+  const second = visit(app as typeof first.io);
   await new Promise(done => setTimeout(done, 50));
-  const asked = [...second.io.asked];
+  const asked = [...second.io.questionTitles];
   await second.open.leave();
-  second.open.vanish('');
-  await comes(slow);
+  second.open.onScreenClosed('');
+  await letAnswer(slow);
   await second.loaded;
-  expect(second.io.asked).toEqual(asked);
+  expect(second.io.questionTitles).toEqual(asked);
 
   const third = visit();
   await third.loaded;
@@ -625,10 +629,10 @@ test.each([
 test.each([
   [1.1e-13, '0.00000000000011'],
   [9223365439785136625n, '9223365439785136625'],
-])('%p is sent without an exponent', (value, sent) => expect(outgoing('numeric', value)).toBe(sent));
+])('%p is sent without an exponent', (value, sent) => expect(toServerValue('numeric', value)).toBe(sent));
 
 test('a date that the server writes for none is still to be filled in', () =>
-  expect(['0000-00-00', null, '2026-03-01 00:00:00'].map(day => isEmpty('date', day))).toEqual([
+  expect(['0000-00-00', null, '2026-03-01 00:00:00'].map(day => isEmptyValue('date', day))).toEqual([
     true,
     true,
     false,
@@ -636,19 +640,19 @@ test('a date that the server writes for none is still to be filled in', () =>
 
 test('who closes all screens while a save is on its way finds what he has typed if no answer comes', async () => {
   data.session_id = 'x';
-  const { io, comes } = slowIo(
-    testIo(server({ xyz_kart_guncelle: { state: 'unknown' } })),
+  const { app, letAnswer } = delayAnswers(
+    createTestServices(server({ xyz_kart_guncelle: { state: 'unknown' } })),
     'xyz_kart_guncelle',
   );
-  const open = new OpenForm(def(), stored, io, () => {});
+  const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
   open.form!.setAsUser('ad', 'yarım');
   const saved = open.save();
   await new Promise(resolve => setTimeout(resolve, 50));
-  open.vanish('');
-  await comes('xyz_kart_guncelle');
+  open.onScreenClosed('');
+  await letAnswer('xyz_kart_guncelle');
   await saved;
-  const again = new OpenForm(def(), stored, testIo(server()), () => {});
+  const again = new OpenForm(def(), stored, createTestServices(server()), () => {});
   await again.load();
   data.session_id = '';
   expect(again.form!.values.ad).toBe('yarım');
@@ -662,14 +666,14 @@ test('who meets a record that no form can show isn’t left waiting, and finds w
     return record;
   };
   const visit = async () => {
-    const open = new OpenForm(def({ convertRecord }), stored, testIo(server()), () => {});
+    const open = new OpenForm(def({ convertRecord }), stored, createTestServices(server()), () => {});
     await open.load();
     return open;
   };
   const first = await visit();
   first.form!.setAsUser('ad', 'yarım');
   await (first as any).draft.waitUntilWritten();
-  first.vanish('');
+  first.onScreenClosed('');
   isOdd = true;
   const second = await visit();
   expect(second.stage.get()).toEqual({ at: 'failed', reasons: ['Sunucunun yanıtı anlaşılamadı.'] });
@@ -693,7 +697,7 @@ test('a change whose answer got lost is sent again where the server can’t be a
 
 test('one save at a time, however long the server takes', async () => {
   let answer: (result: unknown) => void = () => {};
-  const app = testIo(
+  const app = createTestServices(
     server({
       xyz_kart_guncelle: () =>
         new Promise(resolve => {
@@ -712,7 +716,7 @@ test('one save at a time, however long the server takes', async () => {
   expect(app.calls.filter(call => call.method === 'xyz_kart_guncelle')).toHaveLength(1);
 });
 
-test.each<[string, Partial<FormDefinition>, Values, Surroundings, string[], number]>([
+test.each<[string, Partial<FormDefinition>, Values, TestSetup, string[], number]>([
   ['missing fields', {}, { kod: '', _key_cari: null }, {}, ['KOD alanlarını doldurunuz!'], 0],
   [
     'a field that became mandatory',
@@ -742,28 +746,28 @@ test.each<[string, Partial<FormDefinition>, Values, Surroundings, string[], numb
   ['the question left by the back key', {}, {}, { answers: { Kaydet: null } }, [], 0],
 ])('%s', async (_, more, edits, around, said, sent) => {
   const { app } = await saveInTest(def(more), stored, { ...server(), ...around }, edits);
-  expect(app.said).toEqual(said);
+  expect(app.messages).toEqual(said);
   expect(app.calls.filter(call => 'kart' in call.args)).toHaveLength(sent);
 });
 
 type Work = (form: FormModel) => void;
-const typing: Work = form => form.type('ad', 'x');
+const typing: Work = form => form.setWhileTyping('ad', 'x');
 const asItWas: Work = form => {
   typing(form);
-  form.type('ad', '');
+  form.setWhileTyping('ad', '');
 };
-test.each<[string, Values, Work, Surroundings['answers'], boolean, number]>([
+test.each<[string, Values, Work, TestSetup['answers'], boolean, number]>([
   ['Tamam', stored, typing, {}, true, 1],
   ['Vazgeç', stored, typing, { 'Değişiklik Kaydedilmedi': 'Vazgeç' }, false, 1],
   ['the back key on the question itself', stored, typing, { 'Değişiklik Kaydedilmedi': null }, false, 1],
-  ['a line', stored, form => form.touch(), {}, true, 1],
+  ['a line', stored, form => form.markAsChanged(), {}, true, 1],
   ['what a button filled in', stored, form => form.emit('press:doldur'), {}, true, 1],
   ['nothing done', stored, () => {}, {}, true, 0],
   ['nothing done in a new record that has first values', { mod: 'New' }, () => {}, {}, true, 0],
-  ['a number that the form drew', { mod: 'New' }, form => form.receive('kod', '7'), {}, true, 0],
+  ['a number that the form drew', { mod: 'New' }, form => form.setAsForm('kod', '7'), {}, true, 0],
   ['typed, and as it was again', stored, asItWas, {}, true, 0],
 ])('leaving: %s', async (_, props, work, answers, leaves, questions) => {
-  const app = testIo({ ...server(), answers });
+  const app = createTestServices({ ...server(), answers });
   const close = jest.fn();
   const rules = [
     rule('press:doldur', undefined, () => ({ set: { ad: 'dolu' } })),
@@ -774,7 +778,7 @@ test.each<[string, Values, Work, Surroundings['answers'], boolean, number]>([
   work(open.form!);
   await open.leave();
   expect(close).toHaveBeenCalledTimes(leaves ? 1 : 0);
-  expect(app.asked).toHaveLength(questions);
+  expect(app.questionTitles).toHaveLength(questions);
   if (leaves) return;
   // The question that was left leaves nothing behind: the next save saves.
   await open.save();
@@ -789,7 +793,7 @@ test.each([
 ])('without its record (%s) a form offers another try and nothing to save', async (_, reply, noted) => {
   const before = savedChanges.count();
   let answer: unknown = reply;
-  const app = testIo(server({ xyz_kart_getir: () => answer }));
+  const app = createTestServices(server({ xyz_kart_getir: () => answer }));
   const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
   expect([open.stage.get().at, savedChanges.count()]).toEqual(['failed', before + noted]);
@@ -801,27 +805,27 @@ test.each([
 });
 
 test('typing in one field tells this field and nobody else', async () => {
-  const open = new OpenForm(def(), stored, testIo(server()), () => {});
+  const open = new OpenForm(def(), stored, createTestServices(server()), () => {});
   await open.load();
   const form = open.form!;
   const told: string[] = [];
-  for (const name of form.pages.get()[0]!.fields) form.field(name).watch(() => told.push(name));
-  form.pages.watch(() => told.push('pages'));
-  form.type('x.ad', 'a');
-  form.type('x.ad', 'ab');
-  form.leave('x.ad');
+  for (const name of form.shownPages.get()[0]!.fields) form.fieldCell(name).watch(() => told.push(name));
+  form.shownPages.watch(() => told.push('pages'));
+  form.setWhileTyping('x.ad', 'a');
+  form.setWhileTyping('x.ad', 'ab');
+  form.leaveField('x.ad');
   expect(told).toEqual(['x.ad', 'x.ad']);
 });
 
 test('a typed code that is no record yet holds the save up, so that it is not lost', async () => {
-  const app = testIo(server());
+  const app = createTestServices(server());
   const open = new OpenForm(def(), stored, app, () => {});
   await open.load();
-  open.form!.refuse('x._key_cari', 'Kod yok');
+  open.form!.setInvalidReason('x._key_cari', 'Kod yok');
   await open.save();
   expect(open.problem.get()).toContain('_KEY_CARI: ');
-  expect(app.asked).toEqual([]);
-  open.form!.refuse('x._key_cari');
+  expect(app.questionTitles).toEqual([]);
+  open.form!.setInvalidReason('x._key_cari');
   await open.save();
   expect(app.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
 });
@@ -831,40 +835,40 @@ test('rules don’t hear of what a field can’t take, also when "Kaydet" is pre
   const open = new OpenForm(
     def({ rules: [rule('ad', undefined, hear)] }),
     stored,
-    testIo(server()),
+    createTestServices(server()),
     () => {},
   );
   await open.load();
-  open.form!.type('x.ad', '0.84525');
-  open.form!.refuse('x.ad', 'En fazla 4 ondalık');
+  open.form!.setWhileTyping('x.ad', '0.84525');
+  open.form!.setInvalidReason('x.ad', 'En fazla 4 ondalık');
   await open.save();
   expect(hear).not.toHaveBeenCalled();
-  open.form!.refuse('x.ad');
+  open.form!.setInvalidReason('x.ad');
   await open.save();
   expect(hear).toHaveBeenCalled();
 });
 
 test('what a field can’t take is refused also after the app was killed, as long as it stands there', async () => {
   const open = async () => {
-    const one = new OpenForm(def(), stored, testIo(server()), () => {});
+    const one = new OpenForm(def(), stored, createTestServices(server()), () => {});
     await one.load();
     return one;
   };
   const { form } = await open();
-  form!.type('x.ad', '2000');
-  form!.refuse('x.ad', 'En fazla 480,00');
+  form!.setWhileTyping('x.ad', '2000');
+  form!.setInvalidReason('x.ad', 'En fazla 480,00');
   const next = await open();
-  next.form!.bring(form!.typedSoFar, {});
+  next.form!.restoreDraft(form!.draftValues, {});
   await next.save();
   expect(next.problem.get()).toContain('En fazla 480,00');
-  next.form!.type('x.ad', '480');
+  next.form!.setWhileTyping('x.ad', '480');
   await next.save();
   expect(next.problem.get()).toBe('');
 });
 
 test('a button whose rule waits works once, and the form says that it waits', async () => {
   let answer: (result: unknown) => void = () => {};
-  const app = testIo(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));
+  const app = createTestServices(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));
   const ask = rule('press:sorgu', undefined, async (_, app) => ({
     set: { ad: resultOf(await app.callServer('sorgu')) },
   }));
@@ -872,14 +876,14 @@ test('a button whose rule waits works once, and the form says that it waits', as
   await open.load();
   const form = open.form!;
   for (let i = 0; i < 3; i++) form.emit('press:sorgu');
-  expect(form.waiting.get()).toBe(1);
+  expect(form.pendingCallCount.get()).toBe(1);
   answer('A');
-  await form.settle();
-  expect(form.waiting.get()).toBe(0);
+  await form.waitForRules();
+  expect(form.pendingCallCount.get()).toBe(0);
   expect(form.values.ad).toBe('A');
   expect(app.calls.filter(call => call.method === 'sorgu')).toHaveLength(1);
   form.emit('press:sorgu');
-  expect(form.waiting.get()).toBe(1);
+  expect(form.pendingCallCount.get()).toBe(1);
 });
 
 test('a form with pages and calls of its own has the same checks, and one save', async () => {
@@ -893,7 +897,7 @@ test('a form with pages and calls of its own has the same checks, and one save',
   expect([open.problem.get(), closed]).toEqual(['Alıcı alanlarını doldurunuz!', undefined]);
   open.form!.setAsUser('alici', 'a@b.c');
   await open.save();
-  expect(app.asked).toEqual([]);
+  expect(app.questionTitles).toEqual([]);
   expect(app.calls).toEqual([{ method: 'posta_gonder', args: { kime: 'a@b.c' } }]);
 });
 
@@ -901,7 +905,10 @@ test('what one field lacks is said until that field is filled, whatever else is 
   const must = { mandatory: true };
   const mail = def({
     template: [page('E-posta', [own('alici', 'Alıcı', 'text', must), own('konu', 'Konu', 'text', must)])],
-    saveChecks: [form => (form.values.alici ? undefined : { text: 'Kime?', field: 'alici' }), 'must'],
+    saveChecks: [
+      form => (form.values.alici ? undefined : { text: 'Kime?', field: 'alici' }),
+      'requiredFields',
+    ],
   });
   const { open } = await saveInTest(mail, { mod: 'New' }, {}, {});
   expect(open.problem.get()).toBe('Kime?');
@@ -915,7 +922,7 @@ test('what one field lacks is said until that field is filled, whatever else is 
 test('an opened row can be the record, and the opener may be the one who takes what was entered', async () => {
   const split = def({
     template: () => [page('Ödeme', [own('tutar', 'Tutar', 'numeric')])],
-    api: { add: async () => done() },
+    api: { add: async () => createDoneOutcome() },
   });
   const { closed } = await saveInTest(split, { mod: 'Modify', data: { tutar: '5' } }, {}, { tutar: '7' });
   expect(closed?.body).toMatchObject({ tutar: '7' });
@@ -925,19 +932,19 @@ test('who may change a record that is looked at can go on to that, and meets its
   const locked = def({ locks: [[form => form.record.kod === 'K1', 'Kilitli!', 'Değiştirilemez.']] });
   const view: FormOpenProps = { mod: 'View', data: { _key: BIG } };
   const opened = async (given: FormDefinition, props: FormOpenProps) => {
-    const app = testIo(server());
+    const app = createTestServices(server());
     const open = new OpenForm(given, props, app, () => {});
     await open.load();
     return { open, io: app };
   };
-  expect((await opened(def(), view)).open.changeable.get()).toBe(false);
+  expect((await opened(def(), view)).open.canSwitchToEdit.get()).toBe(false);
   const { open } = await opened(def(), { ...view, isAuthChange: true });
-  expect([open.changeable.get(), open.form!.viewOnly.get()]).toEqual([true, true]);
-  await open.edit();
-  expect([open.changeable.get(), open.form!.viewOnly.get()]).toEqual([false, false]);
+  expect([open.canSwitchToEdit.get(), open.form!.isReadOnly.get()]).toEqual([true, true]);
+  await open.switchToEdit();
+  expect([open.canSwitchToEdit.get(), open.form!.isReadOnly.get()]).toEqual([false, false]);
   const other = await opened(locked, { ...view, isAuthChange: true });
-  await other.open.edit();
-  expect([other.open.form!.viewOnly.get(), other.io.asked]).toEqual([true, ['Kilitli!']]);
+  await other.open.switchToEdit();
+  expect([other.open.form!.isReadOnly.get(), other.io.questionTitles]).toEqual([true, ['Kilitli!']]);
 });
 
 test('a check that breaks is told of, and keeps nobody from saving again', async () => {

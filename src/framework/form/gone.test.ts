@@ -2,7 +2,7 @@ import type { Draft } from '@/framework/kept/draft';
 import { defineForm } from './define';
 import { OpenForm } from './open';
 import { field, type Page, page } from './template';
-import { type Surroundings, testIo } from './testing';
+import { createTestServices, type TestSetup } from './testing';
 import type { Values } from './types';
 
 const LIMITS = {
@@ -51,13 +51,13 @@ const { def } = defineForm({
 });
 
 async function open(pages: Page[], props: Values) {
-  const replies: Surroundings['replies'] = {
+  const replies: TestSetup['replies'] = {
     sis_dinamik_ekran_getir: () => pages,
     kart_getir: { _key: 7, unvan: 'Eski', aciklama: 'eski', not: '', vade: 'U', m_yetkililer: [] },
     kart_ekle: { _key: 8 },
     kart_guncelle: { _key: 7 },
   };
-  const app = testIo({ replies });
+  const app = createTestServices({ replies });
   const form = new OpenForm(def, props, app, () => {});
   await form.load();
   return { open: form, form: form.form!, io: app };
@@ -70,14 +70,14 @@ test.each([
   const { form, open: first } = await open(before, props);
   const typed = { unvan: 'Yeni', aciklama: 'Toptancı', not: 'Peşin', vade: 'E' };
   for (const [name, value] of Object.entries(typed)) form.setAsUser(name, value);
-  form.tabLines('m_yetkililer').add({ values: { adi: 'Ayşe' }, names: ['adi'] });
-  form.touch('m_yetkililer');
+  form.lineList('m_yetkililer').add({ values: { adi: 'Ayşe' }, names: ['adi'] });
+  form.markAsChanged('m_yetkililer');
   const { draft } = first as unknown as { draft: Draft<unknown> };
   await draft.waitUntilWritten();
   draft.release();
 
   const { open: again, io: app } = await open(after, props);
-  expect(app.questions.at(-1)).toMatch(
+  expect(app.questionTexts.at(-1)).toMatch(
     /Getirilemeyenler:\nKısa Açıklama: Toptancı\nUyarı Notu: Peşin\nVade Kontrolü: Engelle\nYetkililer: 1 satır$/,
   );
   await again.save();

@@ -2,8 +2,8 @@ import { isYes } from '@/core/flags';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { optionOf } from '@/ui/fields/options';
-import type { KeptForm } from './kept';
-import type { FormModel, Typed } from './model';
+import type { FormDraft } from './kept';
+import type { FormDraftValues, FormModel } from './model';
 import { selectedKey } from './offered';
 import { formatValue } from './said';
 import { isLinePage, valueNames } from './shown';
@@ -15,10 +15,10 @@ import { choicesOf, type FieldDefinition } from './template';
  */
 
 /** What stood in a field or a tab, in words, if its user has put it there. `isChoice`: the form itself offered it. */
-type Place = [told: string, isChoice: boolean];
-export type Places = Record<string, Place>;
+type DraftField = [told: string, isChoice: boolean];
+export type DraftFields = Record<string, DraftField>;
 
-const fieldsIn = ({ template }: FormModel): Map<string, FieldDefinition> =>
+const shownFieldsByName = ({ template }: FormModel): Map<string, FieldDefinition> =>
   new Map(
     template
       .flatMap(page => (isLinePage(page) ? [] : (page.alanlar ?? [])))
@@ -26,43 +26,43 @@ const fieldsIn = ({ template }: FormModel): Map<string, FieldDefinition> =>
       .flatMap(field => valueNames(field).map(name => [name, field])),
   );
 
-const offers = (field: FieldDefinition, value: unknown): boolean =>
+const isOfferedChoice = (field: FieldDefinition, value: unknown): boolean =>
   field.widgettype === 'combo' && !!optionOf(choicesOf(field), keyOf(selectedKey(value)));
 
-export function placesIn(form: FormModel, { values, sought }: Typed): Places {
-  const own = new Set(form.typedNames);
-  const fields = fieldsIn(form);
-  const places = new Map<string, Place>();
+export function describeDraftFields(form: FormModel, { values, sought }: FormDraftValues): DraftFields {
+  const own = new Set(form.namesSetByUser);
+  const fields = shownFieldsByName(form);
+  const places = new Map<string, DraftField>();
   for (const name of Object.keys({ ...values, ...sought })) {
     const field = fields.get(name);
     if (!field) continue;
     const told = [translate._(field.title ?? name), formatValue(field, values[name])]
       .filter(Boolean)
       .join(': ');
-    places.set(name, [own.has(name) ? told : '', offers(field, values[name])]);
+    places.set(name, [own.has(name) ? told : '', isOfferedChoice(field, values[name])]);
   }
-  for (const tag of form.tags) {
-    const page = form.linePage(tag);
-    const { list, removed } = form.tabLines(tag).toJSON();
-    const count = list.length + removed.length || (form.editing?.tag === tag ? 1 : 0);
+  for (const linesField of form.linesFields) {
+    const page = form.linePage(linesField);
+    const { list, removed } = form.lineList(linesField).toJSON();
+    const count = list.length + removed.length || (form.openLine?.linesField === linesField ? 1 : 0);
     if (page && count)
-      places.set(tag, [`${translate._(page.pagename)}: ${count} ${translate._('satır')}`, false]);
+      places.set(linesField, [`${translate._(page.pagename)}: ${count} ${translate._('satır')}`, false]);
   }
   return Object.fromEntries(places);
 }
 
 /** Names of what has no place any more. What a rule has set needs none. */
-export function goneFrom(form: FormModel, { places = {}, typed }: KeptForm): string[] {
-  const fields = fieldsIn(form);
+export function removedFieldsIn(form: FormModel, { places = {}, typed }: FormDraft): string[] {
+  const fields = shownFieldsByName(form);
   return Object.entries(places).flatMap(([name, [, isChoice]]) => {
     const field = fields.get(name);
-    const isThere = field ? !isChoice || offers(field, typed.values[name]) : !!form.linePage(name);
+    const isThere = field ? !isChoice || isOfferedChoice(field, typed.values[name]) : !!form.linePage(name);
     const { by = 'user' } = typed.origins[name] ?? {};
     return isThere || by !== 'user' ? [] : [name];
   });
 }
 
-export function without(gone: readonly string[], typed: Typed): Typed {
+export function withoutFields(gone: readonly string[], typed: FormDraftValues): FormDraftValues {
   const stays = (name: string) => !gone.includes(name);
   const pick = <T>(all: Record<string, T>) =>
     Object.fromEntries(Object.entries(all).filter(([name]) => stays(name)));

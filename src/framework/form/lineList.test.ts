@@ -2,12 +2,12 @@ import { parseStored, toJson } from '@/core/json';
 import { Observable } from '@/core/observable';
 import type { State } from '../kept/draft';
 import { editLine } from './formSteps';
-import { bringBack, goOn, type KeptForm, stateOf } from './kept';
+import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './kept';
 import { OpenForm } from './open';
 import { OpenLine } from './openLine';
 import { redate } from './otherDay';
 import { atPar, rateOf, twoSides } from './rates';
-import { lineScreen, type Surroundings, testIo } from './testing';
+import { createTestServices, lineScreen, type TestSetup } from './testing';
 import type { FormDefinition, LineFormDefinition, LinesTab, Values } from './types';
 import { unbalanced } from './vouchers';
 
@@ -73,8 +73,8 @@ const def = (tab: Partial<LinesTab> = {}, more: Partial<FormDefinition> = {}): F
 });
 const rates = { [USD]: '32.5' };
 
-async function opened(form: FormDefinition, props: Values = {}, around: Surroundings = {}) {
-  const app = testIo({
+async function opened(form: FormDefinition, props: Values = {}, around: TestSetup = {}) {
+  const app = createTestServices({
     replies: {
       sis_dinamik_ekran_getir: template,
       xyz_fis_getir: record,
@@ -89,7 +89,7 @@ async function opened(form: FormDefinition, props: Values = {}, around: Surround
   const model = open.form!;
   return {
     model,
-    ids: () => model.tabLines('m_kalemler').list.map(one => one.id),
+    ids: () => model.lineList('m_kalemler').list.map(one => one.id),
     edit: (id: number | undefined, edits: Values) =>
       editLine(
         { ...app, openScreen: (_, opening) => lineScreen(lineDef, edits, { rates })(opening as any) },
@@ -111,8 +111,8 @@ test('lines: what was changed, added and removed is sent, and nothing else', asy
   await edit(second, { borc: '25' });
   await edit(third, { borc: '10' });
   await edit(undefined, { borc: '7' });
-  model.tabLines('m_kalemler').remove(first!);
-  model.tabLines('m_kalemler').remove(ids().at(-1)!);
+  model.lineList('m_kalemler').remove(first!);
+  model.lineList('m_kalemler').remove(ids().at(-1)!);
   await edit(undefined, { borc: '8', cari: { _key: 9, kod: 'C9' } });
   const sent = await body();
   expect(small(sent.m_kalemler)).toEqual([
@@ -126,7 +126,7 @@ test('lines: what was changed, added and removed is sent, and nothing else', asy
 });
 
 test.each<[string, Partial<LinesTab>, unknown]>([
-  ['gaps', { linesToSend: 'gaps' }, [null, { _key: 2, borc: '25' }, null]],
+  ['changedOrNull', { linesToSend: 'changedOrNull' }, [null, { _key: 2, borc: '25' }, null]],
   [
     'all',
     { linesToSend: 'all' },
@@ -145,7 +145,7 @@ test.each<[string, Partial<LinesTab>, unknown]>([
 
 test('a copy sends every line as a new one, added ones too, and removes nothing', async () => {
   const { model, ids, edit, body } = await opened(def(), { isDataCopy: true });
-  model.tabLines('m_kalemler').remove(ids()[0]!);
+  model.lineList('m_kalemler').remove(ids()[0]!);
   await edit(undefined, { borc: '8' });
   const sent = await body();
   expect(small(sent.m_kalemler)).toEqual([
@@ -169,7 +169,7 @@ test.each<[string, Values, Partial<LinesTab>]>([
 
 test('new lines can come from elsewhere than the line form', async () => {
   const { model, body } = await opened(def({ pickNewLines: async () => [{ cari: { _key: 7 }, borc: '3' }] }));
-  await editLine(testIo(), model, 'm_kalemler');
+  await editLine(createTestServices(), model, 'm_kalemler');
   expect((await body()).m_kalemler).toEqual([{ _key: 0, cari: 7, borc: '3' }]);
 });
 
@@ -180,7 +180,7 @@ test('a line form works on a copy, with the lines of the line: left without acce
     const screen = lineScreen(
       {
         ...lineDef,
-        rules: [{ on: 'open', run: form => void (form as any).tabLines('m_barkodlar').remove(1) }],
+        rules: [{ on: 'open', run: form => void (form as any).lineList('m_barkodlar').remove(1) }],
       },
       {},
     );
@@ -188,9 +188,9 @@ test('a line form works on a copy, with the lines of the line: left without acce
     return accept ? done : undefined;
   };
   const before = structuredClone(model.lines('m_kalemler'));
-  await editLine({ ...testIo(), openScreen: inLine(false) }, model, 'm_kalemler', first);
+  await editLine({ ...createTestServices(), openScreen: inLine(false) }, model, 'm_kalemler', first);
   expect(model.lines('m_kalemler')).toEqual(before);
-  await editLine({ ...testIo(), openScreen: inLine(true) }, model, 'm_kalemler', first);
+  await editLine({ ...createTestServices(), openScreen: inLine(true) }, model, 'm_kalemler', first);
   const [sent] = (await body()).m_kalemler;
   expect(sent).toMatchObject({ _key: 1, m_barkodlar: [], m_silinecek_barkodlar: [1001] });
 });
@@ -204,17 +204,19 @@ test.each([
     const tick = () => new Promise(setImmediate);
     const { model, ids } = await opened(def());
     const screens: OpenLine[] = [];
-    const app = testIo();
+    const app = createTestServices();
     app.openScreen = (_, opening: any) =>
-      new Promise(answer => screens.push(new OpenLine(lineDef, opening, testIo({ rates }), answer)));
+      new Promise(answer =>
+        screens.push(new OpenLine(lineDef, opening, createTestServices({ rates }), answer)),
+      );
     void editLine(app, model, 'm_kalemler', ids()[at ?? -1]);
-    screens[0]!.form.type('borc', '25');
-    const left = parseStored<State<KeptForm>>(toJson(stateOf(model)))!;
+    screens[0]!.form.setWhileTyping('borc', '25');
+    const left = parseStored<State<FormDraft>>(toJson(createFormDraft(model)))!;
 
     const again = await opened(def());
-    await bringBack(again.model, left);
+    await restoreFormDraft(again.model, left);
     const page = new Observable<string | undefined>(undefined);
-    const over = goOn(app, again.model, left, page);
+    const over = finishRestoring(app, again.model, left, page);
     await tick();
     await screens[1]!.saveAndClose();
     await over;
@@ -277,7 +279,7 @@ test('another date offers new rates and due days, each line keeps what it has ot
   await edit(ids()[0], { _key_sis_doviz: USD, borc: '2' });
   expect(unbalanced(model, 'm_kalemler')).toBe(true);
   model.setAsUser('tarih', '2026-04-01');
-  await model.settle();
+  await model.waitForRules();
   expect(model.lines('m_kalemler').map(one => one.yerelborc)).toEqual(['80.000', '10.000', '10.000']);
   expect(model.lines('m_kalemler')[0]!.vade).toBeUndefined();
 });

@@ -2,18 +2,18 @@ import { hasKey, keyText, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import { isSameValue as means } from '@/framework/sending/compare';
 import { type Clash, clashesOf, joined } from '@/framework/sending/merge';
-import { isComputed, isSame, type Page, subpageOf, valueName } from './template';
+import { isComputedField, isSameFieldValue, type Page, subpageOf, valueName } from './template';
 import type { LinesTab, Values } from './types';
 
 export interface Line {
   /** Stays with the line while others come and go. */
   readonly id: number;
   readonly values: Values;
-  readonly state: 'kept' | 'changed' | 'new';
+  readonly state: 'unchanged' | 'changed' | 'new';
   /** Value names that are sent when the line is. */
   readonly names: readonly string[];
   /** Lines of its own, once its form had them in hand. */
-  readonly inner?: Readonly<Record<string, Lines>>;
+  readonly inner?: Readonly<Record<string, LineList>>;
   /** What was changed of it, in groups that only make sense together. */
   readonly groups?: readonly (readonly string[])[];
 }
@@ -24,13 +24,13 @@ export interface LineResult extends Pick<Line, 'values' | 'names' | 'inner' | 'g
   typed?: readonly string[];
 }
 
-export type KeptLine = Omit<Line, 'inner'> & { readonly inner?: Readonly<Record<string, KeptLines>> };
+export type DraftLine = Omit<Line, 'inner'> & { readonly inner?: Readonly<Record<string, DraftLines>> };
 
 /**
  * The lines of a tab as the device keeps them: only those that the user has touched. The others are read from the
  * server again.
  */
-export interface KeptLines<L = KeptLine> {
+export interface DraftLines<L = DraftLine> {
   list: L[];
   removed: unknown[];
   /** The touched ones as they were read. */
@@ -38,82 +38,90 @@ export interface KeptLines<L = KeptLine> {
 }
 
 /** The same done to the lines of each tab. */
-export const eachTag = <A, B>(tabs: Readonly<Record<string, A>>, make: (lines: A, tag: string) => B) =>
-  Object.fromEntries(Object.entries(tabs).map(([tag, lines]) => [tag, make(lines, tag)]));
+export const mapTabs = <A, B>(tabs: Readonly<Record<string, A>>, make: (lines: A, linesField: string) => B) =>
+  Object.fromEntries(
+    Object.entries(tabs).map(([linesField, lines]) => [linesField, make(lines, linesField)]),
+  );
 
 const union = (...lists: (readonly string[])[]) => [...new Set(lists.flat())];
-const ownNames = (values: Values) => Object.keys(values).filter(name => name !== '_key');
+const namesWithoutKey = (values: Values) => Object.keys(values).filter(name => name !== '_key');
 
 /** Stored, or taken over from another record (`$of`): not what the user has entered here. */
-export const isGiven = (line: Values): boolean => hasKey(line._key) || line.$of !== undefined;
+export const isStoredOrCopied = (line: Values): boolean => hasKey(line._key) || line.$of !== undefined;
 
 /** What of a line is another than it was then. */
-const news = ({ values }: Line, then: Line) =>
-  union(Object.keys(values), Object.keys(then.values)).filter(
-    name => !name.startsWith('$') && !isSame(values[name], then.values[name]),
+const changedNames = ({ values }: Line, before: Line) =>
+  union(Object.keys(values), Object.keys(before.values)).filter(
+    name => !name.startsWith('$') && !isSameFieldValue(values[name], before.values[name]),
   );
 
 /** The lines of one tab: one list of what stands there now, and the keys of what was removed. */
-export class Lines {
+export class LineList {
   readonly cell = new Observable<readonly Line[]>([]);
   readonly removed: unknown[] = [];
   private nextId = 1;
   /** The server's lines as they were read last, by their keys. */
-  private base = new Map<string, Values>();
+  private baseLines = new Map<string, Values>();
 
   /** @param fresh lines of a new record or a copy: whatever key they carry, the server doesn't know them */
   constructor(
     stored: readonly Values[],
     fresh: boolean,
-    private readonly namesOf?: (line: Values) => readonly string[],
+    private readonly namesToSend?: (line: Values) => readonly string[],
     readonly tab?: LinesTab,
   ) {
-    this.cell.set(stored.map(values => this.line(values, fresh ? 'new' : 'kept', namesOf?.(values))));
-    if (!fresh) this.read(stored);
+    this.cell.set(
+      stored.map(values => this.createLine(values, fresh ? 'new' : 'unchanged', namesToSend?.(values))),
+    );
+    if (!fresh) this.setBaseLines(stored);
   }
 
-  private read(stored: readonly Values[]): void {
-    this.base = new Map(stored.map(line => [keyText(line._key), line]));
+  private setBaseLines(stored: readonly Values[]): void {
+    this.baseLines = new Map(stored.map(line => [keyText(line._key), line]));
   }
 
   /** For a line form: what it does to the lines counts only when it is accepted. */
-  clone(): Lines {
-    const copy = new Lines([], false, this.namesOf, this.tab);
+  clone(): LineList {
+    const copy = new LineList([], false, this.namesToSend, this.tab);
     copy.cell.set(this.list);
     copy.removed.push(...this.removed);
     copy.nextId = this.nextId;
-    copy.base = this.base;
+    copy.baseLines = this.baseLines;
     return copy;
   }
 
   /** For the copy on the device. */
-  toJSON(): KeptLines {
+  toJSON(): DraftLines {
     const list = this.list
-      .filter(line => line.state !== 'kept')
-      .map(line => ({ ...line, inner: line.inner && eachTag(line.inner, lines => lines.toJSON()) }));
+      .filter(line => line.state !== 'unchanged')
+      .map(line => ({ ...line, inner: line.inner && mapTabs(line.inner, lines => lines.toJSON()) }));
     const keys = [
       ...list.filter(line => line.state === 'changed').map(line => line.values._key),
       ...this.removed,
     ];
-    return { list, removed: this.removed, base: keys.flatMap(key => this.base.get(keyText(key)) ?? []) };
+    return { list, removed: this.removed, base: keys.flatMap(key => this.baseLines.get(keyText(key)) ?? []) };
   }
 
   /** Makes the lines from a copy. Those that the user hadn't touched come with the next `rebase`. */
-  static revive({ list, removed, base }: KeptLines<Line>, tab?: LinesTab, namesOf?: Lines['namesOf']): Lines {
-    const lines = new Lines([], false, namesOf, tab);
+  static fromDraft(
+    { list, removed, base }: DraftLines<Line>,
+    tab?: LinesTab,
+    namesOf?: LineList['namesToSend'],
+  ): LineList {
+    const lines = new LineList([], false, namesOf, tab);
     lines.cell.set(list.map(line => ({ ...line, id: lines.nextId++ })));
     lines.removed.push(...removed);
-    lines.read(base);
+    lines.setBaseLines(base);
     return lines;
   }
 
   /** Puts what an earlier visit has changed on top of these lines. */
-  bring(kept: KeptLines<Line>): Lines {
-    const lines = Lines.revive(kept, this.tab, this.namesOf);
-    lines.rebase([...this.base.values()]);
+  withDraft(draft: DraftLines<Line>): LineList {
+    const lines = LineList.fromDraft(draft, this.tab, this.namesToSend);
+    lines.rebaseOnto([...this.baseLines.values()]);
     // Keeps the lines as they were when the user changed them: so the save finds out what a colleague has changed
     // too.
-    for (const line of kept.base) lines.base.set(keyText(line._key), line);
+    for (const line of draft.base) lines.baseLines.set(keyText(line._key), line);
     return lines;
   }
 
@@ -125,18 +133,22 @@ export class Lines {
     return this.list.map(line => line.values);
   }
 
-  private line(values: Values, state: Line['state'], names: readonly string[] = ownNames(values)): Line {
+  private createLine(
+    values: Values,
+    state: Line['state'],
+    names: readonly string[] = namesWithoutKey(values),
+  ): Line {
     return { id: this.nextId++, values, state, names };
   }
 
   /** What both the user and a colleague have changed since the lines were read. */
-  clashes(stored: readonly Values[], path: string, page?: Page): Clash[] {
+  findConflicts(stored: readonly Values[], path: string, page?: Page): Clash[] {
     const isSpared = (name: string) =>
-      isComputed(page?.alanlar.find(field => valueName(field.fieldname) === name));
+      isComputedField(page?.alanlar.find(field => valueName(field.fieldname) === name));
     const there = new Map(stored.map(line => [keyText(line._key), line]));
     const removed = this.removed.flatMap((key): Clash[] => {
-      const [base, now] = [this.base.get(keyText(key)), there.get(keyText(key))];
-      const changed = base && now ? ownNames(now).filter(name => !means(now[name], base[name])) : [];
+      const [base, now] = [this.baseLines.get(keyText(key)), there.get(keyText(key))];
+      const changed = base && now ? namesWithoutKey(now).filter(name => !means(now[name], base[name])) : [];
       return changed.length ? [{ path: `${path}/${keyText(key)}`, names: [], theirs: now }] : [];
     });
     const changed = this.list.flatMap((line): Clash[] => {
@@ -145,7 +157,7 @@ export class Lines {
       const at = `${path}/${keyText(mine._key)}`;
       const now = there.get(keyText(mine._key));
       if (!now) return [{ path: at, names: [], mine }];
-      const base = this.base.get(keyText(mine._key)) ?? {};
+      const base = this.baseLines.get(keyText(mine._key)) ?? {};
       return [
         ...clashesOf({ base, mine, groups, isSpared }, now).map(names => ({
           path: at,
@@ -153,8 +165,8 @@ export class Lines {
           mine,
           theirs: now,
         })),
-        ...Object.entries(line.inner ?? {}).flatMap(([tag, lines]) =>
-          lines.clashes(now[tag] ?? [], `${at}/${tag}`, subpageOf(page, tag)),
+        ...Object.entries(line.inner ?? {}).flatMap(([linesField, lines]) =>
+          lines.findConflicts(now[linesField] ?? [], `${at}/${linesField}`, subpageOf(page, linesField)),
         ),
       ];
     });
@@ -165,7 +177,7 @@ export class Lines {
    * Puts the user's changes on top of the lines as they are stored now.
    * @param theirs paths of what both have changed and shall be as the colleague has set it
    */
-  rebase(stored: readonly Values[], path = '', theirs: ReadonlySet<string> = new Set()): void {
+  rebaseOnto(stored: readonly Values[], path = '', theirs: ReadonlySet<string> = new Set()): void {
     const own = new Map(
       this.list.filter(line => line.state !== 'new').map(line => [keyText(line.values._key), line]),
     );
@@ -177,14 +189,14 @@ export class Lines {
       own.delete(key);
       const at = `${path}/${key}`;
       const isGone = this.removed.some(one => sameKey(one, key)) && !theirs.has(at);
-      if (!line) return isGone ? [] : [this.line(now, 'kept', this.namesOf?.(now))];
-      return [line.state === 'kept' ? { ...line, values: now } : merged(line, now, at, theirs)];
+      if (!line) return isGone ? [] : [this.createLine(now, 'unchanged', this.namesToSend?.(now))];
+      return [line.state === 'unchanged' ? { ...line, values: now } : mergeLine(line, now, at, theirs)];
     });
     const lost = [...own].filter(([key, line]) => line.state === 'changed' && !theirs.has(`${path}/${key}`));
     const fresh = this.list.filter(line => line.state === 'new');
     this.cell.set([
       ...next,
-      ...lost.map(([, line]): Line => ({ ...line, state: 'new', names: ownNames(line.values) })),
+      ...lost.map(([, line]): Line => ({ ...line, state: 'new', names: namesWithoutKey(line.values) })),
       ...fresh,
     ]);
     const keys = new Set(next.map(line => keyText(line.values._key)));
@@ -192,35 +204,39 @@ export class Lines {
       key => !keys.has(keyText(key)) && stored.some(one => sameKey(one._key, key)),
     );
     this.removed.splice(0, this.removed.length, ...removed);
-    this.read(stored);
+    this.setBaseLines(stored);
   }
 
   /** For lines that only make sense together: takes either all of the stored ones or all of the user's. */
-  decide(stored: readonly Values[], isTheirs: boolean): void {
+  resolveAsWhole(stored: readonly Values[], isTheirs: boolean): void {
     const own = this.values;
     this.removed.splice(0);
-    this.cell.set(stored.map(values => this.line(values, 'kept', this.namesOf?.(values))));
-    this.read(stored);
-    if (!isTheirs) this.replace(own);
+    this.cell.set(stored.map(values => this.createLine(values, 'unchanged', this.namesToSend?.(values))));
+    this.setBaseLines(stored);
+    if (!isTheirs) this.replaceAll(own);
   }
 
   add({ values, names, inner }: LineResult): void {
-    this.cell.set([...this.list, { ...this.line(values, 'new', names), inner }]);
+    this.cell.set([...this.list, { ...this.createLine(values, 'new', names), inner }]);
   }
 
   /**
    * Merges changes into a line, by its form or by a rule. A line that nothing changed stays untouched.
-   * @param then the line as its form has got it: what came into it since stays, where the user had no hand in that
+   * @param lineWhenOpened the line as its form has got it: what came into it since stays, where the user had no hand in that
    */
-  change(id: number, { values: given, names, inner, groups, typed = [] }: LineResult, then?: Line): void {
+  change(
+    id: number,
+    { values: given, names, inner, groups, typed = [] }: LineResult,
+    lineWhenOpened?: Line,
+  ): void {
     const line = this.list.find(one => one.id === id);
     if (!line) return;
-    const since = then && then !== line ? news(line, then) : [];
+    const since = lineWhenOpened && lineWhenOpened !== line ? changedNames(line, lineWhenOpened) : [];
     const own = new Set([...(groups ?? [names]).flat(), ...typed]);
     const kept = since.some(name => own.has(name)) ? [] : since;
     const values = { ...given, ...Object.fromEntries(kept.map(name => [name, line.values[name]])) };
-    const all = names.filter(name => !isSame(line.values[name], values[name]));
-    if (line.state !== 'new' && !all.length && !Object.values(inner ?? {}).some(isTouched)) return;
+    const all = names.filter(name => !isSameFieldValue(line.values[name], values[name]));
+    if (line.state !== 'new' && !all.length && !Object.values(inner ?? {}).some(hasChangedLines)) return;
     // Values with a $ aren't sent.
     const changed = all.filter(name => !name.startsWith('$'));
     const next: Line = {
@@ -234,23 +250,23 @@ export class Lines {
     this.cell.set(this.list.map(one => (one === line ? next : one)));
   }
 
-  /** @param among only lines that stood there then, unless the user has changed the same of them since */
-  changeEach(change: (line: Values, index: number) => Values | undefined, among = this.list): void {
+  /** @param linesWhenAsked only lines that stood there then, unless the user has changed the same of them since */
+  changeEach(change: (line: Values, index: number) => Values | undefined, linesWhenAsked = this.list): void {
     for (const [i, line] of this.list.entries()) {
-      const then = among.find(one => one.id === line.id);
+      const then = linesWhenAsked.find(one => one.id === line.id);
       const values = then && change(line.values, i);
       if (!values) continue;
-      const since = then === line ? [] : news(line, then);
+      const since = then === line ? [] : changedNames(line, then);
       const own = (line.groups ?? []).filter(group => group.some(name => since.includes(name)));
       if (union(since, ...own).some(name => name in values)) continue;
-      this.change(line.id, { values, names: ownNames(values) });
+      this.change(line.id, { values, names: namesWithoutKey(values) });
     }
   }
 
   remove(id: number): void {
     const line = this.list.find(one => one.id === id);
     if (!line) return;
-    this.forget(line);
+    this.noteRemoval(line);
     this.cell.set(this.list.filter(one => one !== line));
   }
 
@@ -258,37 +274,37 @@ export class Lines {
    * Puts other lines in place of all. One with the key of a present line changes that; present lines that don't come
    * again are removed.
    */
-  replace(all: readonly Values[]): void {
+  replaceAll(all: readonly Values[]): void {
     const old = this.list;
     const next = all.map((values): Line => {
       const before = hasKey(values._key) && old.find(line => sameKey(line.values._key, values._key));
-      if (!before || before.state === 'new') return this.line(values, 'new');
+      if (!before || before.state === 'new') return this.createLine(values, 'new');
       return {
         ...before,
         values: { ...before.values, ...values },
         state: 'changed',
-        names: union(before.names, ownNames(values)),
-        groups: [ownNames(values)],
+        names: union(before.names, namesWithoutKey(values)),
+        groups: [namesWithoutKey(values)],
       };
     });
     const kept = new Set(next.map(line => keyText(line.values._key)));
-    for (const line of old) if (!kept.has(keyText(line.values._key))) this.forget(line);
+    for (const line of old) if (!kept.has(keyText(line.values._key))) this.noteRemoval(line);
     this.cell.set(next);
   }
 
-  private forget(line: Line): void {
+  private noteRemoval(line: Line): void {
     if (line.state !== 'new' && hasKey(line.values._key)) this.removed.push(line.values._key);
   }
 }
 
 /** The stored line with the user's changes on top. */
-function merged(line: Line, now: Values, path: string, theirs: ReadonlySet<string>): Line {
+function mergeLine(line: Line, now: Values, path: string, theirs: ReadonlySet<string>): Line {
   const groups = (line.groups ?? []).map(group => group.filter(name => !theirs.has(`${path}/${name}`)));
   const mine = Object.fromEntries(groups.flat().map(name => [name, line.values[name]]));
-  const inner = Object.entries(line.inner ?? {}).map(([tag, lines]) => {
+  const inner = Object.entries(line.inner ?? {}).map(([linesField, lines]) => {
     const own = lines.clone();
-    own.rebase(now[tag] ?? [], `${path}/${tag}`, theirs);
-    return [tag, own] as const;
+    own.rebaseOnto(now[linesField] ?? [], `${path}/${linesField}`, theirs);
+    return [linesField, own] as const;
   });
   const kept = Object.entries(line.values).filter(([name]) => name.startsWith('$'));
   return {
@@ -297,12 +313,12 @@ function merged(line: Line, now: Values, path: string, theirs: ReadonlySet<strin
       ...now,
       ...Object.fromEntries(kept),
       ...mine,
-      ...Object.fromEntries(inner.map(([tag, own]) => [tag, own.values])),
+      ...Object.fromEntries(inner.map(([linesField, own]) => [linesField, own.values])),
     },
     inner: line.inner && Object.fromEntries(inner),
     groups,
   };
 }
 
-export const isTouched = (lines: Lines): boolean =>
-  lines.removed.length > 0 || lines.list.some(line => line.state !== 'kept');
+export const hasChangedLines = (lines: LineList): boolean =>
+  lines.removed.length > 0 || lines.list.some(line => line.state !== 'unchanged');

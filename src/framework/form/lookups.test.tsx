@@ -4,11 +4,11 @@ import { registerScreens } from '@/core/screenRegistry';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { Fields } from './Fields';
-import { bringBack, stateOf } from './kept';
+import { createFormDraft, restoreFormDraft } from './kept';
 import { emptiedBy } from './offered';
 import { OpenForm } from './open';
 import { field, page } from './template';
-import { testIo } from './testing';
+import { createTestServices } from './testing';
 import type { FormDefinition, FormPatch, Values } from './types';
 
 const eight = { _key: 8, carikartkodu: 'C8' };
@@ -50,7 +50,7 @@ async function opened() {
   const waiting: ((answer: CallOutcome) => void)[] = [];
   jest.spyOn(webservice, 'call').mockImplementation(() => new Promise(done => waiting.push(done)));
   const before = { _key: 5, _key_cari: { _key: 1, carikartkodu: 'C1' } };
-  const app = testIo({ replies: { fis_getir: before } });
+  const app = createTestServices({ replies: { fis_getir: before } });
   const open = new OpenForm(def, { mod: 'Modify', data: { _key: 5 } }, app, () => {});
   await open.load();
   const form = open.form!;
@@ -99,7 +99,7 @@ test.each<[string, ((form: Opened) => unknown)[], Values]>([
   const it = await opened();
   for (const step of steps) await step(it);
   expect(it.form.values).toMatchObject({ ...expected, _key_cari: { _key: 7 } });
-  expect(it.form.refusal()).toBeUndefined();
+  expect(it.form.firstInvalidField()).toBeUndefined();
 });
 
 test.each([
@@ -111,7 +111,7 @@ test.each([
   const it = await opened();
   for (const step of steps) await step(it);
   expect(it.code()).toBe('C7');
-  expect(it.form.refusal()).toBeDefined();
+  expect(it.form.firstInvalidField()).toBeDefined();
 });
 
 test('a record that was chosen from elsewhere meanwhile is newer than the code', async () => {
@@ -154,15 +154,15 @@ test('a typed address is looked for among those of the customer who was typed be
 test('a code without an answer is there again after the app was closed', async () => {
   const before = await opened();
   for (const step of [code, silence]) await step(before);
-  const state = JSON.parse(JSON.stringify(stateOf(before.form)));
+  const state = JSON.parse(JSON.stringify(createFormDraft(before.form)));
   const it = await opened();
-  await act(() => bringBack(it.form, state));
-  expect(it.form.refusal()).toBeDefined();
+  await act(() => restoreFormDraft(it.form, state));
+  expect(it.form.firstInvalidField()).toBeDefined();
   for (const step of [away, back]) await step(it);
   expect(it.code()).toBe('C7');
   await answer(it);
   expect(it.form.values).toMatchObject({ _key_cari: { _key: 7 } });
-  expect(it.form.refusal()).toBeUndefined();
+  expect(it.form.firstInvalidField()).toBeUndefined();
 });
 
 test('a warehouse that its user isn’t offered stands there by its name', async () => {
@@ -173,7 +173,7 @@ test('a warehouse that its user isn’t offered stands there by its name', async
     template: [page('Genel', [warehouse])],
     api: 'fis',
   };
-  const app = testIo({
+  const app = createTestServices({
     replies: { fis_getir: { _key: 5, _key_sis_depo: { _key: 9, depoadi: 'Sahil Depo' } } },
   });
   const open = new OpenForm(own, { mod: 'Modify', data: { _key: 5 } }, app, () => {});

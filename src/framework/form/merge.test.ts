@@ -1,7 +1,7 @@
 import { type FormOpenProps, OpenForm } from './open';
 import { atRate } from './rates';
 import { field, type Page, page } from './template';
-import { answering, testIo } from './testing';
+import { askUserWith, createTestServices } from './testing';
 import type { FieldRule, FormDefinition, Values } from './types';
 
 const number = (name: string) => field(`fis.${name}`, name.toUpperCase(), 'numeric');
@@ -55,9 +55,9 @@ async function together(
 ) {
   let now = stored;
   const texts: string[] = [];
-  const app = testIo({ replies: { fis_getir: () => now, fis_guncelle: {} } });
+  const app = createTestServices({ replies: { fis_getir: () => now, fis_guncelle: {} } });
   const asking = { ...app, askUser: app.askUser };
-  asking.askUser = answering(async (title, text, choices) => {
+  asking.askUser = askUserWith(async (title, text, choices) => {
     if (title !== 'Bu Arada Değişmiş') return app.askUser(title, text, choices);
     texts.push(text);
     return answer ?? undefined;
@@ -75,9 +75,9 @@ const amountTo = (tutar: string) => (open: OpenForm) => open.form!.setAsUser('tu
 const lineTo =
   (at: number, values: Values): ((open: OpenForm) => void) =>
   ({ form }) => {
-    const lines = form!.tabLines('m_kalemler');
+    const lines = form!.lineList('m_kalemler');
     lines.change(lines.list[at]!.id, { values, names: Object.keys(values) });
-    form!.touch('m_kalemler');
+    form!.markAsChanged('m_kalemler');
   };
 
 test.each<[string, (open: OpenForm) => void, Values, string | null, number, Values]>([
@@ -153,7 +153,7 @@ test('both values are shown as the form shows them, and whoever leaves the quest
 });
 
 test('copies that were ordered and not confirmed aren’t ordered again unless the user says so', async () => {
-  const app = testIo({
+  const app = createTestServices({
     replies: { fis_getir: stored, fis_guncelle: { state: 'unknown' } },
     answers: { 'Uyarı!': 'Vazgeç' },
   });
@@ -164,7 +164,7 @@ test('copies that were ordered and not confirmed aren’t ordered again unless t
   expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
   await open.save();
   expect(app.calls.filter(call => call.method === 'fis_guncelle')).toHaveLength(1);
-  expect(app.asked).toContain('Uyarı!');
+  expect(app.questionTitles).toContain('Uyarı!');
 });
 
 test('what a colleague has closed meanwhile isn’t changed any more, and what was typed stays', async () => {
@@ -178,7 +178,7 @@ test('what a colleague has closed meanwhile isn’t changed any more, and what w
 
 const there = stored.m_kalemler;
 const more = {
-  add: (ad: string) => (o: OpenForm) => o.form!.tabLines('m_kalemler').add({ values: { ad }, names: ['ad'] }),
+  add: (ad: string) => (o: OpenForm) => o.form!.lineList('m_kalemler').add({ values: { ad }, names: ['ad'] }),
 };
 test.each<[string, (open: OpenForm) => void, Values[], string, number, string[], unknown[]]>([
   [
@@ -220,7 +220,7 @@ test.each<[string, (open: OpenForm) => void, Values[], string, number, string[],
   ],
   [
     'changed the one that I removed, and wants it',
-    ({ form }) => form!.tabLines('m_kalemler').remove(form!.tabLines('m_kalemler').list[0]!.id),
+    ({ form }) => form!.lineList('m_kalemler').remove(form!.lineList('m_kalemler').list[0]!.id),
     [line(1, 'Yeşil çay'), ...there.slice(1)],
     'Sunucudaki Kalsın',
     1,
@@ -229,7 +229,7 @@ test.each<[string, (open: OpenForm) => void, Values[], string, number, string[],
   ],
   [
     'changed nothing of what I removed',
-    ({ form }) => form!.tabLines('m_kalemler').remove(form!.tabLines('m_kalemler').list[0]!.id),
+    ({ form }) => form!.lineList('m_kalemler').remove(form!.lineList('m_kalemler').list[0]!.id),
     there,
     '',
     0,
@@ -265,7 +265,7 @@ test.each<[string, Partial<FormDefinition>, string]>([
     'yapılmış olabilir',
   ],
 ])('a fault of our own %s is said, and the form stays', async (_, more, text) => {
-  const open = new OpenForm({ ...def, ...more }, { mod: 'New' }, testIo(), () => {});
+  const open = new OpenForm({ ...def, ...more }, { mod: 'New' }, createTestServices(), () => {});
   const error = jest.spyOn(console, 'error').mockReturnValue();
   await open.load();
   await open.save();
@@ -277,7 +277,7 @@ test('a fault after the save leaves no doubt that it is stored', async () => {
   const afterSave = async () => {
     throw new Error('Yazıcı yok');
   };
-  const app = testIo({ replies: { fis_ekle: { _key: 9 } } });
+  const app = createTestServices({ replies: { fis_ekle: { _key: 9 } } });
   const close = jest.fn();
   const open = new OpenForm({ ...def, afterSave }, { mod: 'New' }, app, close);
   await open.load();
@@ -285,5 +285,5 @@ test('a fault after the save leaves no doubt that it is stored', async () => {
   await open.save();
   error.mockRestore();
   expect(close).toHaveBeenCalledTimes(1);
-  expect(app.said.at(-1)).toMatch(/kaydedildi.*Yazıcı yok/i);
+  expect(app.messages.at(-1)).toMatch(/kaydedildi.*Yazıcı yok/i);
 });

@@ -1,19 +1,19 @@
 import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
-import { lineResult } from './body';
+import { createLineResult } from './body';
 import {
   confirmLeave,
   findSaveBlocker,
   type LineAnswer,
-  type LineOpening,
+  type LineFormParams,
   runSave,
   servicesForForm,
   showSaveBlocker,
 } from './formSteps';
-import { bringBack, goOn } from './kept';
+import { finishRestoring, restoreFormDraft } from './kept';
 import { FormModel } from './model';
 import type { LineFormDefinition, Values } from './types';
-import { Waits } from './waits';
+import { CancellableCalls } from './waits';
 
 /** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
 export class OpenLine {
@@ -21,88 +21,93 @@ export class OpenLine {
   readonly saving = new Observable(false);
   readonly problem = new Observable('');
   readonly page = new Observable<string | undefined>(undefined);
-  readonly waits = new Waits();
+  readonly cancellableCalls = new CancellableCalls();
   private readonly app: AppServices;
-  private asking = false;
-  private unwatch = () => {};
+  private isAsking = false;
+  private stopWatching = () => {};
 
   constructor(
     private readonly def: LineFormDefinition,
-    private readonly opening: LineOpening,
+    private readonly params: LineFormParams,
     app: AppServices,
-    private readonly answer: (answer?: LineAnswer) => void,
+    private readonly closeWith: (answer?: LineAnswer) => void,
   ) {
-    this.app = this.waits.on(app);
-    const { up, tag, line, mod, left } = opening;
-    const page = up.linePage(tag);
-    const lines = up.tabLines(tag).list;
-    const at = lines.findIndex(one => one.id === line);
+    this.app = this.cancellableCalls.wrapServices(app);
+    const { parentForm, linesField, lineId, mod, draft } = params;
+    const page = parentForm.linePage(linesField);
+    const lines = parentForm.lineList(linesField).list;
+    const at = lines.findIndex(one => one.id === lineId);
     this.form = new FormModel(
       def,
       {
         mode: mod,
-        index: at < 0 ? lines.length : at,
+        lineIndex: at < 0 ? lines.length : at,
         record: lines[at]?.values,
-        inner: lines[at]?.inner,
-        fresh: lines[at]?.state === 'new',
-        first: up.next[tag],
-        row: up.row,
-        opener: up.screenParams,
-        up,
+        innerLines: lines[at]?.inner,
+        isUnsavedLine: lines[at]?.state === 'new',
+        carriedValues: parentForm.newLineValues[linesField],
+        row: parentForm.row,
+        screenParams: parentForm.screenParams,
+        parentForm,
         pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }, ...(page.subpages ?? [])] : [],
       },
       app.userSettings(),
-      form => this.ioOf(form),
+      form => this.servicesFor(form),
     );
-    this.form.wish.watch(() => this.form.wish.get()?.closeForm && this.close());
-    void this.form.begin();
-    if (left) void bringBack(this.form, left).then(() => goOn(this.app, this.form, left, this.page));
+    this.form.closeOrLoadRequest.watch(() => this.form.closeOrLoadRequest.get()?.closeForm && this.close());
+    void this.form.runOpeningRules();
+    if (draft)
+      void restoreFormDraft(this.form, draft).then(() =>
+        finishRestoring(this.app, this.form, draft, this.page),
+      );
     if (mod === 'View') return;
     // Should the app be closed now, the line is there again with its form.
-    up.editing = { tag, line, form: this.form };
-    for (const cell of [this.form.editCount, this.form.revision]) cell.watch(this.tell);
-    this.unwatch =
-      mod === 'New' ? up.revision.watch(() => this.form.beginAnew(up.next[tag])) : this.followLine();
+    parentForm.openLine = { linesField, lineId, form: this.form };
+    for (const cell of [this.form.editCount, this.form.revision]) cell.watch(this.saveParentDraft);
+    this.stopWatching =
+      mod === 'New'
+        ? parentForm.revision.watch(() => this.form.resetInitialValues(parentForm.newLineValues[linesField]))
+        : this.followParentLine();
   }
 
   /** An answer to the form above, such as another day's rate, may change the line while it is open. */
-  private followLine(): () => void {
-    const { up, tag, line } = this.opening;
-    const { cell } = up.tabLines(tag);
-    const read = () => cell.get().find(one => one.id === line)?.values;
+  private followParentLine(): () => void {
+    const { parentForm, linesField, lineId } = this.params;
+    const { cell } = parentForm.lineList(linesField);
+    const read = () => cell.get().find(one => one.id === lineId)?.values;
     let before = read();
     return cell.watch(() => {
       const now = read();
-      if (before && now && now !== before) this.form.follow(before, now);
+      if (before && now && now !== before) this.form.takeOverChanges(before, now);
       before = now;
     });
   }
 
-  private tell = (): void => {
+  private saveParentDraft = (): void => {
     const { editCount } = this.form.parentForm!;
     editCount.set(editCount.get() + 1);
   };
 
   private close(answer?: LineAnswer): void {
-    this.unwatch();
-    this.form.parentForm!.editing = undefined;
-    this.answer(answer);
-    this.tell();
+    this.stopWatching();
+    this.form.parentForm!.openLine = undefined;
+    this.closeWith(answer);
+    this.saveParentDraft();
   }
 
-  private ioOf = (form: FormModel) => servicesForForm(this.app, form);
+  private servicesFor = (form: FormModel) => servicesForForm(this.app, form);
 
   async saveAndClose(): Promise<void> {
     const { form, def, app } = this;
-    if (this.saving.get() || form.viewOnly.get()) return;
+    if (this.saving.get() || form.isReadOnly.get()) return;
     await runSave(app, this, async () => {
-      const stop = await findSaveBlocker(form, def, this.ioOf(form));
-      if (!stop) return this.close({ ...lineResult(form), next: this.remembered() });
+      const stop = await findSaveBlocker(form, def, this.servicesFor(form));
+      if (!stop) return this.close({ ...createLineResult(form), next: this.valuesForNextLine() });
       showSaveBlocker(app, this, stop);
     });
   }
 
-  private remembered = (): Values | undefined =>
+  private valuesForNextLine = (): Values | undefined =>
     this.def.keptForNextLine &&
     Object.fromEntries(this.def.keptForNextLine.map(name => [name, this.form.values[name]]));
 
@@ -111,10 +116,10 @@ export class OpenLine {
   }
 
   async leave(): Promise<void> {
-    if (this.asking || this.saving.get()) return;
-    this.asking = true;
+    if (this.isAsking || this.saving.get()) return;
+    this.isAsking = true;
     const leaves = await confirmLeave(this.app, this.form, false);
-    this.asking = false;
+    this.isAsking = false;
     if (leaves) this.close();
   }
 }

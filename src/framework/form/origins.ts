@@ -1,5 +1,5 @@
 import { toBigOrZero } from '@/core/numbers';
-import { isSame } from './template';
+import { isSameFieldValue } from './template';
 import type { Form, LinkedFields, Values } from './types';
 
 /**
@@ -23,63 +23,66 @@ export interface Origin {
 }
 export type Origins = Map<string, Origin>;
 
-export const timeIn = (origins: Origins, name: string): number => origins.get(name)?.at ?? 0;
+export const timeOfValue = (origins: Origins, name: string): number => origins.get(name)?.at ?? 0;
 
 /** Those of the values that somebody has typed, also at an earlier visit, the latest first. */
-export const typedIn = (origins: Origins, names: readonly string[]): string[] =>
+export const typedByUser = (origins: Origins, names: readonly string[]): string[] =>
   names
     .filter(name => origins.get(name)?.by === 'user')
-    .sort((a, b) => timeIn(origins, b) - timeIn(origins, a));
+    .sort((a, b) => timeOfValue(origins, b) - timeOfValue(origins, a));
 
-const membersOf = ({ fields, dependsOn = [] }: LinkedFields): string[] => [...fields, ...dependsOn];
+const fieldsAndDependencies = ({ fields, dependsOn = [] }: LinkedFields): string[] => [
+  ...fields,
+  ...dependsOn,
+];
 
 /**
  * The values of a tie that were set and not computed by this same tie, the latest first. Those that another tie has
  * computed count as set: an amount that was computed from lira leads on to the customer's amount.
  */
-function givenIn(tie: LinkedFields, { record }: Form, origins: Origins): string[] {
+function findSources(tie: LinkedFields, { record }: Form, origins: Origins): string[] {
   const { fields, defaultSources: stands = [] } = tie;
   const isOwn = (name: string) => {
     const { by, from = '' } = origins.get(name) ?? {};
-    return by === 'tie' && membersOf(tie).includes(from);
+    return by === 'tie' && fieldsAndDependencies(tie).includes(from);
   };
-  const at = (name: string) => timeIn(origins, name);
+  const at = (name: string) => timeOfValue(origins, name);
   const stored = stands.filter(name => !origins.has(name) && !toBigOrZero(record[name]).eq(0));
   const given = fields.filter(name => at(name) && !isOwn(name)).sort((a, b) => at(b) - at(a));
   return [...given, ...stored];
 }
 
-interface Following {
-  ties?: readonly LinkedFields[];
+interface ComputeOptions {
+  linkedFields?: readonly LinkedFields[];
   origins: Origins;
   /** The record is just being opened: that alone computes nothing. */
-  opens?: boolean;
+  isOpening?: boolean;
   /** Whether the user is typing in this field: then it isn't computed. */
-  isHeld?(name: string): boolean;
+  isBeingTyped?(name: string): boolean;
 }
 
 /**
  * Computes the values that are tied to the changed ones, and puts them into the form. One tie can lead to the next.
  * Answers the names of what has changed.
  */
-export function follow(
+export function computeLinkedFields(
   form: Form,
   changed: readonly string[],
-  { ties = [], origins, opens, isHeld }: Following,
+  { linkedFields = [], origins, isOpening, isBeingTyped }: ComputeOptions,
 ): string[] {
   const moved = new Set<string>();
-  for (const tie of ties.flatMap(() => ties)) {
-    const all = membersOf(tie);
+  for (const tie of linkedFields.flatMap(() => linkedFields)) {
+    const all = fieldsAndDependencies(tie);
     const cause = [...changed, ...moved].find(name => all.includes(name));
-    const isDue = !opens || all.some(name => moved.has(name) || timeIn(origins, name) > 0);
+    const isDue = !isOpening || all.some(name => moved.has(name) || timeOfValue(origins, name) > 0);
     if (!cause || !isDue || tie.applies?.(form) === false) continue;
-    const given = givenIn(tie, form, origins);
+    const given = findSources(tie, form, origins);
     const [from = cause] = given;
     for (const [name, value] of Object.entries(tie.compute(form, given, origins) ?? {})) {
-      if (isHeld?.(name) || isSame(form.values[name], value)) continue;
+      if (isBeingTyped?.(name) || isSameFieldValue(form.values[name], value)) continue;
       form.values[name] = value;
       // The computed value is as old as the one that it follows from, which may be as it was read.
-      origins.set(name, { by: 'tie', at: timeIn(origins, from) || -1, from });
+      origins.set(name, { by: 'tie', at: timeOfValue(origins, from) || -1, from });
       moved.add(name);
     }
   }
@@ -90,23 +93,24 @@ export function follow(
  * What a line keeps of its origins, for the next time it is opened: there they count as older than all that the user
  * does. Whatever he has given himself is still his then, such as a currency.
  */
-export function remembered(
+export function originsForNextOpening(
   origins: Origins,
-  ties: readonly LinkedFields[] = [],
+  linkedFields: readonly LinkedFields[] = [],
 ): { $origins?: Record<string, Origin> } {
-  const members = new Set(ties.flatMap(membersOf));
+  const members = new Set(linkedFields.flatMap(fieldsAndDependencies));
   const all = [...origins].filter(([name, { at, by }]) => at && (by === 'user' || members.has(name)));
   const last = Math.max(0, ...all.map(([, { at }]) => at));
   const $origins = Object.fromEntries(
     all.map(([name, origin]) => [name, { ...origin, at: origin.at - last - 1 }]),
   );
-  return ties.length ? { $origins } : {};
+  return linkedFields.length ? { $origins } : {};
 }
 
-const read = (kept: Record<string, Origin> | undefined): Origins => new Map(Object.entries(kept ?? {}));
+const toOrigins = (kept: Record<string, Origin> | undefined): Origins => new Map(Object.entries(kept ?? {}));
 
 /** The origins that a copy on the device has kept. */
-export const keptOrigins = (left: { origins?: Record<string, Origin> }): Origins => read(left.origins);
+export const originsInDraft = (left: { origins?: Record<string, Origin> }): Origins =>
+  toOrigins(left.origins);
 
 /** What a line remembers. */
-export const rememberedIn = ({ $origins }: Values): Origins => read($origins);
+export const originsInLine = ({ $origins }: Values): Origins => toOrigins($origins);

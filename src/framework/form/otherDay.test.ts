@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { followsDay, redate, WITH_ACCOUNT } from './otherDay';
 import { accountRate, forAccount, headRate, rateOf, twoSides } from './rates';
 import { field, page } from './template';
-import { openSlowly, type Steps } from './testing';
+import { openWithSlowRates, type Steps } from './testing';
 import type { FormDefinition, LineFormDefinition, Values } from './types';
 
 const [LIRA, DOLLAR, EURO] = [1, 2, 3];
@@ -79,9 +79,9 @@ test.each<[string, Values, Values]>([
     [['tarih', NEW], ...answers],
     [['tarih', NEW], ...answers.toReversed()],
   ] as Steps[]) {
-    const { does, form, open } = await openSlowly(def, { mod: 'Modify', data: record }, {});
-    await does(...steps);
-    await form.settle();
+    const { act, form, open } = await openWithSlowRates(def, { mod: 'Modify', data: record }, {});
+    await act(...steps);
+    await form.waitForRules();
     expect(form.values).toMatchObject({ tutar: stored.tutar, ...expected });
     await device(open);
   }
@@ -126,13 +126,7 @@ test.each<[string, Steps, Values, asked: string[]]>([
     linkedFields: [twoSides],
     rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
   };
-  const {
-    form,
-    does,
-    line,
-    io: app,
-    open,
-  } = await openSlowly(
+  const { form, act, line, app, open } = await openWithSlowRates(
     {
       ...slip,
       template: [fields, { ...fields, pagetype: 'Liste', tagname: 'm_kalemler' }],
@@ -142,15 +136,15 @@ test.each<[string, Steps, Values, asked: string[]]>([
     { mod: 'New' },
   );
   await line(def, 'm_kalemler', undefined, usd, rate(DOLLAR, '41.2498'), ...typed);
-  await does(['tarih', NEW], rate(DOLLAR, '50'));
+  await act(['tarih', NEW], rate(DOLLAR, '50'));
   expect(form.lines('m_kalemler')).toMatchObject([expected]);
-  expect(app.questions.map(text => text.split('\n').at(-1))).toEqual(asked);
+  expect(app.questionTexts.map(text => text.split('\n').at(-1))).toEqual(asked);
   // On a day without rates all stays, and who has typed nothing himself hears of it.
-  await does(['tarih', OLD], ['rate', [DOLLAR, undefined]]);
+  await act(['tarih', OLD], ['rate', [DOLLAR, undefined]]);
   expect(form.lines('m_kalemler')).toMatchObject([expected]);
-  expect(app.said).toEqual(asked.map(() => expect.stringContaining('eski kurlarıyla kaldı')));
+  expect(app.messages).toEqual(asked.map(() => expect.stringContaining('eski kurlarıyla kaldı')));
   // An app that is closed now asks about the day that stands there, and not about the one before.
-  await does(['tarih', '2026-06-01'], ['tarih', '2026-07-01']);
-  expect(form.typedSoFar.asked).toHaveLength(1);
+  await act(['tarih', '2026-06-01'], ['tarih', '2026-07-01']);
+  expect(form.draftValues.asked).toHaveLength(1);
   await device(open);
 });

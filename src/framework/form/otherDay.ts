@@ -8,7 +8,7 @@ import { type ConfirmationRule as Says, warning } from '@/framework/question/rul
 import { currencyBeside } from '../records/currencies';
 import type { Origin } from './origins';
 import { atRates, dayRate, sayUnknown, twoSides } from './rates';
-import { isSame } from './template';
+import { isSameFieldValue } from './template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Values } from './types';
 
 /**
@@ -116,7 +116,7 @@ async function onDay(form: Form, app: AppServices, rows: readonly Values[], day:
 /** For a record that has its rates itself. */
 export const followsDay = (depends: Depends = {}): FieldRule => ({
   on: 'tarih',
-  runsFor: 'form',
+  alsoRunsFor: 'form',
   dependsOn: Object.values(depends.currencies ?? OWN),
   async run(form, app, { value, by }) {
     // A new record is of today, until the hotel's day comes.
@@ -132,7 +132,7 @@ export const followsDay = (depends: Depends = {}): FieldRule => ({
         ...Object.fromEntries(missing.flatMap(name => [name, `$${name}`]).map(name => [name, null])),
         ...Object.fromEntries(
           agreed.flatMap(name =>
-            isSame(form.values[name], form.record[name]) ? [[name, form.values[name]]] : [],
+            isSameFieldValue(form.values[name], form.record[name]) ? [[name, form.values[name]]] : [],
           ),
         ),
       },

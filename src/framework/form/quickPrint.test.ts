@@ -1,7 +1,7 @@
 import type { ServerCall } from '@/core/webservice';
 import { printouts } from '@/ui/files/output';
 import { printQuickly } from './quickPrint';
-import { testIo } from './testing';
+import { createTestServices } from './testing';
 
 const NONE_ACTIVE = 'Sipariş Fişi Raporu için aktif tasarım bulunmamaktadır!';
 const NONE = 'Sipariş Fişi için tasarım bulunmamaktadır!';
@@ -29,7 +29,7 @@ test.each([
   };
   const askUser = async (_title: string, text: string) => void words.push(text);
   const done = await printQuickly(
-    { ...testIo(), callServer, askUser },
+    { ...createTestServices(), callServer, askUser },
     { report: 'scf2201b', title: 'Sipariş Fişi', record: { _key: 5 }, anyDesign },
   );
   expect([done, words[0]]).toEqual([!!printed, said]);

@@ -1,9 +1,9 @@
 import { parseStored, toJson } from '@/core/json';
 import type { State } from '../kept/draft';
-import { bringBack, type KeptForm, stateOf } from './kept';
+import { createFormDraft, type FormDraft, restoreFormDraft } from './kept';
 import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
 import { field, page } from './template';
-import { openSlowly, type Steps, type Surroundings } from './testing';
+import { openWithSlowRates, type Steps, type TestSetup } from './testing';
 import type { FormDefinition, Values } from './types';
 
 const [LIRA, DOLLAR, EURO] = [1, 2, 3];
@@ -14,12 +14,8 @@ const template = page('Genel', [
 ]);
 
 /** A new slip whose rates come when the test says so. */
-const slip = (
-  more: Partial<FormDefinition> = {},
-  around: Surroundings = {},
-  props: Values = { mod: 'New' },
-) =>
-  openSlowly(
+const slip = (more: Partial<FormDefinition> = {}, around: TestSetup = {}, props: Values = { mod: 'New' }) =>
+  openWithSlowRates(
     {
       code: 'Fis1',
       title: 'Fiş',
@@ -75,24 +71,24 @@ test.each<[string, [string, any][], Values]>([
   ],
   ['rounded once, to kuruş', [usd, rate, ['tutar', '2.5']], { yerel: '103.120' }],
 ])('%s', async (_, actions, expected) => {
-  const { does, form } = await slip();
-  await does(...actions);
+  const { act, form } = await slip();
+  await act(...actions);
   expect(form.values).toMatchObject(expected);
 });
 
 test('nothing is computed with the rate of another currency, and a save waits for the new one', async () => {
-  const { does, form, open, io: app } = await slip();
-  await does(usd, own, rate, ['_key_sis_doviz', EURO]);
+  const { act, form, open, app } = await slip();
+  await act(usd, own, rate, ['_key_sis_doviz', EURO]);
   expect(form.values).toMatchObject({ tutar: '100', yerel: null, dovizkuru: null });
   const saved = open.save();
   await new Promise(setImmediate);
   expect(app.calls).toEqual([]);
   // The save asks for the rate once more before the user has to type it.
-  await does(['rate', undefined], ['rate', undefined]);
+  await act(['rate', undefined], ['rate', undefined]);
   await saved;
   expect(open.problem.get()).toContain('dovizkuru');
   expect(app.calls).toEqual([]);
-  await does(['dovizkuru', '50']);
+  await act(['dovizkuru', '50']);
   await open.save();
   expect(app.calls.findLast(call => 'kart' in call.args)?.args.kart).toMatchObject({
     tutar: '100',
@@ -111,11 +107,11 @@ test.each<[string, Steps, Steps, Values]>([
   ],
 ])('a rate that was on its way when the app was closed %s', async (_, before, after, expected) => {
   const closed = await slip();
-  await closed.does(...before);
-  const left = parseStored<State<KeptForm>>(toJson(stateOf(closed.form)))!;
-  const { does, form } = await slip();
-  await bringBack(form, left);
-  await does(...after);
+  await closed.act(...before);
+  const left = parseStored<State<FormDraft>>(toJson(createFormDraft(closed.form)))!;
+  const { act, form } = await slip();
+  await restoreFormDraft(form, left);
+  await act(...after);
   expect(form.values).toMatchObject(expected);
 });
 
@@ -125,36 +121,36 @@ test.each([
 ])('on a day without rates %s is only spoken of where something is reckoned with it', async (...row) => {
   const [currency, rate, said] = row;
   const more = [field(`fis.${currency}`, currency, 'combo'), field(`fis.${rate}`, rate, 'numeric')];
-  const { does, io: app } = await slip({ template: [page('Genel', more)], rules: [rateOf(currency, rate)] });
-  await does([currency, DOLLAR], ['rate', undefined]);
-  expect(app.said).toHaveLength(said);
+  const { act, app } = await slip({ template: [page('Genel', more)], rules: [rateOf(currency, rate)] });
+  await act([currency, DOLLAR], ['rate', undefined]);
+  expect(app.messages).toHaveLength(said);
 });
 
 test('a typed rate is none of the currency that a code brings late', async () => {
-  const { does, form } = await slip({
+  const { act, form } = await slip({
     rules: [
       rateOf('_key_sis_doviz', 'dovizkuru'),
       { on: 'cari', run: (_, __, { value }) => ({ set: { _key_sis_doviz: Number(value) } }) },
     ],
   });
-  await does(usd, own);
-  form.seek('cari', { text: 'C1', over: undefined });
-  await does(['dovizkuru', '40']);
-  form.type('cari', LIRA);
-  form.leave('cari');
+  await act(usd, own);
+  form.setPendingLookup('cari', { text: 'C1', over: undefined });
+  await act(['dovizkuru', '40']);
+  form.setWhileTyping('cari', LIRA);
+  form.leaveField('cari');
   expect(form.values).toMatchObject({ _key_sis_doviz: LIRA, dovizkuru: '1', yerel: '100.000' });
 });
 
 test('a late rate moves neither side of a voucher’s line', async () => {
-  const { does, form } = await slip({ linkedFields: [twoSides] });
-  await does(usd, ['borc', '100'], ['yerelalacak', '6400'], rate);
+  const { act, form } = await slip({ linkedFields: [twoSides] });
+  await act(usd, ['borc', '100'], ['yerelalacak', '6400'], rate);
   expect(form.values).toMatchObject({
     borc: '0.00',
     yerelborc: '0.00',
     alacak: '155.152',
     yerelalacak: '6400',
   });
-  await does(['yerelalacak', null]);
+  await act(['yerelalacak', null]);
   expect(form.values).toMatchObject({ alacak: '0.00', yerelalacak: '0.00' });
 });
 
@@ -176,47 +172,51 @@ test.each<[string, Steps, Values]>([
     { dovizkuru: '41.2498', yerelborc: '515622.500' },
   ],
 ])('a foreign amount and its lira, both typed, %s', async (_, steps, expected) => {
-  const { does, form } = await slip({ linkedFields: [twoSides] });
-  await does(...steps);
+  const { act, form } = await slip({ linkedFields: [twoSides] });
+  await act(...steps);
   expect(form.values).toMatchObject({ borc: '12500', yerelborc: '515000', ...expected });
 });
 
 test('where no rate can give way, two typed amounts stay, and the save says what doesn’t fit', async () => {
-  const { does, form, open, io: app } = await slip({ linkedFields: [twoSides] });
-  await does(usd, ['rate', '1.159'], ['borc', '5000'], ['yerelborc', '5725']);
+  const { act, form, open, app } = await slip({ linkedFields: [twoSides] });
+  await act(usd, ['rate', '1.159'], ['borc', '5000'], ['yerelborc', '5725']);
   expect(form.values).toMatchObject({ borc: '5000', yerelborc: '5725', dovizkuru: '1.159' });
   await open.save();
   expect(open.problem.get()).toBe('yerelborc: Kur sabit olduğu için 5 795,00 olmalı.');
-  await does(['yerelborc', '5795']);
+  await act(['yerelborc', '5795']);
   await open.save();
   expect(app.calls.at(-1)?.args.kart).toMatchObject({ borc: '5000', yerelborc: '5795', dovizkuru: '1.159' });
 });
 
 test('a typed 0 empties its own side of a line, in lira too, and leaves the other one alone', async () => {
-  const { does, form } = await slip({ linkedFields: [twoSides] });
-  await does(usd, rate, ['borc', '100'], ['alacak', '0']);
+  const { act, form } = await slip({ linkedFields: [twoSides] });
+  await act(usd, rate, ['borc', '100'], ['alacak', '0']);
   expect(form.values).toMatchObject({ borc: '100', yerelborc: '4124.980' });
-  await does(['yerelborc', '5000'], ['borc', '0']);
+  await act(['yerelborc', '5000'], ['borc', '0']);
   expect(form.values).toMatchObject({ borc: '0', yerelborc: '0.000' });
 });
 
 test('what follows from a late answer, however many steps later, leaves typed values alone', async () => {
   let answer: (value: string) => void = () => {};
-  const { does, form } = await slip({
+  const { act, form } = await slip({
     linkedFields: [],
     rules: [
       { on: '_key_sis_doviz', run: () => new Promise(r => (answer = value => r({ set: { borc: value } }))) },
-      { on: 'borc', runsFor: 'form', run: (_, __, { value }) => ({ set: { alacak: value, tutar: value } }) },
+      {
+        on: 'borc',
+        alsoRunsFor: 'form',
+        run: (_, __, { value }) => ({ set: { alacak: value, tutar: value } }),
+      },
       {
         on: 'alacak',
-        runsFor: 'form',
+        alsoRunsFor: 'form',
         run: () => ({ set: { yerel: '1', dovizkuru: '1' }, allOrNothing: true }),
       },
     ],
   });
-  await does(usd, ['tutar', '7'], ['yerel', '8']);
+  await act(usd, ['tutar', '7'], ['yerel', '8']);
   answer('3');
-  await form.settle();
+  await form.waitForRules();
   expect(form.values).toMatchObject({ borc: '3', alacak: '3', tutar: '7', yerel: '8' });
   expect(form.lastSetByUser('tutar', 'yerel', 'borc')).toBe('yerel');
 });
@@ -255,8 +255,8 @@ test.each<[string, Steps, Values]>([
   ],
   ['is typed where its rate is unknown', [theirEuro, own, ['rate', undefined], ['cari', '2']], { cari: '2' }],
 ])('the account’s side %s', async (_, actions, expected) => {
-  const { does, form } = await slip(forCustomer);
-  await does(...actions);
+  const { act, form } = await slip(forCustomer);
+  await act(...actions);
   expect(form.values).toMatchObject(expected);
 });
 
@@ -274,8 +274,8 @@ test.each<[string, Steps, string]>([
     cari: '4100',
     _key_sis_doviz_cari: EURO,
   };
-  const { does, form } = await slip(forCustomer, {}, { mod: 'Modify', data });
-  await does(...actions);
+  const { act, form } = await slip(forCustomer, {}, { mod: 'Modify', data });
+  await act(...actions);
   expect(form.values.cari).toBe(cari);
 });
 
@@ -284,6 +284,6 @@ test('a lock covers every field that leads to the same value', async () => {
     linkedFields: [twoSides],
     fieldStates: () => ({ alacak: { locked: true } }),
   });
-  const locked = names.filter(name => form.field(`fis.${name}`).get().field.readonly);
+  const locked = names.filter(name => form.fieldCell(`fis.${name}`).get().field.readonly);
   expect(locked).toEqual(['alacak', 'yerelalacak']);
 });

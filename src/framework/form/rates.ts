@@ -2,10 +2,16 @@ import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
-import { follow, type Origins, remembered, rememberedIn, typedIn } from './origins';
-import { isSame } from './template';
+import {
+  computeLinkedFields,
+  type Origins,
+  originsForNextOpening,
+  originsInLine,
+  typedByUser,
+} from './origins';
+import { isSameFieldValue } from './template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Maybe, Values } from './types';
-import { unless } from './unless';
+import { skipRuleIf } from './unless';
 
 /**
  * Amounts in two currencies. What was given stays, and the other follows from it as soon as there is a rate; it makes no
@@ -39,7 +45,7 @@ export function yielding(
   const has = (name: string) => !toBigOrZero(values[name]).eq(0);
   const isEmptied = given.find(name => name === own || name === lira) === own;
   if (!given.includes(own) || !(has(own) || isEmptied)) return own;
-  const [last] = typedIn(origins, [rate, ...given.filter(name => name === lira)].filter(has));
+  const [last] = typedByUser(origins, [rate, ...given.filter(name => name === lira)].filter(has));
   if (last !== lira || !has(own)) return lira;
   // A stored amount of the currency that was there before isn't one of the new currency.
   const isOther = !origins.has(own) && !sameKey(keyOf(record[currency]), keyOf(values[currency]));
@@ -183,17 +189,17 @@ export function atRates(
   parentForm: Form,
   line: Values,
   rates: Values,
-  ties: readonly LinkedFields[],
+  linkedFields: readonly LinkedFields[],
 ): Values {
   const values = { ...line, ...rates };
   const form: Form = Object.assign(Object.create(parentForm) as Form, { values, parentForm, record: line });
   const names = Object.keys(rates);
-  const origins = rememberedIn(line);
+  const origins = originsInLine(line);
   for (const name of names) origins.set(name, { by: 'user', at: 1 });
-  const moved = follow(form, names, { ties, origins });
+  const moved = computeLinkedFields(form, names, { linkedFields, origins });
   const changes = Object.fromEntries([...names, ...moved].map(name => [name, values[name]]));
-  const isNews = Object.keys(changes).some(name => !isSame(changes[name], line[name]));
-  return isNews ? { ...changes, ...remembered(origins, ties) } : changes;
+  const isNews = Object.keys(changes).some(name => !isSameFieldValue(changes[name], line[name]));
+  return isNews ? { ...changes, ...originsForNextOpening(origins, linkedFields) } : changes;
 }
 
 /** The day whose rates count: that of the voucher, also for its lines. */
@@ -215,7 +221,7 @@ interface RateOptions {
   /** Company parameter that chooses among a day's rates. */
   parameter?: string;
   /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
-  by?: FieldRule['runsFor'];
+  by?: FieldRule['alsoRunsFor'];
   /** The record has its day in a field of its own. */
   dated?: true;
 }
@@ -275,10 +281,10 @@ function fetched(
 export const rateOf = (
   currency: string,
   rate: string,
-  { day = voucherDay, parameter = 'sis.doviz.genel', by: runsFor = 'form', dated }: RateOptions = {},
+  { day = voucherDay, parameter = 'sis.doviz.genel', by: alsoRunsFor = 'form', dated }: RateOptions = {},
 ): FieldRule => ({
   on: [currency, 'missing', ...(dated ? ['tarih'] : [])],
-  runsFor,
+  alsoRunsFor,
   run: (form, app, { field, by: cause }) =>
     (field === 'tarih' && form.values[rate] !== null) ||
     (field === 'missing' && toBigOrZero(form.values[rate]).gt(0))
@@ -296,11 +302,11 @@ export const rateOf = (
 
 /** The same for a voucher that has one currency itself: a copy brings another rate. */
 export const headRate = (currency: string, rate: string, parameter?: string): FieldRule =>
-  unless(
+  skipRuleIf(
     rateOf(currency, rate, { parameter, by: 'load', dated: true }),
     (form, by) => by === 'load' && !form.isCopy,
   );
 
 /** The rate of the account's currency isn't stored: it is looked up as soon as a record opens to be changed. */
 export const accountRate = (options?: RateOptions): FieldRule =>
-  unless(rateOf(ACCOUNT, ACCOUNT_RATE, { ...options, by: 'load' }), form => form.mode === 'View');
+  skipRuleIf(rateOf(ACCOUNT, ACCOUNT_RATE, { ...options, by: 'load' }), form => form.mode === 'View');

@@ -16,7 +16,13 @@ import {
 import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
 import { optionsIn, selectedKey } from './offered';
-import { choicesOf, decimalsIn, type FieldDefinition, unlistedName, valueName } from './template';
+import {
+  branchOrWarehouseName,
+  choicesOf,
+  decimalsOfField,
+  type FieldDefinition,
+  valueName,
+} from './template';
 import type { LiveForm } from './types';
 
 /** A value in words, as its field shows it; "" for none. */
@@ -36,10 +42,10 @@ export function formatValue(field: FieldDefinition, value: any): string {
     case 'combo': {
       const choices = [...choicesOf(field), ...optionsIn(value)];
       const choice = choices.find(([key]) => sameKey(key, keyOf(selectedKey(value))));
-      return choice ? translate._(String(choice[1])) : (unlistedName(value) ?? '');
+      return choice ? translate._(String(choice[1])) : (branchOrWarehouseName(value) ?? '');
     }
     case 'numeric': {
-      const { decimals, least } = decimalsIn(field);
+      const { decimals, least } = decimalsOfField(field);
       return formatNumber(value, decimalsToShow(value, decimals, least));
     }
     case 'date':
@@ -105,12 +111,15 @@ export async function factsOf(
 /** The first fields that were typed, and how many lines there are. */
 function typedIn(form: FormModel): RuleAnswer {
   const typed = form.shownFields
-    .filter(({ fieldname }) => form.typedNames.includes(valueName(fieldname)))
+    .filter(({ fieldname }) => form.namesSetByUser.includes(valueName(fieldname)))
     .map(field => [
       field.title ?? '',
       formatValue(field, form.values[valueName(field.fieldname)]).slice(0, LETTERS),
     ]);
-  const lines = form.tags.map(tag => [form.linePage(tag)?.pagename ?? '', form.lines(tag).length || '']);
+  const lines = form.linesFields.map(tag => [
+    form.linePage(tag)?.pagename ?? '',
+    form.lines(tag).length || '',
+  ]);
   return [...typed.slice(0, MOST), ...lines]
     .filter(([title, text]) => title && text)
     .map(([title, text]) => `${translate._(String(title))}: ${text}`);
@@ -123,7 +132,7 @@ function leadsOf(form: FormModel): RuleAnswer[] {
   const leads = (def.leadingFields ?? []).map((lead): RuleAnswer => {
     const page = form.linePage(lead);
     if (page) {
-      const sum = sumField(form.secretIn(lead).includes('tutar') ? [] : form.lines(lead), 'tutar');
+      const sum = sumField(form.hiddenLineFields(lead).includes('tutar') ? [] : form.lines(lead), 'tutar');
       return !sum.eq(0) && large(formatNumber(sum, 2), page.pagename);
     }
     const field = shownFields.find(one => valueName(one.fieldname) === lead);

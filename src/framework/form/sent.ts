@@ -5,9 +5,9 @@ import { isChangedTo, isLike, isSameValue } from '@/framework/sending/compare';
 import { findSentRecord, NOBODY, noneOf } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
 import type { State } from '../kept/draft';
-import { bodyOf } from './body';
-import { type KeptForm, stateOf } from './kept';
-import { eachTag, type KeptLine, type KeptLines } from './lineList';
+import { createRequestBody } from './body';
+import { createFormDraft, type FormDraft } from './kept';
+import { type DraftLine, type DraftLines, mapTabs } from './lineList';
 import type { FormModel } from './model';
 import type { FormApi, FormTarget, LinesTab, Values } from './types';
 
@@ -37,49 +37,60 @@ export interface SentForm extends PendingRequest {
 const pick = (from: Values, names: readonly string[]): Values =>
   Object.fromEntries(names.map(name => [name, from[name]]));
 
-const lineOf = (lines: readonly Row[] | undefined, key: unknown) =>
+const findLine = (lines: readonly Row[] | undefined, key: unknown) =>
   lines?.find(line => hasKey(key) && sameKey(line?._key, key));
 
-const changesAny = ({ added, changed, removed }: SentLines): boolean =>
+const hasChanges = ({ added, changed, removed }: SentLines): boolean =>
   added.length + changed.length + removed.length > 0;
 
 /**
- * @param sent the lines as they went out: some amounts are only divided then
- * @param read those that were there before
+ * @param sentLines the lines as they went out: some amounts are only divided then
+ * @param linesBefore those that were there before
  */
-function linesOf({ list, removed }: KeptLines, sent?: Row[], read: Row[] = [], tab?: LinesTab): SentLines {
+function describeSentLines(
+  { list, removed }: DraftLines,
+  sentLines?: Row[],
+  linesBefore: Row[] = [],
+  tab?: LinesTab,
+): SentLines {
   const added = list.flatMap(({ state, values }) =>
     state === 'new' && !tab?.isNotSent?.(values) ? [values] : [],
   );
-  const fresh = sent?.filter(line => !hasKey(line?._key));
+  const fresh = sentLines?.filter(line => !hasKey(line?._key));
   return {
     added: fresh?.length === added.length ? fresh : added,
     changed: list.flatMap(({ state, values, groups = [], inner }) => {
       if (state !== 'changed') return [];
-      const [went, before] = [sent, read].map(lines => lineOf(lines, values._key));
+      const [went, before] = [sentLines, linesBefore].map(lines => findLine(lines, values._key));
       const now = { ...values, ...went };
       // Those of an earlier try are sent as changes, too. What says the same as before can't tell whether this one is stored.
       const names = groups.flat().filter(name => !before || !isSameValue(now[name], before[name]));
-      const inLine = (lines: KeptLines, tag: string) => linesOf(lines, went?.[tag], before?.[tag]);
-      const within = inner && eachTag(inner, inLine);
-      if (!names.length && !Object.values(within ?? {}).some(changesAny)) return [];
+      const inLine = (lines: DraftLines, linesField: string) =>
+        describeSentLines(lines, went?.[linesField], before?.[linesField]);
+      const within = inner && mapTabs(inner, inLine);
+      if (!names.length && !Object.values(within ?? {}).some(hasChanges)) return [];
       return [{ values: pick(now, ['_key', ...names]), base: before && pick(before, names), inner: within }];
     }),
     removed,
-    known: read.map(line => keyText(line._key)),
+    known: linesBefore.map(line => keyText(line._key)),
   };
 }
 
-export function sentOf(form: FormModel, body: Values): Omit<SentForm, 'at'> {
-  if (form.isNew || form.isCopy) return { body, numbers: form.numbers, amounts: form.amounts };
-  const names = form.groups.flat().filter(name => name in body && !isSameValue(body[name], form.base[name]));
+export function createSentForm(form: FormModel, body: Values): Omit<SentForm, 'at'> {
+  if (form.isNew || form.isCopy) return { body, numbers: form.numberFields, amounts: form.amountFields };
+  const names = form.changedFieldGroups
+    .flat()
+    .filter(name => name in body && !isSameValue(body[name], form.baseRecord[name]));
   const lines = Object.fromEntries(
-    form.tags.map(tag => {
-      const now = form.tabLines(tag);
-      return [tag, linesOf(now.toJSON(), body[tag], form.base[tag], now.tab)];
+    form.linesFields.map(linesField => {
+      const now = form.lineList(linesField);
+      return [
+        linesField,
+        describeSentLines(now.toJSON(), body[linesField], form.baseRecord[linesField], now.tab),
+      ];
     }),
   );
-  return { body: pick(body, names), base: pick(form.base, names), lines };
+  return { body: pick(body, names), base: pick(form.baseRecord, names), lines };
 }
 
 /** Whether the form says the same as when it went out. */
@@ -87,73 +98,80 @@ export function isUnchangedSinceSent(
   form: FormModel,
   { at, until, amounts, ...sent }: Partial<SentForm>,
 ): boolean {
-  const { amounts: _, ...now } = sentOf(form, bodyOf(form));
+  const { amounts: _, ...now } = createSentForm(form, createRequestBody(form));
   return toJson(sent) === toJson(now);
 }
 
 /** Lines of the stored record that were added by this sending. */
-const addedLines = (there: readonly Row[], { added, known }: SentLines): Row[] =>
+const findAddedLines = (there: readonly Row[], { added, known }: SentLines): Row[] =>
   there.filter(line => !known.includes(keyText(line._key)) && added.some(one => isLike(one, line)));
 
 /** Of each thing that was done to the lines whether it is there. */
-const partsIn = (there: readonly Row[] = [], of: SentLines): boolean[] => [
-  ...(of.added.length ? [addedLines(there, of).length >= of.added.length] : []),
+const findArrivedParts = (there: readonly Row[] = [], of: SentLines): boolean[] => [
+  ...(of.added.length ? [findAddedLines(there, of).length >= of.added.length] : []),
   ...of.changed.map(({ values, base, inner = {} }) => {
-    const stored = lineOf(there, values._key);
+    const stored = findLine(there, values._key);
     return (
       !!stored &&
       Object.keys(values).every(name => isChangedTo(values[name], stored[name], base?.[name])) &&
-      Object.entries(inner).every(([tag, lines]) => partsIn(stored[tag], lines).every(Boolean))
+      Object.entries(inner).every(([linesField, lines]) =>
+        findArrivedParts(stored[linesField], lines).every(Boolean),
+      )
     );
   }),
-  ...of.removed.map(key => !lineOf(there, key)),
+  ...of.removed.map(key => !findLine(there, key)),
 ];
 
 /**
  * Whether a change is in the stored record. If only some parts of it are, a colleague may have changed it too, and
  * the user has to tell. What the record has no field for, such as an order to make copies of it, can't be seen there.
  */
-function changeIn(now: Values, { body, base, lines = {} }: SentForm): SearchResult {
+function findSentChange(now: Values, { body, base, lines = {} }: SentForm): SearchResult {
   const names = Object.keys(body);
   const parts = [
     ...names.filter(name => name in now).map(name => isChangedTo(body[name], now[name], base?.[name])),
-    ...Object.entries(lines).flatMap(([tag, of]) => partsIn(now[tag], of)),
+    ...Object.entries(lines).flatMap(([linesField, of]) => findArrivedParts(now[linesField], of)),
   ];
   if (names.length && !parts.length) return NOBODY;
   // Lines that were sent once, but are there twice.
-  const more = Object.entries(lines).flatMap(([tag, of]) =>
-    addedLines(now[tag] ?? [], of).slice(of.added.length),
+  const more = Object.entries(lines).flatMap(([linesField, of]) =>
+    findAddedLines(now[linesField] ?? [], of).slice(of.added.length),
   );
   if (parts.every(Boolean)) return { matches: [now, ...more] };
   return parts.some(Boolean) ? { matches: [], candidates: [now] } : { matches: [] };
 }
 
-const adds = ({ added, changed }: SentLines): boolean =>
-  added.length > 0 || changed.some(({ inner = {} }) => Object.values(inner).some(adds));
+const addsLines = ({ added, changed }: SentLines): boolean =>
+  added.length > 0 || changed.some(({ inner = {} }) => Object.values(inner).some(addsLines));
 
 /**
  * Whether it does harm to send this twice: new records and new lines would be there twice, and so would what the
  * server does for a field that the record doesn't have.
  */
-export const doubles = ({ body, base, lines }: SentForm): boolean =>
-  !lines || Object.values(lines).some(adds) || Object.keys(body).some(name => base?.[name] === undefined);
+export const isStoredTwiceIfResent = ({ body, base, lines }: SentForm): boolean =>
+  !lines ||
+  Object.values(lines).some(addsLines) ||
+  Object.keys(body).some(name => base?.[name] === undefined);
 
 /**
  * An earlier try has stored these lines: new lines of the form become changes of the stored ones, and stored ones
  * that the user has removed since will be deleted.
  * @param went the lines that a new record was sent with: any other is a colleague's
  */
-function adopted(
-  kept: KeptLines,
+function matchStoredLines(
+  kept: DraftLines,
   stored: readonly Row[],
   isFixed: (line: Row) => boolean = () => false,
   sent?: SentLines,
   went?: readonly Row[],
-): KeptLines {
-  const there = sent ? addedLines(stored, sent) : [...stored];
-  const inside = ({ inner }: KeptLine, one: Row, of?: Record<string, SentLines>) =>
-    inner && eachTag(inner, (lines, tag) => adopted(lines, one[tag] ?? [], undefined, of?.[tag]));
-  const take = (list: KeptLine[], fits: (line: KeptLine, one: Row) => boolean): KeptLine[] =>
+): DraftLines {
+  const there = sent ? findAddedLines(stored, sent) : [...stored];
+  const inside = ({ inner }: DraftLine, one: Row, of?: Record<string, SentLines>) =>
+    inner &&
+    mapTabs(inner, (lines, linesField) =>
+      matchStoredLines(lines, one[linesField] ?? [], undefined, of?.[linesField]),
+    );
+  const take = (list: DraftLine[], fits: (line: DraftLine, one: Row) => boolean): DraftLine[] =>
     list.map(line => {
       const at = line.state === 'new' ? there.findIndex(one => fits(line, one)) : -1;
       if (at < 0) return line;
@@ -169,7 +187,7 @@ function adopted(
     });
   const lines = kept.list.map(line => {
     const change = sent?.changed.find(({ values }) => sameKey(values._key, line.values._key));
-    const one = change && lineOf(stored, line.values._key);
+    const one = change && findLine(stored, line.values._key);
     return one ? { ...line, inner: inside(line, one, change.inner) } : line;
   });
   const same = take(lines, ({ values }, one) => isLike(values, one));
@@ -179,18 +197,18 @@ function adopted(
 }
 
 /** What stands in the form now, as changes to the record that an earlier try has made. */
-export function sinceThen(
+export function createDraftOfLaterChanges(
   form: FormModel,
   record: Values,
   { body, base, lines }: SentForm,
-): Required<State<KeptForm>> {
-  const { head, list } = stateOf(form, undefined, (tag, kept) =>
-    adopted(
+): Required<State<FormDraft>> {
+  const { head, list } = createFormDraft(form, undefined, (linesField, kept) =>
+    matchStoredLines(
       kept,
-      record[tag] ?? [],
-      line => !!form.tab(tag)?.isLocked?.(line, form),
-      lines?.[tag],
-      base ? undefined : body[tag],
+      record[linesField] ?? [],
+      line => !!form.linesTab(linesField)?.isLocked?.(line, form),
+      lines?.[linesField],
+      base ? undefined : body[linesField],
     ),
   );
   // The earlier try's own changes count as the state before: else they would look like a colleague's. So does what a colleague
@@ -205,7 +223,7 @@ export function sinceThen(
 }
 
 /** The stem of a form's calls: by it the server also lists its records, and reads them. */
-export function stemOf(api: string | FormApi): string | undefined {
+export function methodStem(api: string | FormApi): string | undefined {
   if (typeof api === 'string') return api;
   const names = [api.read, api.add].filter(one => typeof one === 'string');
   return names.map(name => /^(.+)_(getir|ekle)$/.exec(name)?.[1]).find(Boolean);
@@ -220,7 +238,7 @@ export async function findSent(
   isStored?: boolean,
 ): Promise<SearchResult | undefined> {
   if (typeof api !== 'string' && api.findSent) return api.findSent(opening, call);
-  const stem = stemOf(api);
+  const stem = methodStem(api);
   const get = stem && `${stem}_getir`;
   const latest = (typeof api !== 'string' && api.readLatest) || get;
   if (get && !sent.base) {
@@ -232,6 +250,6 @@ export async function findSent(
     ? call(latest, { key: opening.key }, { silent: true })
     : latest(opening, call));
   const now = resultOf<Values>(read);
-  if (now) return changeIn(now, sent);
+  if (now) return findSentChange(now, sent);
   return noneOf(read);
 }

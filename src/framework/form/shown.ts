@@ -1,120 +1,130 @@
 import { isYes } from '@/core/flags';
 import { Observable } from '@/core/observable';
-import { choicesOf, type FieldDefinition, isMissing, isSame, type Page, valueName } from './template';
+import {
+  choicesOf,
+  type FieldDefinition,
+  isMissingValue,
+  isSameFieldValue,
+  type Page,
+  valueName,
+} from './template';
 import type { FieldState, FieldStates, FormBase, LinesTab, LiveForm, Values } from './types';
 
-interface FieldView {
+interface DisplayedField {
   /** The definition with the form's looks laid over it: what the control is drawn from. */
   readonly field: FieldDefinition;
   readonly name: string;
   readonly value: any;
 }
 
-interface Field {
+interface FormField {
   readonly template: FieldDefinition;
   readonly name: string;
   readonly page: Page;
-  look?: FieldState;
+  state?: FieldState;
   shown: boolean;
-  readonly cell: Observable<FieldView>;
+  readonly cell: Observable<DisplayedField>;
 }
 
-export interface PageView {
+export interface DisplayedPage {
   readonly page: Page;
   readonly title: string;
   /** Whole names of the fields that are shown. */
   readonly fields: readonly string[];
   /** Its lines; none on a page of fields. */
-  readonly tab?: LinesTab;
+  readonly linesTab?: LinesTab;
 }
 
 /** What a form shows: pages and fields as the server describes them, dressed by what follows from the values. */
-export abstract class ShownForm {
+export abstract class FormView {
   abstract readonly def: FormBase;
   abstract readonly hasRight: LiveForm['hasRight'];
   readonly values: Values = {};
-  readonly pages = new Observable<readonly PageView[]>([]);
-  readonly viewOnly: Observable<boolean>;
+  readonly shownPages = new Observable<readonly DisplayedPage[]>([]);
+  readonly isReadOnly: Observable<boolean>;
   /** Anything that changed: for the few parts that watch the whole form. */
   readonly revision = new Observable(0);
-  protected readonly fields: Field[] = [];
+  protected readonly allFields: FormField[] = [];
   /** Value names that go out: shown at least once, or set by a rule. */
-  protected readonly going = new Set<string>();
-  protected readonly dropped = new Set<string>();
-  private looks: FieldStates = {};
+  protected readonly namesToSend = new Set<string>();
+  protected readonly excludedNames = new Set<string>();
+  private states: FieldStates = {};
 
   /** @param template with the fields that aren't shown */
   constructor(
     readonly template: Page[],
     isViewed: boolean,
   ) {
-    this.viewOnly = new Observable(isViewed);
+    this.isReadOnly = new Observable(isViewed);
   }
 
-  protected readFields(): void {
+  protected createFields(): void {
     for (const page of this.template) {
       if (isLinePage(page)) continue;
       for (const template of page.alanlar ?? []) {
         const name = valueName(template.fieldname);
-        const cell = new Observable<FieldView>({ field: template, name, value: undefined });
-        this.fields.push({ template, name, page, shown: false, cell });
+        const cell = new Observable<DisplayedField>({ field: template, name, value: undefined });
+        this.allFields.push({ template, name, page, shown: false, cell });
       }
     }
   }
 
-  private lookOf = (field: Field): FieldState | undefined =>
-    this.looks[field.template.fieldname] ?? this.looks[field.name];
+  private stateOf = (field: FormField): FieldState | undefined =>
+    this.states[field.template.fieldname] ?? this.states[field.name];
 
-  private pageLook = (page: Page): FieldState | undefined =>
-    this.looks[`tab:${page.pagename}`] ?? (page.tagname ? this.looks[`tab:${page.tagname}`] : undefined);
+  private pageStateOf = (page: Page): FieldState | undefined =>
+    this.states[`tab:${page.pagename}`] ?? (page.tagname ? this.states[`tab:${page.tagname}`] : undefined);
 
   /** Redraws exactly what other looks or values have changed. */
-  protected redraw(looks: FieldStates): void {
-    this.looks = looks;
-    for (const field of this.fields) {
-      const look = this.lookOf(field);
-      const page = this.pageLook(field.page);
+  protected applyStates(looks: FieldStates): void {
+    this.states = looks;
+    for (const field of this.allFields) {
+      const look = this.stateOf(field);
+      const page = this.pageStateOf(field.page);
       field.shown = (look?.shown ?? isShown(field.template)) === true && (page?.shown ?? true) === true;
       if (field.shown)
-        for (const name of valueNames(field.template)) if (!this.dropped.has(name)) this.going.add(name);
-      this.draw(field, look);
+        for (const name of valueNames(field.template))
+          if (!this.excludedNames.has(name)) this.namesToSend.add(name);
+      this.updateField(field, look);
     }
-    const before = this.pages.get();
+    const before = this.shownPages.get();
     const after = this.template
-      .filter(page => (this.pageLook(page)?.shown ?? true) === true)
-      .map(page => this.pageView(page));
-    const same = before.length === after.length && after.every((page, i) => isSamePage(page, before[i]));
-    if (!same) this.pages.set(after);
+      .filter(page => (this.pageStateOf(page)?.shown ?? true) === true)
+      .map(page => this.displayedPage(page));
+    const same = before.length === after.length && after.every((page, i) => isSameDisplay(page, before[i]));
+    if (!same) this.shownPages.set(after);
     this.revision.set(this.revision.get() + 1);
   }
 
-  private pageView(page: Page): PageView {
+  private displayedPage(page: Page): DisplayedPage {
     const linesField = page.tagname;
-    const tab = isLinePage(page) && linesField ? (this.tab(linesField) ?? { linesField }) : undefined;
+    const linesTab =
+      isLinePage(page) && linesField ? (this.linesTab(linesField) ?? { linesField }) : undefined;
     return {
       page,
-      title: this.pageLook(page)?.title ?? page.pagename,
-      fields: this.fields
+      title: this.pageStateOf(page)?.title ?? page.pagename,
+      fields: this.allFields
         .filter(field => field.page === page && field.shown)
         .map(field => field.template.fieldname),
-      tab,
+      linesTab,
     };
   }
 
-  private draw(field: Field, look: FieldState | undefined): void {
+  private updateField(field: FormField, look: FieldState | undefined): void {
     const old = field.cell.get();
-    const value = shownValue(field.template, this.values, old.value);
-    const viewOnly = this.viewOnly.get();
+    const value = displayedValue(field.template, this.values, old.value);
+    const viewOnly = this.isReadOnly.get();
     const wasFree = old.field !== field.template && !old.field.readonly;
-    const locked = viewOnly || this.isLocked(field, look) || (!wasFree && this.isDateLocked(field.template));
+    const locked =
+      viewOnly || this.isFieldLocked(field, look) || (!wasFree && this.isDateLocked(field.template));
     const sameLook =
-      isSame(field.look, look) && old.field.readonly === locked && old.field !== field.template;
+      isSameFieldValue(field.state, look) && old.field.readonly === locked && old.field !== field.template;
     if (sameLook && old.value === value) return;
-    field.look = look;
+    field.state = look;
     const next = sameLook
       ? old.field
       : {
-          ...dressed(field.template, look),
+          ...withState(field.template, look),
           readonly: locked,
           isscreeenreadonly: viewOnly,
           // What nobody can fill in isn't asked for.
@@ -124,10 +134,10 @@ export abstract class ShownForm {
   }
 
   /** A lock covers every field that leads to the same value. */
-  private isLocked(field: Field, look = this.lookOf(field)): boolean {
+  private isFieldLocked(field: FormField, look = this.stateOf(field)): boolean {
     const own = this.def.linkedFields?.find(tie => tie.aliases?.[field.name])?.aliases?.[field.name];
-    const behind = own && this.fieldOf(own);
-    return (look?.locked ?? isYes(field.template.readonly)) || (!!behind && this.isLocked(behind));
+    const behind = own && this.findField(own);
+    return (look?.locked ?? isYes(field.template.readonly)) || (!!behind && this.isFieldLocked(behind));
   }
 
   /** Where the company wants one that isn't there, anybody gives it: he could save nothing without. */
@@ -135,76 +145,78 @@ export abstract class ShownForm {
     (field.widgettype === 'date' || field.widgettype === 'time') &&
     !!this.def.changeDateRight &&
     !this.hasRight(this.def.changeDateRight) &&
-    !isMissing(field, this.values[valueName(field.fieldname)]);
+    !isMissingValue(field, this.values[valueName(field.fieldname)]);
 
   /** Redraws the fields of one value and nothing else. */
-  protected show(name: string): void {
-    for (const field of this.fields)
-      if (valueNames(field.template).includes(name)) this.draw(field, field.look);
+  protected updateFieldsOf(name: string): void {
+    for (const field of this.allFields)
+      if (valueNames(field.template).includes(name)) this.updateField(field, field.state);
   }
 
-  protected fieldOf = (name: string): Field | undefined =>
-    this.fields.find(field => field.template.fieldname === name) ??
-    this.fields.find(field => field.name === valueName(name));
+  protected findField = (name: string): FormField | undefined =>
+    this.allFields.find(field => field.template.fieldname === name) ??
+    this.allFields.find(field => field.name === valueName(name));
 
-  field = (fieldname: string): Observable<FieldView> => this.fieldOf(fieldname)!.cell;
+  fieldCell = (fieldname: string): Observable<DisplayedField> => this.findField(fieldname)!.cell;
 
-  widget = (name: string): string | undefined => this.fieldOf(name)?.cell.get().field.widgettype;
+  widgetTypeOf = (name: string): string | undefined => this.findField(name)?.cell.get().field.widgettype;
 
-  tab = (tag: string): LinesTab | undefined => this.def.tabs?.find(tab => tab.linesField === tag);
+  linesTab = (linesField: string): LinesTab | undefined =>
+    this.def.tabs?.find(tab => tab.linesField === linesField);
 
   /** What the user doesn't see of lines that he hasn't entered. */
-  secretIn = (tag: string): string[] =>
-    Object.entries(this.tab(tag)?.hiddenWithoutRight ?? {}).flatMap(([right, names]) =>
+  hiddenLineFields = (linesField: string): string[] =>
+    Object.entries(this.linesTab(linesField)?.hiddenWithoutRight ?? {}).flatMap(([right, names]) =>
       this.hasRight(right) ? [] : names,
     );
 
-  linePage = (tag: string): Page | undefined => this.template.find(page => page.tagname === tag);
+  linePage = (linesField: string): Page | undefined =>
+    this.template.find(page => page.tagname === linesField);
 
   get shownFields(): FieldDefinition[] {
-    return this.fields.filter(field => field.shown).map(field => field.cell.get().field);
+    return this.allFields.filter(field => field.shown).map(field => field.cell.get().field);
   }
 
   /** Fields in which the server puts another number where this one is taken. */
-  get numbers(): string[] {
+  get numberFields(): string[] {
     const fields = this.template.flatMap(page => page.alanlar ?? []);
     return fields.filter(field => field.widgettype === 'keyedit').map(field => valueName(field.fieldname));
   }
 
   /** Fields that a copy takes from its source although the form never showed them. */
-  get hidden(): string[] {
-    return this.fields
+  get neverShownNames(): string[] {
+    return this.allFields
       .map(field => field.name)
-      .filter(name => !this.going.has(name) && !this.dropped.has(name) && !this.isOut(name));
+      .filter(name => !this.namesToSend.has(name) && !this.excludedNames.has(name) && !this.isExcluded(name));
   }
 
   /** Names that are sent: shown once or set, and not taken out by a look. */
-  get sent(): string[] {
-    return [...this.going].filter(name => !name.startsWith('$') && !this.isOut(name));
+  get sentNames(): string[] {
+    return [...this.namesToSend].filter(name => !name.startsWith('$') && !this.isExcluded(name));
   }
 
-  private isOut = (name: string): boolean =>
-    this.fields.some(field => field.name === name && this.lookOf(field)?.shown === 'drop');
+  private isExcluded = (name: string): boolean =>
+    this.allFields.some(field => field.name === name && this.stateOf(field)?.shown === 'hiddenAndNotSent');
 
   /** Shown fields that must be filled and aren't, in the order of the form. */
-  missing(): Named[] {
-    return this.fields
+  missingFields(): FieldLocation[] {
+    return this.allFields
       .filter(field => {
         const { field: drawn } = field.cell.get();
-        return field.shown && isMissing(drawn, shownValue(field.template, this.values));
+        return field.shown && isMissingValue(drawn, displayedValue(field.template, this.values));
       })
-      .map(named);
+      .map(locateField);
   }
 }
 
-export interface Named {
+export interface FieldLocation {
   fieldname: string;
   title: string;
   page: Page;
 }
-export const named = (field: Field): Named => ({
+export const locateField = (field: FormField): FieldLocation => ({
   fieldname: field.template.fieldname,
-  title: field.look?.title ?? field.template.title ?? field.name,
+  title: field.state?.title ?? field.template.title ?? field.name,
   page: field.page,
 });
 
@@ -218,17 +230,17 @@ export function valueNames(field: FieldDefinition): string[] {
   return field.widgettype === 'coordinate' && x && y ? [valueName(x), valueName(y)] : [valueName(fieldname)];
 }
 
-function shownValue(field: FieldDefinition, values: Values, before?: unknown): any {
+function displayedValue(field: FieldDefinition, values: Values, before?: unknown): any {
   const [x, y] = valueNames(field);
   if (!y) return values[x!];
   const point = { x: values[x!], y: values[y] };
-  return isSame(point, before) ? before : point;
+  return isSameFieldValue(point, before) ? before : point;
 }
 
-const isSamePage = (a: PageView, b: PageView | undefined): boolean =>
-  !!b && a.page === b.page && a.title === b.title && isSame(a.fields, b.fields);
+const isSameDisplay = (a: DisplayedPage, b: DisplayedPage | undefined): boolean =>
+  !!b && a.page === b.page && a.title === b.title && isSameFieldValue(a.fields, b.fields);
 
-function dressed(field: FieldDefinition, look: FieldState | undefined): FieldDefinition {
+function withState(field: FieldDefinition, look: FieldState | undefined): FieldDefinition {
   if (!look) return field;
   const {
     required,

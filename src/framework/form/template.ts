@@ -52,7 +52,7 @@ export const subpageOf = (page: Page | undefined, tag: string): Page | undefined
   page?.subpages?.find(sub => sub.tagname === tag);
 
 /** Branches, or what belongs to all of them. */
-const COMMON = 'genel+subeler';
+const ALL_BRANCHES = 'genel+subeler';
 
 /** Makes a page for a form that the server doesn't describe. */
 export const page = (pagename: string, alanlar: FieldDefinition[]): Page => ({
@@ -71,25 +71,25 @@ export const field = (
 /** The field "scf_kasaislemleri.borc" holds the record's value "borc". */
 export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
 
-export const isQuantity = ({ fieldname }: FieldDefinition): boolean =>
+export const isQuantityField = ({ fieldname }: FieldDefinition): boolean =>
   valueName(fieldname).includes('miktar');
 
 /**
  * The decimals that a number takes, and how many of them are always shown. A quantity takes as many as in any list, also where its
  * description says fewer; whole pieces stay whole.
  */
-export function decimalsIn(field: FieldDefinition): { decimals?: number; least?: number } {
+export function decimalsOfField(field: FieldDefinition): { decimals?: number; least?: number } {
   const own = field.precision === undefined ? undefined : Number(field.precision);
-  const decimals = own && isQuantity(field) ? Math.max(own, decimalsFor('miktar')) : own;
+  const decimals = own && isQuantityField(field) ? Math.max(own, decimalsFor('miktar')) : own;
   return { decimals, least: field.leastprecision ?? own };
 }
 
 /** Those that have this field, whatever the company calls them. */
-export const pagesWith = (pages: Page[], name: string): Page[] =>
+export const pagesWithField = (pages: Page[], name: string): Page[] =>
   pages.filter(({ alanlar }) => alanlar.some(({ fieldname }) => valueName(fieldname) === name));
 
 /** Nobody types into such a field: what stands there is computed from what people type. */
-export const isComputed = (field: FieldDefinition | undefined): boolean => isYes(field?.readonly);
+export const isComputedField = (field: FieldDefinition | undefined): boolean => isYes(field?.readonly);
 
 /** Lists to be ticked say more about an entry behind its first two places. */
 type Choice = any[] & Option;
@@ -99,9 +99,9 @@ type Choice = any[] & Option;
  * beside them.
  */
 export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: FieldDefinition): Choice[] {
-  if (kind === 'subeler' || kind === COMMON)
+  if (kind === 'subeler' || kind === ALL_BRANCHES)
     return [
-      ...(kind === COMMON ? [[0, 'Genel'] as Choice] : []),
+      ...(kind === ALL_BRANCHES ? [[0, 'Genel'] as Choice] : []),
       ...data.subeler.map((one): Choice => [one._key, one.subeadi]),
     ];
   const own = readOptions(widgetinit);
@@ -109,7 +109,7 @@ export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: Fi
 }
 
 /** What a combo of a new record starts with: the user's own branch or warehouse goes before the first one. */
-export function firstChoice(field: FieldDefinition): unknown {
+export function initialChoice(field: FieldDefinition): unknown {
   if (field.specialwidgetinittype === 'subeler') return defaultBranch();
   const choices = choicesOf(field);
   const isOffered = ({ _key }: Depo) => choices.some(([key]) => sameKey(key, _key));
@@ -118,10 +118,10 @@ export function firstChoice(field: FieldDefinition): unknown {
 }
 
 /** Who works in one branch isn't offered the others, but reads their names: where the goods of a slip go. */
-export const unlistedName = (value: any): string | undefined => value?.depoadi ?? value?.subeadi;
+export const branchOrWarehouseName = (value: any): string | undefined => value?.depoadi ?? value?.subeadi;
 
 /** What a number field is filled by. */
-export function seriesOf({ fieldname, ...field }: FieldDefinition): NumberSeries {
+export function numberSeriesOf({ fieldname, ...field }: FieldDefinition): NumberSeries {
   const point = fieldname.indexOf('.');
   return {
     table_name: fieldname.slice(0, Math.max(0, point)),
@@ -140,11 +140,11 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** The server reads no exponents. */
-const numberText = (value: unknown) =>
+const formatNumberForServer = (value: unknown) =>
   typeof value === 'number' || typeof value === 'bigint' ? toBigOrZero(value).toFixed() : value;
 
 /** Writes a field's value as the server expects it when the form is saved. */
-export function outgoing(widget: string | undefined, value: any): any {
+export function toServerValue(widget: string | undefined, value: any): any {
   switch (widget) {
     case 'lookup': {
       const key = keyOf(value);
@@ -154,7 +154,7 @@ export function outgoing(widget: string | undefined, value: any): any {
     case 'mcombo':
       return Array.isArray(value) ? value.map(keyOf) : hasContent(value) ? value : [];
     case 'numeric':
-      return hasContent(value) ? numberText(value) : null;
+      return hasContent(value) ? formatNumberForServer(value) : null;
     case 'date':
     case 'time':
     case 'datetime':
@@ -164,7 +164,7 @@ export function outgoing(widget: string | undefined, value: any): any {
     case 'combo':
       return keyOf(value) ?? '';
     case undefined:
-      if (Array.isArray(value) && value.every(isRecord)) return value.map(plainLine);
+      if (Array.isArray(value) && value.every(isRecord)) return value.map(toServerLine);
       return isRecord(value) && '_key' in value ? value._key : value;
     case 'text':
     case 'telefon':
@@ -178,13 +178,13 @@ export function outgoing(widget: string | undefined, value: any): any {
   }
 }
 
-const plainLine = (line: Record<string, unknown>) =>
-  Object.fromEntries(Object.entries(line).map(([name, value]) => [name, outgoing(undefined, value)]));
+const toServerLine = (line: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(line).map(([name, value]) => [name, toServerValue(undefined, value)]));
 
 const hasContent = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
 /** Whether the user has still to fill the field. A number of 0 is filled, a lookup without a key isn't. */
-export function isEmpty(widget: string | undefined, value: unknown): boolean {
+export function isEmptyValue(widget: string | undefined, value: unknown): boolean {
   if (widget === 'lookup') return !keyText(keyOf(value));
   if (widget === 'date') return !formatDay(value as string);
   if (widget === 'coordinate' && isRecord(value)) return !hasContent(value.x) || !hasContent(value.y);
@@ -192,19 +192,19 @@ export function isEmpty(widget: string | undefined, value: unknown): boolean {
 }
 
 /** Whether the form can't be saved until the user has filled this field. */
-export const isMissing = (field: FieldDefinition, value: unknown): boolean =>
+export const isMissingValue = (field: FieldDefinition, value: unknown): boolean =>
   isYes(field.mandatory) &&
-  (isEmpty(field.widgettype, value) || (!!field.nonzero && toBigOrZero(value).eq(0)));
+  (isEmptyValue(field.widgettype, value) || (!!field.nonzero && toBigOrZero(value).eq(0)));
 
 /** Whether two values of a field mean the same: 5 and "5" do, and so do null and "". */
-export function isSame(a: unknown, b: unknown): boolean {
+export function isSameFieldValue(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (!hasContent(a) || !hasContent(b)) return !hasContent(a) && !hasContent(b);
   if (Array.isArray(a) && Array.isArray(b))
-    return a.length === b.length && a.every((one, i) => isSame(one, b[i]));
+    return a.length === b.length && a.every((one, i) => isSameFieldValue(one, b[i]));
   if (isRecord(a) && isRecord(b)) {
     const names = new Set([...Object.keys(a), ...Object.keys(b)]);
-    return [...names].every(name => isSame(a[name], b[name]));
+    return [...names].every(name => isSameFieldValue(a[name], b[name]));
   }
   return !isRecord(a) && !isRecord(b) && String(a) === String(b);
 }

@@ -5,15 +5,15 @@ import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';
 import { targetOf } from './controls';
-import { editLine, type LineAnswer, type LineOpening } from './formSteps';
+import { editLine, type LineAnswer, type LineFormParams } from './formSteps';
 import type { FormModel } from './model';
-import type { Saved } from './open';
+import type { SavedRecord } from './open';
 import { OpenForm } from './open';
 import { OpenLine } from './openLine';
 import type { FormDefinition, LineFormDefinition, Values } from './types';
 
 /** A form's surroundings for tests: a server that answers by method, a user who answers by question. */
-export interface Surroundings {
+export interface TestSetup {
   /** The reply's result, or a whole outcome. What isn't here is refused. */
   replies?: Record<string, unknown | ((args: any) => unknown)>;
   /** A whole server in place of single replies. */
@@ -28,20 +28,20 @@ export interface Surroundings {
   rates?: Record<string, string>;
   rights?: string[];
   parameters?: Values;
-  my?: Values;
+  defaults?: Values;
 }
 
-interface Told {
+interface TestLog {
   /** Every call, in order. */
   calls: { method: string; args: any }[];
-  said: string[];
-  asked: string[];
+  messages: string[];
+  questionTitles: string[];
   /** What those questions say. */
-  questions: string[];
+  questionTexts: string[];
 }
 
 /** A user who answers by himself, in place of `ask`. */
-export const answering = (
+export const askUserWith = (
   answer: (
     title: string,
     text: string,
@@ -55,15 +55,15 @@ export const answering = (
 const isOutcome = (value: any): value is CallOutcome => ['done', 'refused', 'unknown'].includes(value?.state);
 const answerOf = (given: unknown, args: unknown) => (typeof given === 'function' ? given(args) : given);
 
-export function testIo(around: Surroundings = {}): AppServices & Told {
+export function createTestServices(setup: TestSetup = {}): AppServices & TestLog {
   const today = '2026-03-01';
   const YEAR = { baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' };
-  const told: Told = { calls: [], said: [], asked: [], questions: [] };
+  const told: TestLog = { calls: [], messages: [], questionTitles: [], questionTexts: [] };
   return {
     ...told,
     userSettings: period => ({
-      hasRight: right => !around.rights || around.rights.includes(right),
-      parameter: key => around.parameters?.[key],
+      hasRight: right => !setup.rights || setup.rights.includes(right),
+      parameter: key => setup.parameters?.[key],
       defaults: {
         today,
         bookingDay: bookingDay(period, today),
@@ -73,51 +73,51 @@ export function testIo(around: Surroundings = {}): AppServices & Told {
         salesPerson: 0,
         currency: 1,
         authorityCode: () => undefined,
-        ...around.my,
+        ...setup.defaults,
       },
     }),
     async callServer(method, args = {}) {
       told.calls.push({ method, args });
-      if (around.server) return around.server(method, args);
-      if (!(method in (around.replies ?? {})))
+      if (setup.server) return setup.server(method, args);
+      if (!(method in (setup.replies ?? {})))
         return { state: 'refused', reply: { code: 400 }, reasons: [method] };
-      const answer = await answerOf(around.replies![method], args);
+      const answer = await answerOf(setup.replies![method], args);
       return isOutcome(answer) ? answer : { state: 'done', reply: { code: 200, result: answer } };
     },
     async fetchRate(currency, day) {
       const key = keyText(keyOf(currency));
-      return around.rates?.[`${key} ${day}`] ?? around.rates?.[key];
+      return setup.rates?.[`${key} ${day}`] ?? setup.rates?.[key];
     },
-    askUser: answering(async (title, text, choices) => {
-      told.asked.push(title);
-      told.questions.push(text);
-      const answer = around.answers?.[title];
+    askUser: askUserWith(async (title, text, choices) => {
+      told.questionTitles.push(title);
+      told.questionTexts.push(text);
+      const answer = setup.answers?.[title];
       return answer === null ? undefined : (answer ?? choices[0]);
     }),
-    showMessage: text => void told.said.push(...[text].flat()),
+    showMessage: text => void told.messages.push(...[text].flat()),
     async askForText({ title, findProblem }) {
-      for (const text of around.typed?.[title] ?? []) {
+      for (const text of setup.typed?.[title] ?? []) {
         const wrong = await findProblem?.(text);
         if (!wrong) return text;
-        told.said.push(wrong);
+        told.messages.push(wrong);
       }
       return undefined;
     },
-    openScreen: async (screen, props) => answerOf(around.screens?.[screen], props),
+    openScreen: async (screen, props) => answerOf(setup.screens?.[screen], props),
     hasScreen: () => true,
     waitForLookups: async () => {},
   };
 }
 
 /** The same with slow answers: those of the named methods, and 'rate', wait until the test lets them come. */
-export function slowIo(app: AppServices, ...slow: string[]) {
+export function delayAnswers(app: AppServices, ...slow: string[]) {
   const waiting = new Map<string, (() => void)[]>(slow.map(name => [name, []]));
   const turn = async (name: string) => {
     const queue = waiting.get(name);
     if (queue) await new Promise<void>(go => queue.push(go));
   };
   return {
-    io: {
+    app: {
       ...app,
       callServer: (async (method, ...more) => {
         await turn(method);
@@ -128,7 +128,7 @@ export function slowIo(app: AppServices, ...slow: string[]) {
         return app.fetchRate(...asked);
       },
     },
-    async comes(name: string) {
+    async letAnswer(name: string) {
       const all = waiting.get(name)?.splice(0);
       if (!all?.length) throw new Error(`Nobody waits for ${name}`);
       for (const go of all) go();
@@ -154,7 +154,7 @@ export interface FormCase {
 }
 
 /** What the opener was told before the form closed, and what had been asked until then. */
-interface Heard {
+interface EarlyAnswer {
   key: unknown;
   after: string[];
 }
@@ -163,45 +163,51 @@ interface Heard {
 export async function saveInTest(
   def: FormDefinition,
   props: Values,
-  around: Surroundings,
+  around: TestSetup,
   edits: Values = {},
-): Promise<{ body?: Values; closed?: Saved | null; heard?: Heard; open: OpenForm; app: AppServices & Told }> {
-  const app = testIo(around);
-  let closed: Saved | null | undefined;
-  let heard: Heard | undefined;
+): Promise<{
+  body?: Values;
+  closed?: SavedRecord | null;
+  heard?: EarlyAnswer;
+  open: OpenForm;
+  app: AppServices & TestLog;
+}> {
+  const app = createTestServices(around);
+  let closed: SavedRecord | null | undefined;
+  let heard: EarlyAnswer | undefined;
   const open = new OpenForm(def, props, app, (answer, stays) => {
-    if (stays) heard = { key: answer?.key, after: [...app.asked] };
+    if (stays) heard = { key: answer?.key, after: [...app.questionTitles] };
     else closed = answer ?? null;
   });
   await open.load();
   for (const [name, value] of Object.entries(edits)) {
     const row = value && typeof value === 'object' && !Array.isArray(value) ? value : undefined;
-    if (open.form?.tags.includes(name)) {
-      for (const values of value) open.form.tabLines(name).add({ values, names: Object.keys(values) });
-      open.form.touch(name);
-    } else open.form?.setAsUser(name, row ? kept(open.form, name, row) : value, row);
+    if (open.form?.linesFields.includes(name)) {
+      for (const values of value) open.form.lineList(name).add({ values, names: Object.keys(values) });
+      open.form.markAsChanged(name);
+    } else open.form?.setAsUser(name, row ? pickedValue(open.form, name, row) : value, row);
   }
   await open.save();
   return { body: app.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, app };
 }
 
 /** What a field keeps of a row that was picked for it. */
-function kept(form: FormModel, name: string, row: Values): unknown {
-  const { field } = form.field(name).get();
+function pickedValue(form: FormModel, name: string, row: Values): unknown {
+  const { field } = form.fieldCell(name).get();
   return field.widgettype === 'lookup' ? resultOf(row, targetOf(field)) : row;
 }
 
 /** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */
 export const lineScreen =
-  (def: LineFormDefinition, edits: Values, around: Surroundings = {}) =>
-  async (opening: LineOpening): Promise<LineAnswer | undefined> => {
+  (def: LineFormDefinition, edits: Values, around: TestSetup = {}) =>
+  async (opening: LineFormParams): Promise<LineAnswer | undefined> => {
     let answer: LineAnswer | undefined;
-    const open = new OpenLine(def, opening, testIo(around), given => {
+    const open = new OpenLine(def, opening, createTestServices(around), given => {
       answer = given;
     });
     for (const [name, value] of Object.entries(edits)) {
       open.form.setAsUser(name, value, value && typeof value === 'object' ? value : undefined);
-      await open.form.settle();
+      await open.form.waitForRules();
     }
     await open.saveAndClose();
     return answer;
@@ -220,8 +226,8 @@ const tick = () => new Promise(setImmediate);
  * A form whose rates come when a test says so: ['rate', '41.2'] answers the oldest question, ['rate', [1835, '41.2']] all
  * about that currency, and ['rate', [1835, '41.2', '2026-02-01']] those about that day. Without a rate none is known.
  */
-export async function openSlowly(def: FormDefinition, props: Values, around: Surroundings = {}) {
-  const app = testIo(around);
+export async function openWithSlowRates(def: FormDefinition, props: Values, around: TestSetup = {}) {
+  const app = createTestServices(around);
   let asked: { currency: string; day: unknown; answer: (rate?: string) => void }[] = [];
   app.fetchRate = (currency, day) =>
     new Promise(answer => asked.push({ currency: String(keyOf(currency)), day, answer }));
@@ -243,8 +249,8 @@ export async function openSlowly(def: FormDefinition, props: Values, around: Sur
     for (const [what, value] of steps) {
       if (what === 'rate') answer(value);
       else if (what === 'above') choose(form.parentForm!, value[0], value[1]);
-      else if (what === 'type') form.type(value[0], value[1]);
-      else if (what === 'leave') form.leave(value);
+      else if (what === 'type') form.setWhileTyping(value[0], value[1]);
+      else if (what === 'leave') form.leaveField(value);
       else choose(form, what, value);
       await tick();
     }
@@ -258,9 +264,9 @@ export async function openSlowly(def: FormDefinition, props: Values, around: Sur
   const form = open.form!;
   return {
     open,
-    io: app,
+    app: app,
     form,
-    does: (...steps: Steps) => act(form, steps),
+    act: (...steps: Steps) => act(form, steps),
     /** Enters a new line, or opens one by its place. */
     async line(line: LineFormDefinition, tag: string, at: number | undefined, ...steps: Steps) {
       app.openScreen = (_, opening: any) =>
@@ -268,7 +274,7 @@ export async function openSlowly(def: FormDefinition, props: Values, around: Sur
           const opened = new OpenLine(line, opening, app, done);
           void act(opened.form, steps).then(() => opened.saveAndClose());
         });
-      await editLine(app, form, tag, at === undefined ? undefined : form.tabLines(tag).list[at]!.id);
+      await editLine(app, form, tag, at === undefined ? undefined : form.lineList(tag).list[at]!.id);
     },
     async save(): Promise<Values | undefined> {
       await open.save();

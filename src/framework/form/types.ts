@@ -82,7 +82,7 @@ interface LineAction extends Omit<FormAction, 'isShown'> {
 /** The outside as a form's checks have it. */
 export interface FormServices extends AppServices {
   /** Opens the line form for a new line; true when a line was added. */
-  addLine(tag: string): Promise<boolean>;
+  addLine(linesField: string): Promise<boolean>;
 }
 
 export interface FieldChange {
@@ -120,7 +120,7 @@ export interface FormPatch {
   /** Reads the record of this row in place of the present one, as soon as that isn't being saved any more. */
   recordToLoad?: Values;
   /** Asked before that about a record that isn't stored: what it answers is put back, and the record stays. */
-  valuesToStay?: () => Promise<Maybe<Values>>;
+  askToStay?: () => Promise<Maybe<Values>>;
   /** From now on the form is only looked at. */
   makeReadOnly?: true;
   closeForm?: true;
@@ -138,7 +138,7 @@ export interface FieldRule {
    */
   on: string | string[];
   /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
-  runsFor?: ChangedBy;
+  alsoRunsFor?: ChangedBy;
   /** Lookups that its answer fills: their names have their place before they come. */
   fillsLookups?: string[];
   /** Values that its answer also follows from: it is as new as the newest of them. */
@@ -175,8 +175,8 @@ export interface LinkedFields {
 
 /** What a field looks like. Whatever isn't said stays as the server's template has it. */
 export interface FieldState {
-  /** 'drop': hidden, and taken out of what is sent. */
-  shown?: boolean | 'drop';
+  /** 'hiddenAndNotSent': hidden, and taken out of what is sent. */
+  shown?: boolean | 'hiddenAndNotSent';
   locked?: boolean;
   /** 'amount': and 0 isn't one. */
   required?: boolean | 'amount';
@@ -207,7 +207,9 @@ export type FieldStates = Record<string, FieldState | undefined>;
 /** A text is said and stops the save, beside the mandatory field that is named; true stops it in silence. */
 export type SaveBlocker = Maybe<string | true | { text: string; field: string }>;
 export type SaveCheck =
-  'must' | `press:${string}` | ((form: Form, app: FormServices) => SaveBlocker | Promise<SaveBlocker>);
+  | 'requiredFields'
+  | `press:${string}`
+  | ((form: Form, app: FormServices) => SaveBlocker | Promise<SaveBlocker>);
 
 export interface LinesTab {
   /** The record's name for the lines: "m_kalemler". */
@@ -218,7 +220,7 @@ export interface LinesTab {
    * Which lines a change sends: the touched ones; the same with null for the others; all; all with everything that was
    * read of them, for servers that replace what they had.
    */
-  linesToSend?: 'touched' | 'gaps' | 'all' | 'whole';
+  linesToSend?: 'changed' | 'changedOrNull' | 'all' | 'allWithEveryField';
   /** Name of the list of removed keys; "m_silinecek_kalemler" if not given, false for none. */
   removedKeysField?: string | false;
   /** What is said after a line was removed. */
@@ -234,7 +236,7 @@ export interface LinesTab {
   /** Lines that a new record starts with. */
   initialLines?(form: Form): Values[];
   /** A text keeps the line from being removed. */
-  refuseRemoval?(index: number, line: Values, form: Form): Maybe<string | true>;
+  findRemovalProblem?(index: number, line: Values, form: Form): Maybe<string | true>;
   /**
    * By right: the values that a user without this right doesn't see in lines that others have entered. The line's
    * form hides them by its own looks.
@@ -247,7 +249,7 @@ export interface LinesTab {
   /** Lines that aren't sent. */
   isNotSent?(line: Values): boolean;
   /** What a copied line has other than its source; `undefined` leaves a value behind. */
-  copyLine?(line: Values, index: number, form: Form): Values;
+  valuesInCopy?(line: Values, index: number, form: Form): Values;
   /** The lines of a copy name those of the source by their keys. */
   keepsKeysInCopy?: true;
   /** More that its cards can show, in words. */
@@ -278,7 +280,7 @@ export interface FormBase {
   mergeTogether?: string[];
   rules?: FieldRule[];
   tabs?: LinesTab[];
-  /** In this order; ['must'] if not given. */
+  /** In this order; ['requiredFields'] if not given. */
   saveChecks?: SaveCheck[];
   /** The last word on what is sent. */
   prepareBody?(body: Values, form: Form): Values;
@@ -360,17 +362,17 @@ export interface FormDefinition extends FormBase {
    * Says what else was to be stored after this record, when the app was closed before the answer and the record is
    * found later.
    */
-  describeUnfinished?(kept: Values): Maybe<string>;
+  describeUnfinished?(values: Values): Maybe<string>;
   /** The first values of a new record go with the clock, but for what the user has set. */
   followsClock?: true;
   /** 'free' closes without a question. 'asks': also where nothing was typed, as what it records has happened. */
-  leave?: 'free' | 'asks';
+  leaveQuestion?: 'never' | 'always';
   /** What it does can be done once only: an earlier try without an answer isn't forgotten with what was typed. */
   isOnce?: true;
-  /** Before the save; false asks nothing, 'unusual' only where something is. */
+  /** Before the save; false asks nothing, 'onlyWithWarnings' only where something is. */
   saveQuestion?:
     | false
-    | 'unusual'
+    | 'onlyWithWarnings'
     | ((form: Form, app: AppServices) => Maybe<false | Question> | Promise<Maybe<false | Question>>);
   /**
    * Looks at what the record rests on, right before it goes: a colleague can change that while the user is being asked.
@@ -386,7 +388,7 @@ export interface FormDefinition extends FormBase {
   /** What that list is opened with, to show the record among those that it belongs to. */
   listProps?(form: Form): Record<string, unknown> | undefined;
   /**
-   * What comes after a save, such as the question whether to print. 'next': the form stays open for another new
+   * What comes after a save, such as the question whether to print. 'newRecord': the form stays open for another new
    * record. Values: one more record is stored at once, the same but for these values. `refused`: why the server refused
    * the call, although the record is there.
    */
@@ -394,8 +396,8 @@ export interface FormDefinition extends FormBase {
     reply: { key?: unknown; result?: any; msg?: string; refused?: readonly string[] },
     form: Form,
     app: AppServices,
-    pressed?: string,
-  ): Promise<Maybe<'next' | Values>>;
+    pressedButton?: string,
+  ): Promise<Maybe<'newRecord' | Values>>;
 }
 
 export interface LineFormDefinition extends FormBase {

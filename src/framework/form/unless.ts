@@ -1,10 +1,10 @@
 import type { FieldRule, Form } from './types';
 
 /** The same rule, but for some records or changes. */
-export const unless = (
+export const skipRuleIf = (
   rule: FieldRule,
-  stop: (form: Form, by: FieldRule['runsFor']) => boolean,
+  isSkipped: (form: Form, by: FieldRule['alsoRunsFor']) => boolean,
 ): FieldRule => ({
   ...rule,
-  run: (form, app, change) => (stop(form, change.by) ? undefined : rule.run(form, app, change)),
+  run: (form, app, change) => (isSkipped(form, change.by) ? undefined : rule.run(form, app, change)),
 });

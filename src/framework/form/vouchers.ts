@@ -10,8 +10,8 @@ import type { AppServices, UserSettings } from '@/framework/io';
 import { large, type RuleAnswer } from '@/framework/question/rules';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { currencyOf } from '../records/currencies';
-import { isGiven } from './lineList';
-import { rememberedIn, typedIn } from './origins';
+import { isStoredOrCopied } from './lineList';
+import { originsInLine, typedByUser } from './origins';
 import { printQuickly } from './quickPrint';
 import { atRates } from './rates';
 import type {
@@ -36,7 +36,7 @@ export const closed = (names: string, isClosed: boolean): FieldStates => each(na
 
 /** Amounts of a given line are for those who have the right; what the user enters himself is no secret to him. */
 export const secretAmounts = (form: Form, right: string, names: string[]): FieldStates =>
-  isGiven(form.record) && !form.hasRight(right) ? each(names.join(' '), { shown: false }) : {};
+  isStoredOrCopied(form.record) && !form.hasRight(right) ? each(names.join(' '), { shown: false }) : {};
 
 /** A voucher's day and hour are facts for the books. */
 export const DATE_RIGHT = 'gen.scf.scf22010';
@@ -87,7 +87,7 @@ export const evened = (
   isExchange = false,
 ): FieldRule => ({
   on: tag,
-  runsFor: 'form',
+  alsoRunsFor: 'form',
   run(form) {
     if (!isTransfer(form) || !unbalanced(form, tag)) return undefined;
     const { borc, alacak } = totals(form.lines(tag), worth);
@@ -103,7 +103,7 @@ export const evened = (
       if (rest.eq(0) || rate.eq(1) || (isMore && (!isPair || integerPart(rate).eq(1)))) return undefined;
       // Lira that somebody has typed stay.
       const typed = ['yerelborc', 'yerelalacak', ...(isMore ? ['dovizkuru'] : [])];
-      if (typedIn(rememberedIn(line), typed).length) return undefined;
+      if (typedByUser(originsInLine(line), typed).length) return undefined;
       return atRates(form, line, { dovizkuru: dovizkuru.toFixed() }, ties);
     };
     const at = form.lines(tag).findIndex(change);

@@ -6,66 +6,67 @@ import { stopSearching } from '@/ui/lookup/lookup';
 /**
  * The calls that an open record waits for. The user can stop waiting: then calls that only read count as unanswered.
  */
-export class Waits {
+export class CancellableCalls {
   /** How many answers are still to come. */
-  readonly pending = new Observable(0);
-  private isOver = false;
-  private isLeft = false;
-  private end = () => {};
-  private over = new Promise<void>(() => {});
+  readonly pendingCount = new Observable(0);
+  private isCancelled = false;
+  private isClosed = false;
+  private endWaits = () => {};
+  private cancelled = new Promise<void>(() => {});
 
   constructor() {
-    this.goOn();
+    this.resume();
   }
 
   /** From now on answers are waited for again. */
-  goOn(): void {
-    this.isOver = false;
-    this.over = new Promise(resolve => {
-      this.end = resolve;
+  resume(): void {
+    this.isCancelled = false;
+    this.cancelled = new Promise(resolve => {
+      this.endWaits = resolve;
     });
   }
 
   /** Ends all waits. Until `goOn` nothing more is sent. */
-  stop = (): void => {
-    this.isOver = true;
+  cancelAll = (): void => {
+    this.isCancelled = true;
     stopSearching();
-    this.end();
+    this.endWaits();
   };
 
   /** The record was left: its rules send, say and ask nothing any more, as another screen is shown by now. */
-  leave(): void {
-    this.isLeft = true;
-    this.isOver = true;
-    this.end();
+  close(): void {
+    this.isClosed = true;
+    this.isCancelled = true;
+    this.endWaits();
   }
 
-  get isStopped(): boolean {
-    return this.isOver;
+  get areCancelled(): boolean {
+    return this.isCancelled;
   }
 
-  async until<T>(work: Promise<T>, otherwise: T): Promise<T> {
-    this.pending.set(this.pending.get() + 1);
+  async waitOrCancel<T>(work: Promise<T>, resultIfCancelled: T): Promise<T> {
+    this.pendingCount.set(this.pendingCount.get() + 1);
     try {
-      return await Promise.race([work, this.over.then(() => otherwise)]);
+      return await Promise.race([work, this.cancelled.then(() => resultIfCancelled)]);
     } finally {
-      this.pending.set(this.pending.get() - 1);
+      this.pendingCount.set(this.pendingCount.get() - 1);
     }
   }
 
   /** The same `io`, but its calls end when the user stops waiting. */
-  on = (app: AppServices): AppServices => ({
+  wrapServices = (app: AppServices): AppServices => ({
     ...app,
     callServer: async (method, args, options) => {
-      if (this.isOver) return { state: 'unknown', unsent: true };
+      if (this.isCancelled) return { state: 'unknown', unsent: true };
       const answer = app.callServer(method, args, options);
       // A call that changes something is always waited for: if the user went on without its answer, he would do it
       // twice.
-      return READ_METHODS.test(method) ? this.until(answer, { state: 'unknown' }) : answer;
+      return READ_METHODS.test(method) ? this.waitOrCancel(answer, { state: 'unknown' }) : answer;
     },
-    fetchRate: (currency, date, parameter) => this.until(app.fetchRate(currency, date, parameter), undefined),
-    showMessage: (...said) => void (this.isLeft || app.showMessage(...said)),
-    askUser: async (...asked) => (this.isLeft ? undefined : app.askUser(...asked)),
-    waitForLookups: () => this.until(app.waitForLookups(), undefined),
+    fetchRate: (currency, date, parameter) =>
+      this.waitOrCancel(app.fetchRate(currency, date, parameter), undefined),
+    showMessage: (...said) => void (this.isClosed || app.showMessage(...said)),
+    askUser: async (...asked) => (this.isClosed ? undefined : app.askUser(...asked)),
+    waitForLookups: () => this.waitOrCancel(app.waitForLookups(), undefined),
   });
 }

@@ -1,4 +1,4 @@
-import { testIo } from '../form/testing';
+import { createTestServices } from '../form/testing';
 import { confirmWithLines, REMOVE } from './consent';
 
 test.each<[there: (string | undefined)[], asked: number, may: boolean]>([
@@ -7,7 +7,7 @@ test.each<[there: (string | undefined)[], asked: number, may: boolean]>([
   [['1 Adet', undefined], 1, false],
   [[undefined], 0, false],
 ])('a counted line that is %j is asked about %d times before it is removed', async (there, asked, may) => {
-  const app = testIo({ answers: { Sil: 'Sil' } });
+  const app = createTestServices({ answers: { Sil: 'Sil' } });
   expect(await confirmWithLines(app, REMOVE, async () => there.shift())).toBe(may);
-  expect(app.asked).toHaveLength(asked);
+  expect(app.questionTitles).toHaveLength(asked);
 });

@@ -45,7 +45,7 @@ export const withPerson = {
 /** The registration number follows the employee. */
 export const numberFollows: FieldRule = {
   on: '_key_per_personel',
-  runsFor: 'form',
+  alsoRunsFor: 'form',
   run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? null } }),
 };
 

@@ -25,7 +25,7 @@ interface Props {
 function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyantlar') {
   const line = useSession(document.session).lineOf(id);
   const rows: Row[] = line?.[list] ?? [];
-  const locked = open.form.viewOnly.get();
+  const locked = open.form.isReadOnly.get();
   return {
     rows,
     unit: line ? mainUnitName(line) : '',

@@ -2,7 +2,7 @@ import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { deepCopy } from '@/core/json';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { callWithRetry } from './editContext';
 import { EditingSession, type Row } from './editingSession';
 import type { SessionProtocol } from './sessionProtocol';
@@ -143,7 +143,7 @@ test('whoever is back from a dead spot isn’t asked before somebody has looked 
   jest
     .spyOn(webservice, 'pingWs')
     .mockImplementation(async () => connection.change({ connectionLostFlag: false }));
-  const app = testIo({ answers: { 'Uyarı!': 'Vazgeç' } });
+  const app = createTestServices({ answers: { 'Uyarı!': 'Vazgeç' } });
   const context = { session, app, ensureSession: async () => true };
   there.faults = ['off'];
   await session.changeLine(ids[0]!, 'miktar', '2');
@@ -157,7 +157,7 @@ test('whoever is back from a dead spot isn’t asked before somebody has looked 
     () => session.deleteLine(ids[1]!),
     () => session.indexOf(ids[1]!) < 0,
   );
-  expect([changed.state, deleted.state, app.asked]).toEqual(['done', 'done', []]);
+  expect([changed.state, deleted.state, app.questionTitles]).toEqual(['done', 'done', []]);
   expect(quantities(there.doc().m_kalemler)).toEqual({ 10: '3' });
 });
 

@@ -95,7 +95,7 @@ export class LineEditor {
           on: names,
           run: (_form, _io, { field, value }) =>
             this.serverFields.sendChange(field, async () => {
-              const isNumber = this.form.widget(field) === 'numeric';
+              const isNumber = this.form.widgetTypeOf(field) === 'numeric';
               // The server takes no empty number: the old one comes back.
               if (isNumber && (value === null || value === '' || value === undefined)) return;
               this.hasSentChanges = true;
@@ -108,7 +108,7 @@ export class LineEditor {
             }),
         },
       ],
-      saveChecks: ['must', () => options.findProblem?.(edit.item ?? {})],
+      saveChecks: ['requiredFields', () => options.findProblem?.(edit.item ?? {})],
       components,
     };
     this.form = new FormModel(
@@ -136,7 +136,7 @@ export class LineEditor {
 
   /** Puts the item into change on the server; what is only looked at is left alone. */
   async begin(): Promise<void> {
-    if (this.form.viewOnly.get()) return;
+    if (this.form.isReadOnly.get()) return;
     const isNew = !this.edit.item;
     this.hasSentChanges ||= isNew;
     const outcome = await this.edit.begin();
@@ -156,7 +156,7 @@ export class LineEditor {
 
   /** After a change that didn't come through a field. */
   refresh(): void {
-    this.form.touch();
+    this.form.markAsChanged();
     this.serverFields.refresh();
   }
 
@@ -171,7 +171,7 @@ export class LineEditor {
 
   async saveAndClose(): Promise<void> {
     const { form, options } = this;
-    if (this.saving.get() || form.viewOnly.get()) return;
+    if (this.saving.get() || form.isReadOnly.get()) return;
     await runSave(appServices, this, async () => {
       // Sizes and lots that were just counted are in the line once they are through: it is checked with them.
       await options.document.changeQueue.waitForOlder(nextTimestamp());
@@ -201,7 +201,7 @@ export class LineEditor {
   async leave(): Promise<void> {
     const { options, form } = this;
     if (this.isAsking || this.saving.get()) return;
-    if (form.viewOnly.get()) return navigation.pop(this.componentId);
+    if (form.isReadOnly.get()) return navigation.pop(this.componentId);
     if (!this.hasUnsavedChanges) {
       // What the user does next has its turn after this, so nobody need wait for the answer.
       void options.edit.undo();

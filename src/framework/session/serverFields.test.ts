@@ -1,7 +1,7 @@
 import { ScanQueue } from '@/framework/barcode/queue';
 import { FormModel } from '@/framework/form/model';
 import { field, page } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { track } from '@/ui/lookup/lookup';
 import { ChangeQueue } from './changeQueue';
@@ -47,8 +47,8 @@ function header(widget = 'text') {
         ),
       ],
     },
-    testIo().userSettings(),
-    () => testIo(),
+    createTestServices().userSettings(),
+    () => createTestServices(),
   );
   const answers = async (name: string) => {
     open[name]!();
@@ -61,9 +61,9 @@ function header(widget = 'text') {
 test('an answer shows what the server made of a change, and leaves alone what was typed since', async () => {
   const { form, answers } = header();
   form.setAsUser('tarih', '2');
-  form.type('not', 'Acil');
+  form.setWhileTyping('not', 'Acil');
   expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '41', not: 'Acil' });
-  form.leave('not');
+  form.leaveField('not');
   form.setAsUser('tarih', '3');
   form.setAsUser('dovizkuru', '42');
   expect(await answers('not')).toMatchObject({ tarih: '3', dovizkuru: '42', not: 'Acil' });
@@ -74,7 +74,7 @@ test('an answer shows what the server made of a change, and leaves alone what wa
 test('an answer leaves alone a field whose code is looked up', async () => {
   const { form, answers } = header();
   form.setAsUser('tarih', '2');
-  form.seek('dovizkuru', { text: 'C7', over: undefined });
+  form.setPendingLookup('dovizkuru', { text: 'C7', over: undefined });
   expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '40' });
   expect(form.pendingLookup('dovizkuru')).toBeDefined();
 });
@@ -117,10 +117,10 @@ test.each([
     const search = async () => {
       await new Promise<void>(go => (found = go));
       if (!cari) return;
-      form.type('cari', cari);
-      form.leave('cari');
+      form.setWhileTyping('cari', cari);
+      form.leaveField('cari');
     };
-    form.seek('cari', { text: 'C7', over: undefined });
+    form.setPendingLookup('cari', { text: 'C7', over: undefined });
     void track(search());
     form.setAsUser('_key_sis_doviz', 2);
     form.setAsUser('not', 'Acil');

@@ -61,14 +61,14 @@ export class ServerFields {
     work: (isOvertaken: () => Promise<boolean>) => Promise<T>,
     at = this.form()!.timeOf(field),
   ): Promise<T> {
-    const { pendingFields, widget } = this.form()!;
+    const { pendingFields, widgetTypeOf } = this.form()!;
     const isOvertaken = async () => {
       await waitForLookups();
       return pendingFields.get().indexOf(field) !== pendingFields.get().lastIndexOf(field);
     };
     pendingFields.set([...pendingFields.get(), field]);
     try {
-      return await this.enqueue(at, () => work(isOvertaken), !TEXTS.includes(widget(field) ?? ''));
+      return await this.enqueue(at, () => work(isOvertaken), !TEXTS.includes(widgetTypeOf(field) ?? ''));
     } finally {
       pendingFields.set(pendingFields.get().toSpliced(pendingFields.get().indexOf(field), 1));
       this.refresh();

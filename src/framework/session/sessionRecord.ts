@@ -35,7 +35,7 @@ import {
   showSaveBlocker,
 } from '../form/formSteps';
 import type { FormModel } from '../form/model';
-import { AFTER_SAVE_FAILED, CURRENT_STATE_UNREADABLE, type Stage, showWhenLoaded } from '../form/open';
+import { AFTER_SAVE_FAILED, CURRENT_STATE_UNREADABLE, type FormStage, showWhenLoaded } from '../form/open';
 import { isUnchangedSinceSent, type SentForm } from '../form/sent';
 import type { Page } from '../form/template';
 import type { Values } from '../form/types';
@@ -142,7 +142,7 @@ export abstract class SessionRecord<
   Kind extends string = string,
 > implements OpenRecord
 {
-  readonly stage = new Observable<Stage>({ at: 'loading' });
+  readonly stage = new Observable<FormStage>({ at: 'loading' });
   readonly saving = new Observable(false);
   readonly problem = new Observable('');
   /** What was sent to be saved, as long as we don't know whether it is stored. Until then its copy stays. */

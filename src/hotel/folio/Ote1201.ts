@@ -6,9 +6,9 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import { choicesOf, field, pagesWith, valueName } from '@/framework/form/template';
+import { choicesOf, field, pagesWithField, valueName } from '@/framework/form/template';
 import type { ChangedBy, FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
-import { unless } from '@/framework/form/unless';
+import { skipRuleIf } from '@/framework/form/unless';
 import { comesIn, each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import {
@@ -58,7 +58,7 @@ const amounts: LinkedFields[] = [
 /** The chosen department brings its tax, also when the departments come after the choice. */
 const taxOfDepartment: FieldRule = {
   on: ['_key_ote_departman', '$departments'],
-  runsFor: 'form',
+  alsoRunsFor: 'form',
   run(form, _, { field: changed }) {
     if (changed === '$departments' && form.mode !== 'New') return undefined;
     const own = keyOf(form.values._key_ote_departman);
@@ -133,7 +133,7 @@ export const Ote1201 = defineForm({
   adaptPages(pages, form) {
     // Its box is on a page of its own, also when it is corrected or copied.
     if (!isCashSale(form)) pages.splice(1);
-    for (const { alanlar } of pagesWith(pages, '_key_ote_rezervasyonkarti')) {
+    for (const { alanlar } of pagesWithField(pages, '_key_ote_rezervasyonkarti')) {
       const payer = alanlar.find(one => valueName(one.fieldname) === 'odemeturu');
       const agency = form.parameter('ote.folyoislem.odemeturuacentetext');
       if (payer?.widgettype === 'combo' && agency) {
@@ -174,7 +174,7 @@ export const Ote1201 = defineForm({
       tarih: { required: true },
       odemeturu: { required: form.mode === 'New' || form.isCopy || !!form.lastSetByUser(STAY) },
       [side]: { required: 'amount' },
-      [side === 'borc' ? 'alacak' : 'borc']: { shown: 'drop' },
+      [side === 'borc' ? 'alacak' : 'borc']: { shown: 'hiddenAndNotSent' },
       ...each('turu kdvtutari', { locked: true }),
       ...currencyLooks(form),
       raporlamadovizkuru: { locked: isFixed(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
@@ -210,7 +210,7 @@ export const Ote1201 = defineForm({
     {
       // The guests of another stay are gone at once.
       on: '_key_ote_rezervasyonkarti',
-      runsFor: 'load',
+      alsoRunsFor: 'load',
       run: (form, app, { value, by }) => ({
         set: {
           // The payer that the hotel's own form begins with.
@@ -223,12 +223,12 @@ export const Ote1201 = defineForm({
       }),
     },
     ...[beginsInOwnBox(BOX), currencyBringsBox(BOX, 'kasa_key_sis_sube')].map(rule =>
-      unless(rule, form => !isCashSale(form)),
+      skipRuleIf(rule, form => !isCashSale(form)),
     ),
     {
       // What comes into a box is its branch's, and of its currency.
       on: BOX,
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run(form, _, { row, value }) {
         const box = row ?? value;
         const branch = keyText(keyOf(box?._key_sis_sube));
@@ -250,7 +250,7 @@ export const Ote1201 = defineForm({
       },
     },
   ],
-  saveChecks: [ON_DAY, 'must', comesIn('borc', addRights[folioKinds.refund]), notAhead],
+  saveChecks: [ON_DAY, 'requiredFields', comesIn('borc', addRights[folioKinds.refund]), notAhead],
   confirmStillValid: mayPost,
   async saveQuestion(form, app) {
     const program = await workingDay(form, app);

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { openSlowly, saveInTest } from '@/framework/form/testing';
+import { openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
 import { rowWithTexts } from '@/framework/list/types';
@@ -49,14 +49,14 @@ test.each([
 ])(
   'a POS card that was picked by mistake takes its guest along: opened from %s',
   async (_, parameters, stay) => {
-    const { form, does } = await openSlowly(
+    const { form, act } = await openWithSlowRates(
       Ote1201.def,
       { mod: 'New', parameters },
       { server: company().send },
     );
-    await does(['_key_ote_poskarti', { _key: 9, _key_ote_rezervasyonkarti: '7', rezno: '10007' }]);
+    await act(['_key_ote_poskarti', { _key: 9, _key_ote_rezervasyonkarti: '7', rezno: '10007' }]);
     expect(form.values._key_ote_rezervasyonkarti._key).toBe('7');
-    await does(['_key_ote_poskarti', null]);
+    await act(['_key_ote_poskarti', null]);
     expect(form.values._key_ote_rezervasyonkarti?._key).toBe(stay);
   },
 );
@@ -65,8 +65,8 @@ test('what a guest pays at once is booked in the branch of the cash box', async 
   const { find, send: server } = company();
   const box = find('scf_kasakart', 'kasakartkodu', 'K02');
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: '5', rezNo: '10005' };
-  const { form, does } = await openSlowly(Ote1201.def, { mod: 'New', parameters }, { server });
-  await does(['kasa_key_scf_kasa', box]);
+  const { form, act } = await openWithSlowRates(Ote1201.def, { mod: 'New', parameters }, { server });
+  await act(['kasa_key_scf_kasa', box]);
   expect(form.values.kasa_key_sis_sube).toBe(String(box._key_sis_sube));
 });
 
@@ -76,9 +76,9 @@ test.each([
 ] as const)('a virtual room that was opened for the wrong guest %s', async (_, typed, days) => {
   const { send: server } = company();
   const wrong = { keyNo: '8', baslangictarihi: '2026-12-23', bitistarihi: '2026-12-27' };
-  const { form, does } = await openSlowly(Ote1081.def, { mod: 'New', parameters: wrong }, { server });
+  const { form, act } = await openWithSlowRates(Ote1081.def, { mod: 'New', parameters: wrong }, { server });
   const right = { _key: '10', rezno: '10010', gelistarihi: '2026-12-22', ayrilistarihi: '2026-12-28' };
-  await does(...(typed as any), ['_key_ote_rezervasyonkarti', right]);
+  await act(...(typed as any), ['_key_ote_rezervasyonkarti', right]);
   const { baslangictarihi, bitistarihi, geceleme } = form.values;
   expect([baslangictarihi, bitistarihi, geceleme]).toEqual(days);
 });
@@ -95,7 +95,7 @@ test.each([
     const parameters = { keyNo: stay._key, rezNo: stay.rezno, misafiradisoyadi: stay.misafiradisoyadi };
     const edits = { fisno: 'SNL-9', baslangictarihi: '2027-06-12', geceleme, toplamtutar: '90000' };
     const { app } = await saveInTest(Ote1081.def, { mod: 'New', parameters }, { server }, edits);
-    expect(app.questions[0]!.split('\n').filter(text => text.includes('×'))).toEqual(said);
+    expect(app.questionTexts[0]!.split('\n').filter(text => text.includes('×'))).toEqual(said);
   },
 );
 
@@ -112,7 +112,7 @@ test.each([
     { server },
     { fisno: 'D-9', adet, tutar: '250' },
   );
-  expect(app.questions[0]!.split('\n').filter(text => text.includes('Adet'))).toEqual(said);
+  expect(app.questionTexts[0]!.split('\n').filter(text => text.includes('Adet'))).toEqual(said);
 });
 
 test.each<[string, Values, Values, string | undefined]>([
@@ -128,7 +128,7 @@ test.each<[string, Values, Values, string | undefined]>([
     const { body } = await saveInTest(
       Ote1201.def,
       { mod: 'New', parameters: { selectedMenuItem: 'F', keyNo, ...type } },
-      { server, rates: { 1835: '41.5' }, my: { currency: find('sis_doviz', 'adi', 'TL')._key } },
+      { server, rates: { 1835: '41.5' }, defaults: { currency: find('sis_doviz', 'adi', 'TL')._key } },
       { fisno: 'PS-9', ...edits, borc: '10' },
     );
     data.ontanimli__key_scf_kasakart = 0;
@@ -152,11 +152,11 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   );
   const [own, other] = [false, true].map(has => living.find((row: Values) => !!row.acentaadi === has));
   const parameters = { keyNo: own._key, rezNo: own.rezno };
-  const { form, does } = await openSlowly(Ote1201.def, { mod: 'New', parameters }, { server });
+  const { form, act } = await openWithSlowRates(Ote1201.def, { mod: 'New', parameters }, { server });
   expect(form.values.odemeturu).toBe('E');
-  await does(['_key_ote_rezervasyonkarti', other]);
+  await act(['_key_ote_rezervasyonkarti', other]);
   expect(form.values.odemeturu).toBe('A');
-  await does(['odemeturu', 'A'], ['_key_ote_rezervasyonkarti', own]);
+  await act(['odemeturu', 'A'], ['_key_ote_rezervasyonkarti', own]);
   expect(form.values.odemeturu).toBe('A');
 
   // The same for another guest: the minibar of the room beside it.
@@ -170,13 +170,13 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   };
   colleague('ote_folyoislem_ekle', { kart: { ...kart, _key_ote_rezervasyonkarti: other._key } }, 'onburo');
   const data = result('ote_folyoislem_listele', { limit: 999 }).find((row: Values) => row.fisno === 'MB-2');
-  const copy = await openSlowly(Ote1201.def, { mod: 'Modify', data, isDataCopy: true }, { server });
+  const copy = await openWithSlowRates(Ote1201.def, { mod: 'Modify', data, isDataCopy: true }, { server });
   expect(copy.form.values.odemeturu).toBe('A');
-  await copy.does(['_key_ote_rezervasyonkarti', own]);
+  await copy.act(['_key_ote_rezervasyonkarti', own]);
   expect(copy.form.values.odemeturu).toBe('E');
 
   const paid = { keyNo: other._key, rezNo: other.rezno, type: 'pesin_satis' };
-  const sale = await openSlowly(Ote1201.def, { mod: 'New', parameters: paid }, { server });
+  const sale = await openWithSlowRates(Ote1201.def, { mod: 'New', parameters: paid }, { server });
   expect(sale.form.values.odemeturu).toBe('E');
 });
 
@@ -244,7 +244,7 @@ test('whether the guest or an agency pays is asked while his booking can’t be 
   expect((await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, moved)).body).toBeUndefined();
 
   const paid = { mod: 'New', parameters: { ...parameters, type: 'pesin_satis' } };
-  expect((await openSlowly(Ote1201.def, paid, { server })).form.values.odemeturu).toBe('E');
+  expect((await openWithSlowRates(Ote1201.def, paid, { server })).form.values.odemeturu).toBe('E');
 });
 
 test.each([
@@ -263,7 +263,7 @@ test.each([
   const parameters = { keyNo: guest._key, rezNo: guest.rezno };
   const edits = { fisno: 'MB-1', borc: '240', odemeturu: 'E' };
   const { body, app } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, answers }, edits);
-  expect(app.asked).toEqual(['Kaydet', 'Misafir Ayrılmış']);
+  expect(app.questionTitles).toEqual(['Kaydet', 'Misafir Ayrılmış']);
   expect(body?.borc).toBe(borc);
 });
 
@@ -284,7 +284,7 @@ test.each([
     colleague('ote_cout_yap', { kart: { _key: stayOf(rezno)._key, __hareketler: [] } }, 'onburo');
   const edits = change === TO_10005 ? { _key_ote_rezervasyonkarti: stayOf('10005') } : change;
   const { app, body } = await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, edits);
-  const closed = app.questions.filter(text => text.includes('hesabı kapanmış'));
+  const closed = app.questionTexts.filter(text => text.includes('hesabı kapanmış'));
   expect(closed).toEqual(named.map(name => expect.stringContaining(name)));
   expect(!body).toBe(closed.length > 0);
 });
@@ -325,11 +325,11 @@ test('what is copied on the next day is of that day: a charge, and the booking o
   const charge = { ...find('ote_folyoislem', 'fisno', 'FLY000001') };
   server('ote_folyoislem_guncelle', { kart: { _key: charge._key, tarih: '2026-12-20' } });
   const copy = { mod: 'Modify' as const, isDataCopy: true };
-  const posted = await openSlowly(Ote1201.def, { ...copy, data: charge }, { server });
+  const posted = await openWithSlowRates(Ote1201.def, { ...copy, data: charge }, { server });
   expect(posted.form.values.tarih).toBe(day);
 
   const data = result('ote_rezervasyonkarti_listele', { limit: 99 }).find((row: Values) => row.durum === 'K');
-  const booked = await openSlowly(
+  const booked = await openWithSlowRates(
     Ote1001.def,
     { ...copy, data, parameters: { selectedMenuItem: 'R' } },
     { server },

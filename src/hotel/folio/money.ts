@@ -3,7 +3,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { workingDay } from '@/framework/form/hotelDay';
 import { atRate, inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import { field, type Page, pagesWith } from '@/framework/form/template';
+import { field, type Page, pagesWithField } from '@/framework/form/template';
 import type {
   FieldRule,
   FieldStates,
@@ -30,7 +30,7 @@ export const IN_LIRA = { precision: 3, leastprecision: 2 };
 
 /** An amount in some currency, its rate, and what it is in lira. The server's form has no field for the last. */
 export const total = (table: string) => (pages: Page[]) => {
-  for (const one of pagesWith(pages, 'dovizkuru'))
+  for (const one of pagesWithField(pages, 'dovizkuru'))
     one.alanlar.push(field(`${table}.toplamtutar`, 'Toplam Tutar', 'numeric', IN_LIRA));
 };
 

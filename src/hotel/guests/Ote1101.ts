@@ -39,7 +39,7 @@ export const payerOf = (found: Values): Values =>
 /** Whoever has been here before needs no second card. */
 const findAlike: FieldRule = {
   on: 'soyadi',
-  runsFor: 'form',
+  alsoRunsFor: 'form',
   async run(form, app) {
     const asked = isYes(form.parameter('ote.misafirkarti.eklemedebenzermisafirkontrolu'));
     if (form.mode !== 'New' || !asked || !form.values.adi || !form.values.soyadi) return;

@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay } from '@/framework/form/hotelDay';
-import { unless } from '@/framework/form/unless';
+import { skipRuleIf } from '@/framework/form/unless';
 import { isPlanned } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
@@ -84,7 +84,7 @@ export const Ote1701 = defineForm({
     }),
   }),
   rules: [
-    unless(beginsOnDay('tarih'), isPlanned),
+    skipRuleIf(beginsOnDay('tarih'), isPlanned),
     {
       on: '_key_ote_rezervasyonkarti',
       run: (_form, _io, { row }) =>

@@ -50,6 +50,6 @@ test('who has a card already is noticed by name, where the hotel wants that', as
     saveInTest(Ote1101.def, { mod: 'New' }, { replies, parameters }, { adi: 'Işıl', soyadi: 'Narsöken' });
   const text = 'Sistemde benzer misafir kartları bulunmaktadır!';
   const wanted = await enter({ 'ote.misafirkarti.eklemedebenzermisafirkontrolu': 'E' });
-  expect(wanted.app.said).toContain(text);
-  expect((await enter({})).app.said).not.toContain(text);
+  expect(wanted.app.messages).toContain(text);
+  expect((await enter({})).app.messages).not.toContain(text);
 });

@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { done } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { Form, FormApi, FormTarget, SaveBlocker, Values, WriteCall } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
@@ -70,7 +70,7 @@ async function readBalances(key: unknown, send: ServerCall): Promise<CallOutcome
   if (missing) return missing;
   const [extras, totals, agency] = answers.map(resultOf);
   const owed = balancesOf(extras, totals, agency);
-  return owed ? done({ owed, accounts: { E: extras, A: agency } }) : refused(UNREAD);
+  return owed ? createDoneOutcome({ owed, accounts: { E: extras, A: agency } }) : refused(UNREAD);
 }
 
 /** What was charged to the room; undefined where the user may not see that. */
@@ -84,7 +84,7 @@ async function chargesOf(_key: unknown, send: ServerCall): Promise<Values[] | un
 async function readList(method: string, send: ServerCall): Promise<CallOutcome> {
   const args = { filters: '', sorts: '', params: '', limit: 500, offset: 0 };
   const rows = await send(method, args, { silent: true });
-  return rows.state === 'refused' && !rows.isLoginLost ? done([]) : rows;
+  return rows.state === 'refused' && !rows.isLoginLost ? createDoneOutcome([]) : rows;
 }
 
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
@@ -103,7 +103,7 @@ async function readStay({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Pro
   const [stay, plans, currencies, balances] = answers.map(resultOf) as Values[];
   if (!stay) return refused(UNREAD);
   if (stay.durum === 'A') return refused((await leavings.get(key)) ? `${LEFT} ${UNBOOKED}` : LEFT);
-  return done({
+  return createDoneOutcome({
     _key: key,
     rezno: stay.rezno,
     odano: stay._key_ote_oda?.odano ?? '',
@@ -330,7 +330,7 @@ export const Ote1000Cout = defineForm({
     },
   ],
   tabs: [{ linesField: PAYMENTS, lineForm: 'Ote1000CoutOdeme', card: paymentCard }],
-  saveChecks: [mayLeave, 'must'],
+  saveChecks: [mayLeave, 'requiredFields'],
   saveQuestion: () => ['Aktarılacak!', question('K', 'A'), 'Evet', 'Hayır'],
   confirmationRules,
   saveText: 'Check Out Yap',

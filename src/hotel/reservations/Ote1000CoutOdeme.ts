@@ -180,7 +180,7 @@ export const Ote1000CoutOdeme = defineLineForm({
     currencyBringsBox('_key_scf_kasa'),
     {
       on: '_key_scf_kasa',
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run: (form, _, { row, value }) => ({
         set: { ...heldIn(row ?? value), ...currencyOfBox(form, row ?? value) },
       }),
@@ -199,7 +199,7 @@ export const Ote1000CoutOdeme = defineLineForm({
     ].join(' · '),
   }),
   saveChecks: [
-    'must',
+    'requiredFields',
     ({ values }) => (toBigOrZero(values.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.'),
     noChange,
   ],

@@ -8,9 +8,9 @@ import { zxcommon } from '@/core/zxcommon';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { beginsOnDay, workingDay } from '@/framework/form/hotelDay';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
-import { field, isSame, pagesWith, valueName } from '@/framework/form/template';
+import { field, isSameFieldValue, pagesWithField, valueName } from '@/framework/form/template';
 import type { FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
-import { unless } from '@/framework/form/unless';
+import { skipRuleIf } from '@/framework/form/unless';
 import { each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import { large, warning } from '@/framework/question/rules';
@@ -91,7 +91,7 @@ const price: FieldRule = {
       const found = resultOf(await app.callServer('ote_rezervasyonkarti_fiyat_hesapla', { kart }))?.__data;
       if (!found) return undefined;
       // What was changed meanwhile has another price.
-      if (!isSame(kart, priceRequest(form))) continue;
+      if (!isSameFieldValue(kart, priceRequest(form))) continue;
       // A single night can come without a list.
       const $nights: Values[] = [found].flat();
       return { set: { $nights, $priced: pricedAs(form, $nights) } };
@@ -124,11 +124,11 @@ const datesOf = ({ gelistarihi, ayrilistarihi }: Values): Values => ({ gelistari
 /** Guests may come later or leave earlier than the reservation says: they are asked about once. */
 const guestDates: FieldRule = {
   on: '$stay',
-  runsFor: 'form',
+  alsoRunsFor: 'form',
   async run(form, app) {
     if (
       !form.values.ayrilistarihi ||
-      form.lines(GUESTS).every(guest => isSame(datesOf(guest), datesOf(form.values)))
+      form.lines(GUESTS).every(guest => isSameFieldValue(datesOf(guest), datesOf(form.values)))
     )
       return;
     const text = 'Misafir geliş ayrılış tarihleri güncellensin mi ?';
@@ -155,7 +155,7 @@ const guestsFollow = (form: Form): boolean =>
 /** A new reservation starts as the hotel usually has them; a copy in the state that was asked for, for the same stay. */
 const beginning: FieldRule[] = [
   beginsOnDay('reztarihi'),
-  unless(beginsOnDay('gelistarihi', 'ayrilistarihi'), form => form.isCopy),
+  skipRuleIf(beginsOnDay('gelistarihi', 'ayrilistarihi'), form => form.isCopy),
   {
     on: 'open',
     fillsLookups: DEFAULTS,
@@ -185,7 +185,7 @@ export const Ote1001 = defineForm({
     ),
   }),
   adaptPages(pages) {
-    for (const { alanlar } of pagesWith(pages, 'odafiyati'))
+    for (const { alanlar } of pagesWithField(pages, 'odafiyati'))
       alanlar.splice(
         TOTALS_AT,
         0,
@@ -234,7 +234,7 @@ export const Ote1001 = defineForm({
       isNotSent: guest => hasKey(guest._key),
     },
   ],
-  saveChecks: ['must', 'press:rezno', usedNumber, usedVoucher, DUE],
+  saveChecks: ['requiredFields', 'press:rezno', usedNumber, usedVoucher, DUE],
   confirmationRules: [
     ({ lines }) => {
       const [guest] = lines(GUESTS);
@@ -298,7 +298,7 @@ export const Ote1001Misafirler = defineLineForm({
     },
     {
       on: ['dogumtarihi', 'gelistarihi'],
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run: (form, _, { field }) => ({
         set: {
           ...(field === 'dogumtarihi' && { yasi: null }),

@@ -10,7 +10,7 @@ export const Ote1601 = defineForm({
   template: ['ote1601', 'SHS'],
   api: 'ote_odadegisim',
   listScreen: 'Ote1000',
-  leave: 'asks',
+  leaveQuestion: 'always',
   initialValues: ({ screenParams, values, defaults }) => ({
     tarih: values.tarih || defaults.today,
     saat: values.saat || formatTime(currentTime()),

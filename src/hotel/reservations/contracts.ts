@@ -86,7 +86,7 @@ export const contractRules: FieldRule[] = [
   },
   {
     on: '_key_ote_acenta_kontrat',
-    runsFor: 'form',
+    alsoRunsFor: 'form',
     run(form) {
       const key = contractKey(form.values);
       // The price that was agreed without a contract is still there, and in its own currency.

@@ -1,7 +1,7 @@
 import { dateOf } from '@/core/days';
 import { hasKey, keyOf } from '@/core/keys';
 import { Big, sumField as sumOf, toBigOrZero } from '@/core/numbers';
-import { isSame } from '@/framework/form/template';
+import { isSameFieldValue } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { contractKey } from './contracts';
 
@@ -59,7 +59,7 @@ export function isPriced(form: Form): boolean {
   );
   const before =
     mode !== 'New' && pricedAs({ values: { ...values, ...stored }, lines: tag => record[tag] ?? [] });
-  return isSame(values.$priced ?? before, pricedAs(form));
+  return isSameFieldValue(values.$priced ?? before, pricedAs(form));
 }
 
 /** Whole years on a day, by the calendar: the price depends on a birthday. */

@@ -2,9 +2,16 @@ import { data } from '@/core/data';
 import { formatDay } from '@/core/days';
 import { sumField } from '@/core/numbers';
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
-import { editLine, type LineOpening } from '@/framework/form/formSteps';
+import { editLine, type LineFormParams } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
-import { answering, lineScreen, openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
+import {
+  askUserWith,
+  createTestServices,
+  lineScreen,
+  openWithSlowRates,
+  type Steps,
+  saveInTest,
+} from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
 import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
@@ -39,12 +46,12 @@ beforeEach(() => {
 test('a guest has moved: the record of it, though all in it came by itself, isn’t left without a question', async () => {
   const { _key, _key_ote_oda } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
   const parameters = { misafirAdiSoyadi: { _key }, yeniOdaNo: { _key: _key_ote_oda } };
-  const app = testIo({ server: there.send, answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' } });
+  const app = createTestServices({ server: there.send, answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' } });
   const close = jest.fn();
   const open = new OpenForm(Ote1601.def, { mod: 'New', parameters }, app, close);
   await open.load();
   await open.leave();
-  expect([app.asked, close.mock.calls]).toEqual([['Değişiklik Kaydedilmedi'], []]);
+  expect([app.questionTitles, close.mock.calls]).toEqual([['Değişiklik Kaydedilmedi'], []]);
 });
 
 test.each([
@@ -147,28 +154,32 @@ test.each<[string, Steps, Steps, Steps, number[]]>([
     [],
   ],
 ])('a child %s is priced by its own age at the arrival', async (_, guest, later, then, ages) => {
-  const { form, does, line } = await openSlowly(
+  const { form, act, line } = await openWithSlowRates(
     Ote1001.def,
     { mod: 'New' },
-    { server: there.send, my: { today: '2026-03-01' } },
+    { server: there.send, defaults: { today: '2026-03-01' } },
   );
-  await does(['gelistarihi', '2026-07-01'], ['ayrilistarihi', '2026-07-08']);
+  await act(['gelistarihi', '2026-07-01'], ['ayrilistarihi', '2026-07-08']);
   await line(Ote1001Misafirler.line, GUESTS, undefined, ...guest);
   if (later.length) await line(Ote1001Misafirler.line, GUESTS, 0, ...later);
-  await does(...then);
+  await act(...then);
   expect(priceRequest(form).misafiryaslari).toEqual(ages);
 });
 
 test('of two guests who are entered now one leaves earlier, though the stay was made longer before: so it is stored', async () => {
-  const { does, line, save, io: app } = await openSlowly(Ote1001.def, { mod: 'New' }, { server: there.send });
-  await does(['rezno', '777'], ['gelistarihi', '2026-12-25'], ['ayrilistarihi', '2026-12-26']);
-  await does(['kisisayisi', '2'], ['rate', '1']);
+  const { act, line, save, app } = await openWithSlowRates(
+    Ote1001.def,
+    { mod: 'New' },
+    { server: there.send },
+  );
+  await act(['rezno', '777'], ['gelistarihi', '2026-12-25'], ['ayrilistarihi', '2026-12-26']);
+  await act(['kisisayisi', '2'], ['rate', '1']);
   for (const adi of ['Hans', 'Eva'])
     await line(Ote1001Misafirler.line, GUESTS, undefined, ['adi', adi], ['soyadi', 'Weber']);
-  await does(['ayrilistarihi', '2026-12-29']);
+  await act(['ayrilistarihi', '2026-12-29']);
   await line(Ote1001Misafirler.line, GUESTS, 1, ['ayrilistarihi', '2026-12-27']);
   await save();
-  expect(app.asked).toContain('Uyarı');
+  expect(app.questionTitles).toContain('Uyarı');
   const { _key: key } = there.find('ote_rezervasyonkarti', 'rezno', '777');
   const guests: Values[] = there.result('ote_rezervasyonkarti_getir', { key }).m_misafirler;
   expect(guests.map(guest => guest.ayrilistarihi)).toEqual(['2026-12-29', '2026-12-27']);
@@ -176,22 +187,26 @@ test('of two guests who are entered now one leaves earlier, though the stay was 
 
 test('while all guests of a stay get its new dates, nobody types others for one of them', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
-  const { form, does } = await openSlowly(Ote1001.def, { mod: 'Modify', data }, { server: there.send });
+  const { form, act } = await openWithSlowRates(Ote1001.def, { mod: 'Modify', data }, { server: there.send });
   const isLocked = () =>
     Ote1001Misafirler.line.fieldStates!({ parentForm: form } as unknown as Form).ayrilistarihi?.locked;
   expect(isLocked()).toBe(false);
-  await does(['geceleme', '6']);
+  await act(['geceleme', '6']);
   expect(isLocked()).toBe(true);
 });
 
 test('an agency that was chosen by mistake leaves the agreed price in its currency when it is taken away', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10029');
   const euros = there.find('ote_acente', 'kodu', 'DAG');
-  const { form, does, save } = await openSlowly(Ote1001.def, { mod: 'Modify', data }, { server: there.send });
+  const { form, act, save } = await openWithSlowRates(
+    Ote1001.def,
+    { mod: 'Modify', data },
+    { server: there.send },
+  );
   const { _key_sis_doviz: lira } = form.values;
-  await does(['_key_ote_acenta', euros], ['rate', '48.2']);
+  await act(['_key_ote_acenta', euros], ['rate', '48.2']);
   expect(form.values._key_sis_doviz).not.toBe(lira);
-  await does(['_key_ote_acenta', null], ['rate', '1'], ['cinnotu', 'Geç gelir']);
+  await act(['_key_ote_acenta', null], ['rate', '1'], ['cinnotu', 'Geç gelir']);
   expect(form.values._key_sis_doviz).toBe(lira);
   expect(Number((await save())!.toplamodafiyatidvz)).toBe(16_000);
 });
@@ -200,8 +215,8 @@ test('an agency that was chosen by mistake leaves the agreed price in its curren
 async function bothChange(theirs: Values, mine: Values): Promise<[total: number, asked: string[]]> {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
   const asked: string[] = [];
-  const app = testIo({ server: there.send });
-  app.askUser = answering(async (title, text, choices) => {
+  const app = createTestServices({ server: there.send });
+  app.askUser = askUserWith(async (title, text, choices) => {
     if (title === 'Bu Arada Değişmiş') asked.push(...text.split('\n').slice(2));
     return choices[0];
   });
@@ -233,7 +248,12 @@ test.each<[string, Values, Values, number, string[]]>([
 
 test('another desk agrees on a price for one more child: it stays when only a note is typed here', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
-  const open = new OpenForm(Ote1001.def, { mod: 'Modify', data }, testIo({ server: there.send }), () => {});
+  const open = new OpenForm(
+    Ote1001.def,
+    { mod: 'Modify', data },
+    createTestServices({ server: there.send }),
+    () => {},
+  );
   await open.load();
   const kart = { _key: data._key, ucretlicocuksayisi: '2', toplamodafiyatiyerel: '400' };
   expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
@@ -246,7 +266,12 @@ test('another desk agrees on a price for one more child: it stays when only a no
 test("a room's price in dollars doesn't become one in euros because another desk has entered it in euros", async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
   const stay = () => there.result('ote_rezervasyonkarti_getir', { key: data._key });
-  const open = new OpenForm(Ote1001.def, { mod: 'Modify', data }, testIo({ server: there.send }), () => {});
+  const open = new OpenForm(
+    Ote1001.def,
+    { mod: 'Modify', data },
+    createTestServices({ server: there.send }),
+    () => {},
+  );
   await open.load();
   open.form!.setAsUser('odafiyati', '120');
   const euro = there.find('sis_doviz', 'adi', 'EUR');
@@ -340,7 +365,7 @@ async function leave(readings: (string | CallOutcome)[], answer: CallOutcome) {
   const opened = { mod: 'Modify', data: { _key: 5 } } as const;
   const { open, app } = await saveInTest(Ote1000Cout.def, opened, { replies }, paid);
   const sent = () => app.calls.filter(call => call.method === 'ote_cout_yap').length;
-  return { open, io: app, sent, left: () => app.said.join().includes('başarılı') };
+  return { open, io: app, sent, left: () => app.messages.join().includes('başarılı') };
 }
 
 test.each<[string, (string | CallOutcome)[], CallOutcome, boolean, number]>([
@@ -362,7 +387,7 @@ test('a desk that may not list payment plans lets its guests go', async () => {
     ote_cout_yap: {},
   };
   const { app } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, { replies });
-  expect(app.said.join()).toContain('başarılı');
+  expect(app.messages.join()).toContain('başarılı');
 });
 
 test('a second press after a lost answer finds the guest gone, and books nothing again', async () => {
@@ -376,7 +401,7 @@ test('where the stay says that the guest is still here, the next press sends aga
   const { open, io: app, sent } = await leave(['K'], lost);
   expect(open.problem.get()).toContain('yapılmış olabilir');
   await open.save();
-  expect([sent(), new Set(app.asked)]).toEqual([2, new Set(['Aktarılacak!'])]);
+  expect([sent(), new Set(app.questionTitles)]).toEqual([2, new Set(['Aktarılacak!'])]);
 });
 
 test('who owes stays, where the hotel wants that, and is told so until nothing is open', async () => {
@@ -393,18 +418,18 @@ test('who owes stays, where the hotel wants that, and is told so until nothing i
   expect(open.problem.get()).toBe('Kalan bakiye 0 olmadan cout yapamazsınız!');
   expect(app.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
   open.form!.emit('press:kapat');
-  await open.form!.settle();
+  await open.form!.waitForRules();
   expect([remaining(open.form!).toFixed(), open.problem.get()]).toEqual(['0', '']);
 });
 
 /** The guest of room 105 at the desk, on whatever day the server has. */
-async function desk(app = testIo({ server: there.send })) {
+async function desk(app = createTestServices({ server: there.send })) {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10003');
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   const press = async () => {
     open.form!.emit('press:kapat');
-    await open.form!.settle();
+    await open.form!.waitForRules();
   };
   const sent = (method: string) =>
     app.calls.flatMap(call => (call.method === method ? [call.args.kart] : []));
@@ -413,7 +438,7 @@ async function desk(app = testIo({ server: there.send })) {
 /** A network that brings nothing back any more once this was done. */
 function deafAfter(method: string) {
   let isDeaf = false;
-  return testIo({
+  return createTestServices({
     server(name, args) {
       const answer = there.send(name, args);
       isDeaf ||= name === method;
@@ -445,16 +470,16 @@ test.each([
   'the guest of 105 gives %s: the last question says what is to be given back',
   async (_, tutar, paid, said, closes = false, odemeturu = 'E') => {
     posts('0', { turu: 'K', alacak: paid, odemeturu });
-    const app = testIo({ server: there.send });
+    const app = createTestServices({ server: there.send });
     const texts: string[] = [];
-    app.askUser = answering(async (title, text, choices) => {
+    app.askUser = askUserWith(async (title, text, choices) => {
       if (title === 'Aktarılacak!') texts.push(text);
       return choices[0];
     });
     const { open, form, press } = await desk(app);
     const values = { tutar, yereltutar: tutar, _key_scf_odeme_plani: '3840' };
-    form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
-    form.touch('m_odemeler');
+    form.lineList('m_odemeler').add({ values, names: Object.keys(values) });
+    form.markAsChanged('m_odemeler');
     if (closes) await press();
     await open.save();
     expect(texts.map(text => /(Para üstü|(Misafirin|Acentenin) alacağı): .*/.exec(text)?.[0])).toEqual([
@@ -494,9 +519,9 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
     const { form, io: app, open, sent } = await desk();
     for (const payment of payments) {
       const edits = { _key_scf_odeme_plani: CARD, ...payment };
-      const around = { server: there.send, my: { currency: data.anadovizkey } };
+      const around = { server: there.send, defaults: { currency: data.anadovizkey } };
       app.openScreen = (_screen, opening) =>
-        lineScreen(Ote1000CoutOdeme.line, edits, around)(opening as LineOpening);
+        lineScreen(Ote1000CoutOdeme.line, edits, around)(opening as LineFormParams);
       await editLine(app, form, 'm_odemeler');
     }
     expect([remaining(form), changeOf(form)].map(Number)).toEqual([left, change]);
@@ -513,12 +538,12 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
 );
 
 test('who has paid his extras reads that only the rest of his agency’s balance is closed', async () => {
-  const app = testIo({ server: there.send });
+  const app = createTestServices({ server: there.send });
   const { form, press } = await desk(app);
   for (const values of [{ yereltutar: '1000' }, { yereltutar: '125', odemeturu: 'A' }])
-    form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
+    form.lineList('m_odemeler').add({ values, names: Object.keys(values) });
   let said = '';
-  app.askUser = answering(async (_title, text) => {
+  app.askUser = askUserWith(async (_title, text) => {
     said = text;
     return 'Vazgeç';
   });
@@ -539,9 +564,9 @@ test.each([
   const charge = { turu: 'F', odemeturu: 'A', borc: '90', dovizkuru: '1', tarih: data.gelistarihi };
   const kart = { ...charge, fisno: `AC-${rezno}`, _key_ote_rezervasyonkarti: data._key };
   there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
-  const app = testIo({ server: there.send });
+  const app = createTestServices({ server: there.send });
   let said = '';
-  app.askUser = answering(async (_title, text) => {
+  app.askUser = askUserWith(async (_title, text) => {
     said = text;
     return 'Hayır';
   });
@@ -554,7 +579,7 @@ test.each([
 
 test('who closes a guest’s own balance reads that nobody has paid it, and what he has left at the desk', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
-  const app = testIo({ server: there.send });
+  const app = createTestServices({ server: there.send });
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   const odd = async () =>
@@ -562,9 +587,9 @@ test('who closes a guest’s own balance reads that nobody has paid it, and what
   const deposit = 'Bekleyen depozito: Kasa Anahtarı 2 · toplam 150,00 TL';
   expect(await odd()).toEqual(['Kalan bakiye: 640,00 TL', deposit]);
   open.form!.emit('press:kapat');
-  await open.form!.settle();
+  await open.form!.waitForRules();
   const unpaid = 'Misafir 640,00 TL ödemedi: kasaya girmiş sayılacak';
-  expect(app.questions[0]).toContain(unpaid);
+  expect(app.questionTexts[0]).toContain(unpaid);
   expect(await odd()).toEqual([unpaid, deposit]);
 });
 
@@ -614,9 +639,9 @@ test.each<[string, Fault['kind'] | undefined]>([
 });
 
 test('what is posted while the last question stands is asked about, and closed with the rest', async () => {
-  const app = testIo({ server: there.send });
+  const app = createTestServices({ server: there.send });
   const sums: string[] = [];
-  app.askUser = answering(async (title, text, choices) => {
+  app.askUser = askUserWith(async (title, text, choices) => {
     if (title !== 'Aktarılacak!') return choices[0];
     const closed = /Ekstra Bakiye Kapatma[^:]*: ([\d ]+)/.exec(text)?.[1];
     // Asked again with what is open now: the desk goes back and closes it.
@@ -635,7 +660,7 @@ test('what is posted while the last question stands is asked about, and closed w
 
 test('what is posted in the moment in which an account is closed: the desk hears that nobody has paid for it', async () => {
   let isLate = true;
-  const app = testIo({
+  const app = createTestServices({
     server(method, args) {
       if (method === 'ote_bakiye_kapat' && isLate) posts('250');
       if (method === 'ote_bakiye_kapat') isLate = false;
@@ -643,7 +668,7 @@ test('what is posted in the moment in which an account is closed: the desk hears
     },
   });
   const told: string[] = [];
-  app.askUser = answering(async (title, text, choices) => {
+  app.askUser = askUserWith(async (title, text, choices) => {
     if (title === 'Check Out') told.push(text);
     return choices[0];
   });
@@ -660,8 +685,8 @@ test('a room to which others have posted since a closing without an answer: the 
   await first.open.save();
   posts('250');
   const offered: (readonly string[])[] = [];
-  const app = testIo({ server: there.send });
-  app.askUser = answering(async (title, _, choices) => {
+  const app = createTestServices({ server: there.send });
+  app.askUser = askUserWith(async (title, _, choices) => {
     if (title !== 'Toplam Bakiye') return choices[0];
     offered.push(choices);
     return choices.at(-1);
@@ -693,9 +718,9 @@ test('an agency’s pounds are named, and worth what they were when they were cl
     ote_cout_yap: answer,
   });
   const opened = { mod: 'Modify', data: { _key: 5 } } as const;
-  const desk = testIo({ replies: replies(refused), rates: { 77: '48' } });
+  const desk = createTestServices({ replies: replies(refused), rates: { 77: '48' } });
   const texts: string[] = [];
-  desk.askUser = answering(async (_, text, choices) => {
+  desk.askUser = askUserWith(async (_, text, choices) => {
     texts.push(text);
     return choices[0];
   });
@@ -720,7 +745,7 @@ test('another desk checks a guest out in the same second: whoever has taken his 
     open,
     press,
   } = await desk(
-    testIo({
+    createTestServices({
       server(method, args) {
         if (method === 'ote_cout_yap') there.colleague(method, { kart: { _key, __hareketler: [] } }, 'demo');
         return there.send(method, args);
@@ -729,7 +754,7 @@ test('another desk checks a guest out in the same second: whoever has taken his 
   );
   await press();
   await open.save();
-  expect(app.asked).toContain('Check Out');
+  expect(app.questionTitles).toContain('Check Out');
 });
 
 test.each([
@@ -748,12 +773,12 @@ test.each([
     there.fault({ kind: 'refused', method: 'ote_cout_yap' });
     await open.save();
     const { _key } = open.form!.record;
-    const app = testIo({ server: there.send });
+    const app = createTestServices({ server: there.send });
     await tellUnbooked(app);
     there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo');
     await tellUnbooked(app);
     await tellUnbooked(app);
-    expect(app.asked).toEqual(['Check Out']);
+    expect(app.questionTitles).toEqual(['Check Out']);
     replaced.restore();
   },
 );

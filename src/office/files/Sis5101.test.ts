@@ -1,4 +1,4 @@
-import { openSlowly } from '@/framework/form/testing';
+import { openWithSlowRates } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { FURTHER } from './Further';
 import { Sis5101 } from './Sis5101';
@@ -15,7 +15,7 @@ test('photos taken together are stored once with their record, whichever answers
       .map(({ dosyaadi }: { dosyaadi: string }) => dosyaadi);
   const before = names();
   const props = { mod: 'New', parameters: { _key_list, m_kayittipi: 'scf1100' } };
-  const { open, form } = await openSlowly(Sis5101.def, props, { server: there.send });
+  const { open, form } = await openWithSlowRates(Sis5101.def, props, { server: there.send });
   const { name, type, base64 } = photo('1.jpg');
   for (const [field, value] of Object.entries({ dosyaadi: name, datatipi: type, data: base64 }))
     form.setAsUser(field, value);

@@ -111,7 +111,7 @@ export const Sis5101 = defineForm({
       },
     },
   ],
-  saveChecks: ['must', form => (contentOf(form) ? undefined : 'Dosya seçilmedi.')],
+  saveChecks: ['requiredFields', form => (contentOf(form) ? undefined : 'Dosya seçilmedi.')],
   prepareBody: (body, form) => ({
     ...body,
     data: contentOf(form),

@@ -66,11 +66,11 @@ function fieldStates(form: Form): FieldStates {
     ...each('toplambordrogun toplamfazlamesaisaat', { locked: true }),
     toplamsigortagun: { shown: true },
     // The server works it out, also for a copy.
-    sigortamatrahi: { shown: 'drop' },
+    sigortamatrahi: { shown: 'hiddenAndNotSent' },
     'per_personel.sigortagrubu': {
       locked: true,
       ...(group.length && { choices: group }),
-      ...(!form.hasRight(CARDS) && { shown: 'drop' }),
+      ...(!form.hasRight(CARDS) && { shown: 'hiddenAndNotSent' }),
     },
     ucretturu: { choices: WAGES },
     duzenlemetarihi: { locked: form.mode === 'Modify' && !form.isCopy },
@@ -84,7 +84,7 @@ function fieldStates(form: Form): FieldStates {
     },
     ...((isNew || form.isCopy) && { argefaaliyetgunsayisi: { shown: true } }),
     // Nor does a copy take over the wage of its source unseen.
-    ...(!form.hasRight(CARDS) && each(WAGE.join(' '), { shown: 'drop' })),
+    ...(!form.hasRight(CARDS) && each(WAGE.join(' '), { shown: 'hiddenAndNotSent' })),
   };
 }
 
@@ -105,7 +105,7 @@ const tab = (linesField: Tag, lineForm: string): LinesTab => ({
   hiddenWithoutRight: { [CARDS]: ['tutar'] },
   removedKeysField: false,
   keepsKeysInCopy: true,
-  refuseRemoval: (_, line, form) =>
+  findRemovalProblem: (_, line, form) =>
     form.mode === 'Modify' && !form.isCopy && hasKey(line._key)
       ? 'Kayıtlı satır buradan silinemez.'
       : undefined,

@@ -84,6 +84,6 @@ export const checks: SaveCheck[] = [
   atMost('toplambordrogun', 31, 'Bordro gün sayısı 31 günü geçmemelidir'),
   atMost('toplamfazlamesaisaat', 90, 'Toplam fazla mesai saati 90 geçmemelidir'),
   insuranceBase,
-  'must',
+  'requiredFields',
   overtime,
 ];

@@ -194,7 +194,7 @@ async function ofPerson(
  */
 export const personStep: FieldRule = {
   on: ['_key_per_personel', 'duzenlemetarihi'],
-  runsFor: 'form',
+  alsoRunsFor: 'form',
   run: (form, app, change) => ({
     // Until his card is there, what stands here is another's.
     ...(change.field === '_key_per_personel' && { set: { $card: null } }),

@@ -27,7 +27,7 @@ export const Per1091 = defineForm({
       isGarnishment(form) && toBigOrZero(form.values.toplamtutar).eq(0)
         ? { text: 'İcra tutarı girilmelidir.', field: 'toplamtutar' }
         : undefined,
-    'must',
+    'requiredFields',
   ],
   // What was typed for a garnishment is hidden by now, and would end the alimony one day.
   prepareBody: (body, form) =>

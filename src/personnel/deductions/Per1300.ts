@@ -78,7 +78,7 @@ export const Per1301 = defineForm({
   fieldStates: itemLooks,
   mergeTogether: [PAID],
   rules: [numberFollows, kindFollows(...ITEM_FIELDS)],
-  saveChecks: [hasPerson, hasItem, 'must'],
+  saveChecks: [hasPerson, hasItem, 'requiredFields'],
   prepareBody: onlyItsItem,
   async afterSave(_, form, app) {
     const isChange = form.mode === 'Modify' && !form.isCopy;

@@ -50,7 +50,7 @@ export const Per1061 = defineForm({
     },
     {
       on: '_key_per_izinkarti',
-      runsFor: 'load',
+      alsoRunsFor: 'load',
       run: (_, __, { value, row = value }) => ({ set: { $izinkarti: row } }),
     },
     {
@@ -81,7 +81,7 @@ export const Per1061 = defineForm({
         ? 'Bitiş tarihi başlangıç tarihinden önce olamaz.'
         : undefined,
     form => (toBigOrZero(form.values.izinligunsayisi).eq(0) ? NO_DAYS : undefined),
-    'must',
+    'requiredFields',
   ],
   prepareBody: namedPerson,
   async afterSave(_, form, app) {

@@ -67,7 +67,7 @@ export const Per1001 = defineForm({
     {
       // Whoever works here hasn't left: a day that was typed meanwhile goes, a stored one stays.
       on: 'durum',
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run(form, _, { by }) {
         const goes = LEAVING.filter(
           name => form.mode === 'New' || (by === 'user' && form.lastSetByUser(name)),

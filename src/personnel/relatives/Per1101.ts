@@ -31,5 +31,5 @@ export const Per1101 = defineForm({
         String(value) === CHILD ? undefined : { set: { agiuygulansin: 'H', cocukdurumu: null } },
     },
   ],
-  saveChecks: [hasPerson, 'must'],
+  saveChecks: [hasPerson, 'requiredFields'],
 });

@@ -107,7 +107,7 @@ export const Per1031 = defineForm({
   rules: [
     {
       on: '_key_per_personel',
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       async run(_, app, { value }) {
         const key = keyOf(value);
         const set = filledFrom(hasKey(key) ? resultOf(await app.callServer(COMPUTE, { key })) : undefined);
@@ -116,7 +116,7 @@ export const Per1031 = defineForm({
     },
     ...paidAfterAll,
   ],
-  saveChecks: [hasPerson, 'must'],
+  saveChecks: [hasPerson, 'requiredFields'],
   confirmationRules: [form => basisOf(form).map(([, text]) => warning(text))],
   // What isn't paid is hidden by now, and would be printed as payable.
   prepareBody: (body, form) => ({

@@ -8,7 +8,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { entryOf } from '@/framework/form/offered';
-import type { Saved } from '@/framework/form/open';
+import type { SavedRecord } from '@/framework/form/open';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -32,7 +32,7 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
 
   async function edit(line?: OrderLine) {
     const first = open.lines.get()[0]?.values;
-    const answer: Saved | undefined = await open.app.openScreen('Ure3201KalemiDetay', {
+    const answer: SavedRecord | undefined = await open.app.openScreen('Ure3201KalemiDetay', {
       mod: 'Modify',
       title: `${group.label} Kalemi`,
       data: line?.values ?? {},

@@ -8,7 +8,7 @@ import { shownDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
-import { mayForget } from '@/framework/form/formSteps';
+import { confirmDiscard } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { Failed } from '@/shell/ScreenState';
@@ -62,7 +62,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
 
   const leave = useLeaveScreen(async () => {
     if (open.busy.get()) return;
-    if (open.isTouched && !(await mayForget(appServices))) return;
+    if (open.isTouched && !(await confirmDiscard(appServices))) return;
     void open.forget();
     navigation.pop(componentId);
   });

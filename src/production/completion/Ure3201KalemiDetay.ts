@@ -3,7 +3,7 @@ import { data, defaultWarehouse, warehouseNameWithBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
 import { optionsIn, optionsOf, sameNamed, selectedKey, withChosen } from '@/framework/form/offered';
-import { done } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { FieldRule, FormDefinition, Values } from '@/framework/form/types';
 import { yesNoChoices } from '@/framework/list/commonOptions';
@@ -123,7 +123,7 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
       const given: Values = screenParams.kalemInfo ?? row;
       const line = hasKey(given._key_scf_stokkart) ? given : newLine({ ...screenParams, kalemturu: kind });
       const { _key_scf_stokkart: _key, stokkodu: stokkartkodu, stokaciklama: aciklama } = line;
-      return done({
+      return createDoneOutcome({
         ...line,
         _key_scf_stokkart: hasKey(_key) ? { _key, stokkartkodu, aciklama } : 0,
         $plan: line[PLANNED],
@@ -133,7 +133,7 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
         ...(kind === PRODUCT && Object.fromEntries(UPDATES.map(name => [name, (!own && line[name]) || 'H']))),
       });
     },
-    add: async () => done(),
+    add: async () => createDoneOutcome(),
   },
   fieldStates(form) {
     return {

@@ -1,7 +1,7 @@
 import { correctClock } from '@/core/days';
 import { methods } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
-import { saveInTest, testIo } from '@/framework/form/testing';
+import { createTestServices, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { company } from '../testing';
@@ -145,7 +145,7 @@ describe('an order is completed with what was saved', () => {
   ) {
     const { send, work } = company();
     const find = () => work(code);
-    const app = testIo({
+    const app = createTestServices({
       server: (method, args) => spoil(method, () => send(method, args)) ?? send(method, args),
     });
     const closed = jest.fn();
@@ -162,7 +162,7 @@ describe('an order is completed with what was saved', () => {
       return { state: 'unknown' };
     };
   };
-  const methodsOf = (app: ReturnType<typeof testIo>) =>
+  const methodsOf = (app: ReturnType<typeof createTestServices>) =>
     (app as any).calls.map(({ method }: { method: string }) => method) as string[];
   const added = (open: OpenCompletion): Values => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
 
@@ -334,7 +334,7 @@ describe('an order is completed with what was saved', () => {
     const { send, result, work } = company();
     const complete = async (turu: 'ISEMRI' | 'URETIMEMRI', { _key }: Values) => {
       const read = jest.fn(async () => true);
-      const open = new OpenCompletion(turu, _key, testIo({ server: send }), read, () => {});
+      const open = new OpenCompletion(turu, _key, createTestServices({ server: send }), read, () => {});
       await open.load();
       const lot = send('etk_barkod_okut', { turu: 'SL', barkod: 'PEY-3', miktar: '10' }) as any;
       if (turu === 'ISEMRI')
@@ -416,7 +416,7 @@ describe('an order is completed with what was saved', () => {
     left.vanish('');
     late[2]!();
     await third;
-    expect((app as any).asked).toEqual([]);
+    expect((app as any).questionTitles).toEqual([]);
   });
 
   test('new lines that the network has doubled are told of before anything is completed', async () => {
@@ -433,12 +433,12 @@ describe('an order is completed with what was saved', () => {
     const before = open.values.length;
     open.add(added(open));
     await open.complete();
-    expect((app as any).asked).toEqual(['Uyarı!']);
+    expect((app as any).questionTitles).toEqual(['Uyarı!']);
     expect([find().durum, open.values.length]).toEqual(['2', before + 2]);
     open.remove(open.lines.get().at(-1)!.id);
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);
-    expect((app as any).asked).toEqual(['Uyarı!']);
+    expect((app as any).questionTitles).toEqual(['Uyarı!']);
   });
 
   test('who wanted its work priced anew hears when that didn’t get through: the screen is gone by then', async () => {
@@ -453,7 +453,7 @@ describe('an order is completed with what was saved', () => {
     open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);
-    expect((app as any).said).toContainEqual(
+    expect((app as any).messages).toContainEqual(
       expect.stringMatching(/^IE-003: yeniden fiyatlandırılmamış olabilir/),
     );
   });
@@ -472,7 +472,7 @@ describe('an order is completed with what was saved', () => {
     expect(closed).not.toHaveBeenCalled();
     types(open);
     await open.complete();
-    expect((app as any).asked.filter((title: string) => title === 'Uyarı!')).toHaveLength(told);
+    expect((app as any).questionTitles.filter((title: string) => title === 'Uyarı!')).toHaveLength(told);
     expect(methodsOf(app).filter(method => method === 'ure_is_emri_durum_degistir')).toHaveLength(1);
     expect(closed).toHaveBeenCalledWith(true);
   });

@@ -1,6 +1,6 @@
 import { methods } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
-import { answering, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
@@ -87,11 +87,11 @@ async function walk(seed: number, where: number): Promise<void> {
     const { call, session: userSettings, alive, type } = phone.launch(chosen);
     const { OpenCompletion } = jest.requireActual<typeof import('./openCompletion')>('./openCompletion');
     const io: AppServices = {
-      ...testIo(),
+      ...createTestServices(),
       userSettings,
       callServer: (method, args, options) => call(method, args, options?.ms),
       showMessage: text => phone.tell(`  ! ${text}`),
-      askUser: answering(async (title, question, choices) => {
+      askUser: askUserWith(async (title, question, choices) => {
         phone.tell(`  ? ${title}: ${question} [${choices}]`);
         if (/iki kez|kaydedilmedi/.test(question)) isTold = true;
         // What he reads and types counts, whatever the main quantity is.

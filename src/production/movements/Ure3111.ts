@@ -158,7 +158,7 @@ export const Ure3111 = defineForm({
   listScreen: 'Ure3110',
   template: pages,
   api: { add: `${TABLE}_ekle` },
-  saveQuestion: 'unusual',
+  saveQuestion: 'onlyWithWarnings',
   confirmationRules: [
     form => large(counted(form, quantityOf(form)), chosenLine(form)?.aciklama),
     abovePlan,

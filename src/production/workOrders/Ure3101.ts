@@ -65,7 +65,7 @@ export const Ure3101 = defineForm({
       addAction: ADD,
       removedKeysField: false,
       isLocked: () => true,
-      refuseRemoval: () => 'Kaydedilmiş operatör hareketi silinemez.',
+      findRemovalProblem: () => 'Kaydedilmiş operatör hareketi silinemez.',
       card: rowDesign(
         ['hareketkodu #FF6D00 16 left 1', '$tur #1E8CCC 14 right 1'],
         ['$malzeme black 14 left 3', '$miktar black 14 bold right 2'],
@@ -76,9 +76,9 @@ export const Ure3101 = defineForm({
       linesField: LINES,
       lineForm: 'Ure3101IsEmriKalemleri',
       mayAdd: false,
-      linesToSend: 'whole',
+      linesToSend: 'allWithEveryField',
       removedKeysField: false,
-      refuseRemoval: () => 'İş emrinin kalemi buradan silinemez.',
+      findRemovalProblem: () => 'İş emrinin kalemi buradan silinemez.',
       card: rowDesign(
         ['kalemturu #FF6D00 16 left 1', '_key_scf_stokkart.stokkartkodu #666666 14 right 1'],
         ['_key_scf_stokkart.aciklama black 14 left 5', 'stokturu #FF6D00 14 left 1'],
@@ -107,7 +107,7 @@ const dimensions: FieldRule = {
 /** Stocks are kept in the main unit: it follows every quantity and every unit. */
 const mainUnits: FieldRule = {
   on: KINDS.flatMap(kind => [`miktar_${kind}`, UNIT + kind]),
-  runsFor: 'form',
+  alsoRunsFor: 'form',
   async run(form, app, { field }) {
     const kind = KINDS.find(one => field.endsWith(one))!;
     const name = `anamiktar_${kind}`;

@@ -4,7 +4,7 @@ import { keyText, sameKey } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
-import { lineScreen, type Surroundings, saveInTest, testIo } from '@/framework/form/testing';
+import { createTestServices, lineScreen, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { arrivals } from '../movements/arrivals';
@@ -64,7 +64,7 @@ const order = {
   m_kalemler: [line(1, '1'), line(2, '2')],
   m_operatorhareketleri: [],
 };
-const around = (more: Surroundings['replies'] = {}): Surroundings => ({
+const around = (more: TestSetup['replies'] = {}): TestSetup => ({
   replies: {
     sis_dinamik_ekran_getir: template,
     ure_is_emri_getir: order,
@@ -130,17 +130,17 @@ test('two record on one work order while it stands changed on the screen: both c
     savedChanges.reloadLists();
   };
   const before = made();
-  const app = testIo({ server: send, screens: { Ure3111: () => record('2') } });
+  const app = createTestServices({ server: send, screens: { Ure3111: () => record('2') } });
   const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, app, () => {});
   await open.load();
   const { form } = open;
   form!.setAsUser('baslangicsaati_gercek', '07:15');
   form!.emit(`press:${keyFor(movements.find(one => one.turu === 1)!)}`);
-  await form!.settle();
+  await form!.waitForRules();
   expect(form!.lines('m_operatorhareketleri').at(-1)).toMatchObject({ hareketkodu: 'OHT1' });
   record('3');
   await open.save();
-  expect([open.problem.get(), made() - before, app.asked]).toEqual(['', 5, ['Kaydet']]);
+  expect([open.problem.get(), made() - before, app.questionTitles]).toEqual(['', 5, ['Kaydet']]);
 });
 
 test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
@@ -155,7 +155,7 @@ test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
     const [at, before] = [UNIT + KINDS[1], honey()];
     const [[piece], [box]] = before[at];
     const edits = { miktar_gercek: '3', [at]: box };
-    const app = testIo({
+    const app = createTestServices({
       server: send,
       answers: { 'Bu Arada Değişmiş': whose },
       screens: { Ure3101IsEmriKalemleri: lineScreen(Ure3101IsEmriKalemleri.line, edits, { server: send }) },
@@ -163,7 +163,7 @@ test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
     const ask = jest.spyOn(app, 'askUser');
     const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, app, () => {});
     await open.load();
-    const line = open.form!.tabLines(LINES).list.find(one => sameKey(one.values._key, before._key))!;
+    const line = open.form!.lineList(LINES).list.find(one => sameKey(one.values._key, before._key))!;
     await editLine(app, open.form!, LINES, line.id);
     const sarf = { turu: '4', _key_scf_stokkart_sarf: before._key_scf_stokkart._key };
     const kart = { _key_ure_is_emri: _key, miktar: '5', hareketkodu: 'OHK', ...sarf };
@@ -182,13 +182,13 @@ test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
 
 test('a dimension changes the quantity, a unit the main one; leaving the line changes nothing', async () => {
   const edit = async (edits: Values | undefined) => {
-    const app = testIo({
+    const app = createTestServices({
       ...around(),
       screens: { Ure3101IsEmriKalemleri: edits && lineScreen(Ure3101IsEmriKalemleri.line, edits) },
     });
     const open = new OpenForm(Ure3101.def, props as any, app, () => {});
     await open.load();
-    await editLine(app, open.form!, 'm_kalemler', open.form!.tabLines('m_kalemler').list[0]!.id);
+    await editLine(app, open.form!, 'm_kalemler', open.form!.lineList('m_kalemler').list[0]!.id);
     const { miktar_gercek, anamiktar_gercek, ozelalan2_gercek } = open.form!.lines('m_kalemler')[0]!;
     return [ozelalan2_gercek, miktar_gercek, anamiktar_gercek];
   };
@@ -216,7 +216,7 @@ test.each(['Mamül Üretimi', 'Fire Çıkışı', 'Sarf Girişi'])(
     const words = { $tur, $malzeme: stock.aciklama, $miktar: '2,00 Adet' };
     const [{ _key }] = result('ure_is_emri_operator_hareket_listele', { limit: 1 });
     const move = result('ure_is_emri_operator_hareket_getir', { key: _key });
-    const app = testIo({ server: send });
+    const app = createTestServices({ server: send });
     expect(await Ure3111Dynamic.def.convertRecord!(move, app)).toMatchObject(words);
     const order = await Ure3101.def.convertRecord!(result('ure_is_emri_getir', { key }), app);
     expect(order.m_operatorhareketleri.at(-1)).toMatchObject(words);
@@ -229,7 +229,7 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
   const add = 'ure_is_emri_operator_hareket_ekle';
   // Its answer is lost, and for a moment the server can't be asked.
   const dark = [add, 'sis_sistem_zamani_getir'];
-  const app = testIo({
+  const app = createTestServices({
     server(method, args) {
       const outcome = send(method, args);
       if (!dark.includes(method)) return outcome;
@@ -263,7 +263,7 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
 test('an order that was taken up again unheard is shown as it is: its bookings are undone, and it has to be completed anew', async () => {
   const { send, work } = company();
   const move = 'ure_is_emri_durum_degistir';
-  const app = testIo({
+  const app = createTestServices({
     server(method, args) {
       const outcome = send(method, args);
       return method === move ? { state: 'unknown' } : outcome;
@@ -275,7 +275,7 @@ test('an order that was taken up again unheard is shown as it is: its bookings a
   const offered = () => stateActions.filter(({ isShown }) => isShown!(open.form!)).map(({ text }) => text);
   expect(offered()).toEqual(['Devam Ediyor']);
   open.form!.emit('press:changedurum_2');
-  await open.form!.settle();
+  await open.form!.waitForRules();
   await new Promise(setImmediate);
   expect(offered()).toEqual(['Tamamlandı', 'İptal Et']);
 });
@@ -310,7 +310,7 @@ describe('what an operator records', () => {
     edits: Values,
     parameters: Values = {},
     more: Values = {},
-    replies: Surroundings['replies'] = {},
+    replies: TestSetup['replies'] = {},
   ) =>
     saveInTest(
       Ure3111.def,
@@ -357,9 +357,11 @@ describe('what an operator records', () => {
   ])('%s: who records that is asked only where it is unusual', async (_, kind, edits, says) => {
     const worked = { baslangicsaati: '07:00', saat: '08:00' };
     const { app, body } = await save(kind, { ...worked, ...edits });
-    const asked = app.questions.flatMap(text => text.split('\n').filter(line => /^(Toplam|Süre)/.test(line)));
+    const asked = app.questionTexts.flatMap(text =>
+      text.split('\n').filter(line => /^(Toplam|Süre)/.test(line)),
+    );
     expect(asked).toEqual(says);
-    expect(app.asked).toHaveLength(says.length ? 1 : 0);
+    expect(app.questionTitles).toHaveLength(says.length ? 1 : 0);
     expect(body).toBeTruthy();
   });
 
@@ -488,7 +490,7 @@ describe('what an operator records', () => {
           filters[0].field === '_key_ure_operator'
             ? own.map(dated).map(at)
             : [{ ...before, ...at(dated('1 19:55')) }];
-        const app = testIo({
+        const app = createTestServices({
           replies: {
             sis_dinamik_ekran_getir: [],
             ure_operator_listele: [{ _key: '5', operatorkodu: '102', adi: 'Ümit' }],

@@ -8,7 +8,7 @@ import { type CallOutcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/model';
-import { done } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/open';
 import { ownReport } from '@/framework/form/quickPrint';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormAction, FormDefinition, FormPatch, FormTarget, Values } from '@/framework/form/types';
@@ -48,7 +48,7 @@ async function readPages({ screenParams }: FormTarget): Promise<CallOutcome<Page
     ownSalesPerson(report),
   ]);
   if (outcome.state !== 'done') return outcome;
-  if (!outcome.reply.result?.length) return done();
+  if (!outcome.reply.result?.length) return createDoneOutcome();
   const pages = prepared(report, outcome.reply.result, {
     opener: screenParams,
     branches: data.subeler,
@@ -59,7 +59,7 @@ async function readPages({ screenParams }: FormTarget): Promise<CallOutcome<Page
   });
   for (const [name, value] of Object.entries({ $report: report, $person: person }))
     pages[0]!.alanlar.push(field(`param.${name}`, '', 'text', { show: false, default: value }));
-  return done(pages);
+  return createDoneOutcome(pages);
 }
 
 /** What no opener and no saved set changes. */
@@ -68,7 +68,7 @@ const fixed = ({ values: { $person } }: Form): Values =>
 
 /** The opener has filled it in: the report is about that record, whatever was saved with another one. */
 const isGiven = (form: FormModel, name: string): boolean => {
-  const { targetresultkey = '' } = form.field(name).get().field;
+  const { targetresultkey = '' } = form.fieldCell(name).get().field;
   return (form.screenParams[name] ?? form.screenParams[targetresultkey]) !== undefined;
 };
 
@@ -76,7 +76,7 @@ const isGiven = (form: FormModel, name: string): boolean => {
 const asFirst = (form: FormModel): FormPatch => ({
   set: Object.fromEntries(
     Object.entries(form.values.$first as Values)
-      .filter(([name, value]) => form.widget(name) !== 'lookup' || hasKey(keyOf(value)))
+      .filter(([name, value]) => form.widgetTypeOf(name) !== 'lookup' || hasKey(keyOf(value)))
       .map(([name, value]) => [name, value ?? null]),
   ),
   lines: { filtreler: [], gruplama: [], siralama: [] },
@@ -96,7 +96,7 @@ export const reportForm: FormDefinition = {
   template: readPages,
   saveText: 'Önizle',
   saveQuestion: false,
-  leave: 'free',
+  leaveQuestion: 'never',
   buttons,
   components: { bar: ReportBar },
   initialValues: fixed,
@@ -127,7 +127,7 @@ export const reportForm: FormDefinition = {
     { on: 'open', run: form => ({ set: { $first: { ...form.values } } }) },
     {
       on: causes,
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run: (form, _io, { field: name, by }) => ({
         set: valuesAfter(reportOf(form), name, form.values, { user: by === 'user', par: parameter }),
       }),
@@ -137,7 +137,10 @@ export const reportForm: FormDefinition = {
       run(form, _io, { value }) {
         const model = form as FormModel;
         if (!value) return asFirst(model);
-        const { set, lines } = applied(value as SavedSet, { widget: model.widget, pageOf: model.linePage });
+        const { set, lines } = applied(value as SavedSet, {
+          widget: model.widgetTypeOf,
+          pageOf: model.linePage,
+        });
         const own = Object.entries({ ...set, ...fixed(form) }).filter(([name]) => !isGiven(model, name));
         return { set: Object.fromEntries(own), lines };
       },

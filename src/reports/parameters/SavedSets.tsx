@@ -92,7 +92,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
     const name = (await askForText({ title: 'Parametre Adı', value: chosen, findProblem }))?.trim();
     if (!name) return;
     await lookupsSettled();
-    const set = setOf(parametersOf(form), { widget: form.widget, pageOf: form.linePage });
+    const set = setOf(parametersOf(form), { widget: form.widgetTypeOf, pageOf: form.linePage });
     if (!(await store(all => Object.assign(all, { [name]: set })))) return;
     setChosen(name);
     infoPanel.updatePanel('Parametreler kaydedildi.', 'Success');

@@ -2,7 +2,7 @@ import { webservice } from '@/core/webservice';
 import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { field, page } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { recipientOf, titleOf } from './mail';
 import { reportForm } from './Rpr2101';
@@ -14,20 +14,21 @@ const combo = (name: string, ...keys: unknown[]) =>
 const lookup = (name: string, kind = 'lookup') =>
   field(`param.${name}`, name, kind, { targetscreenid: 'scf1100', targetresultkey: 'kod' });
 
-async function open(report: string, fields: ReturnType<typeof field>[], own?: Values, opener?: Values) {
-  const app = testIo();
+async function open(report: string, fields: ReturnType<typeof field>[], own?: Values, screenParams?: Values) {
+  const app = createTestServices();
   const hidden = Object.entries({ $report: report, $person: own }).map(([name, value]) =>
     field(`param.${name}`, '', 'text', { show: false, default: value }),
   );
   const pages = [page('Rapor', [...fields, ...hidden])];
-  const form = new FormModel(reportForm, { mode: 'New', pages, opener }, app.userSettings(), model =>
+  const form = new FormModel(reportForm, { mode: 'New', pages, screenParams }, app.userSettings(), model =>
     servicesForForm(app, model),
   );
-  await form.begin();
+  await form.runOpeningRules();
   return form;
 }
 const sent = async (form: FormModel) => requestOf(form.values.$report, (await readParameters(form))!);
-const saved = (form: FormModel) => setOf(parametersOf(form), { widget: form.widget, pageOf: form.linePage });
+const saved = (form: FormModel) =>
+  setOf(parametersOf(form), { widget: form.widgetTypeOf, pageOf: form.linePage });
 
 test('a saved set keeps the report about the record that it was opened for', async () => {
   const fields = [lookup('_key'), combo('doviz', 'TL', 'USD')];
@@ -136,7 +137,7 @@ test('several vouchers of a saved set come back into a form that asks for one', 
 test('the user’s own salesperson stands fast, whatever is applied', async () => {
   const people = [lookup('satiselemani1'), lookup('satiselemani2')];
   const form = await open('scf6000b', people, { _key: 9, kodu: 'P9' });
-  expect(form.field('satiselemani1').get()).toMatchObject({
+  expect(form.fieldCell('satiselemani1').get()).toMatchObject({
     field: { readonly: true },
     value: { kodu: 'P9' },
   });

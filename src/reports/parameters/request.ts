@@ -1,6 +1,6 @@
 import { keyText } from '@/core/keys';
 import type { FormModel } from '@/framework/form/model';
-import { type FieldDefinition, outgoing, valueName } from '@/framework/form/template';
+import { type FieldDefinition, toServerValue, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { findByKey } from '@/ui/lookup/lookup';
 
@@ -11,10 +11,10 @@ export const LISTS = ['filtreler', 'gruplama', 'siralama'];
 
 /** Names of the parameters, also of those that stand hidden. */
 export const namesOf = (form: FormModel): string[] =>
-  [...form.hidden, ...form.sent].filter(name => !name.startsWith('$'));
+  [...form.neverShownNames, ...form.sentNames].filter(name => !name.startsWith('$'));
 
 export const fieldIn = (form: FormModel, name: string): FieldDefinition | undefined =>
-  form.widget(name) === undefined ? undefined : form.field(name).get().field;
+  form.widgetTypeOf(name) === undefined ? undefined : form.fieldCell(name).get().field;
 
 /** An entry of a list page as it travels: what its template names, and nothing that is only for the eye. */
 export function entriesOf(form: FormModel, tag: string): Values[] {
@@ -30,7 +30,8 @@ export function parametersOf(form: FormModel): Values {
   const looks = form.def.fieldStates?.(form) ?? {};
   const map: Values = {};
   for (const name of namesOf(form))
-    if (looks[name]?.shown !== 'drop') map[name] = outgoing(form.widget(name), form.values[name]) ?? '';
+    if (looks[name]?.shown !== 'hiddenAndNotSent')
+      map[name] = toServerValue(form.widgetTypeOf(name), form.values[name]) ?? '';
   for (const tag of LISTS) if (form.linePage(tag)) map[tag] = entriesOf(form, tag);
   return map;
 }
@@ -53,7 +54,8 @@ export async function readParameters(form: FormModel): Promise<Values | undefine
   const map = parametersOf(form);
   const byCode = reportOf(form) === 'scf9007a' ? ['stokkartkodu1', 'stokkartkodu2'] : [];
   try {
-    for (const name of byCode) if (form.widget(name) === 'mlookup') map[name] = await codesIn(form, name);
+    for (const name of byCode)
+      if (form.widgetTypeOf(name) === 'mlookup') map[name] = await codesIn(form, name);
     return map;
   } catch {
     return undefined;

@@ -5,7 +5,7 @@ const user = { user: true, par };
 const form = { user: false, par };
 
 test.each([
-  ['scf1100a', { vadehesapla: 'False' }, 'vadeust', { shown: 'drop' }],
+  ['scf1100a', { vadehesapla: 'False' }, 'vadeust', { shown: 'hiddenAndNotSent' }],
   ['scf1100a', { vadehesapla: 'True' }, 'vadeust', { shown: true }],
   ['scf1700a', { vadehesapla: 'False' }, 'vadeust', { shown: false }],
   ['scf9024a', { depoenvanterigoster: 'False' }, 'depokeys', { locked: true }],

@@ -122,7 +122,7 @@ const rules: Record<string, ReportRule[]> = {
 const LOOK: Record<keyof Effects, FieldState> = {
   show: { shown: true },
   hide: { shown: false },
-  drop: { shown: 'drop' },
+  drop: { shown: 'hiddenAndNotSent' },
   lock: { locked: true },
   free: { locked: false },
   clear: { locked: true },

@@ -40,10 +40,10 @@ async function make(
 ): Promise<Printout | undefined> {
   const here = navigation.currentComponentId();
   await lookupsSettled();
-  await form.settle();
+  await form.waitForRules();
   const stop = await findSaveBlocker(form, form.def, servicesForForm(appServices, form));
   if (stop) {
-    form.target.set(stop.field);
+    form.fieldToReveal.set(stop.field);
     infoPanel.updatePanel(stop.text ?? '', 'Warning');
     return undefined;
   }

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { addDays, today } from '@/core/days';
 import { keyOf } from '@/core/keys';
 import type { CallOutcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
 import type { Row } from '../house/types';
 import { Deliveries } from './deliveries';
@@ -42,7 +42,7 @@ const unknown: CallOutcome = { state: 'unknown' };
 /** `answers` by method; for the many meanings of `rst_menu_getir`, by the field that says which. */
 function board(orders: DeliveryOrder[], answers: Record<string, CallOutcome | (() => CallOutcome)> = {}) {
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: 1 });
-  const app = testIo({
+  const app = createTestServices({
     server(method, args) {
       const name = Object.keys(answers).find(one => one === method || args.params?.[one]);
       const answer = name && answers[name];
@@ -69,7 +69,7 @@ test('a bag that waits is on the board, however many were brought before it', as
   at('11:00:00');
   there.send('rst_siparis_ekle', { kart: { ...delivery, durum: 'A', _key_rst_garson: 0, fisno: 'YENI' } });
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: keyOf(delivery._key_sis_sube) });
-  const deliveries = new Deliveries(testIo({ server: there.send }));
+  const deliveries = new Deliveries(createTestServices({ server: there.send }));
   await deliveries.refresh();
   expect(deliveries.orders.get()!.map(one => one.fisno)).toContain('YENI');
 });
@@ -85,7 +85,7 @@ test('what was brought the day before yesterday is off the board', async () => {
   there.at('');
   bring('BUGÜNKÜ');
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: keyOf(delivery._key_sis_sube) });
-  const deliveries = new Deliveries(testIo({ server: there.send }));
+  const deliveries = new Deliveries(createTestServices({ server: there.send }));
   deliveries.tab.set(FINISHED);
   await deliveries.refresh();
   expect(deliveries.orders.get()!.map(one => one.fisno)).toEqual(['BUGÜNKÜ']);
@@ -123,7 +123,7 @@ test('an order that somebody else took meanwhile is refused', async () => {
   await deliveries.refresh();
   orders[0] = order({ _key_rst_garson: 9223365439785130005n });
   expect(await deliveries.takeOverAll(['P0'])).toBe(false);
-  expect([app.asked, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
+  expect([app.questionTitles, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
 });
 
 test.each([
@@ -176,7 +176,7 @@ test('two quick taps at the door open one till', async () => {
   const open = jest.spyOn(app, 'openScreen');
   await Promise.all([deliveries.collect(one), deliveries.collect(one)]);
   expect(open.mock.calls.map(([screen]) => screen)).toEqual(['Rst1000Tahsilat']);
-  expect([sent('rst_siparis_getir').length, app.said]).toEqual([1, []]);
+  expect([sent('rst_siparis_getir').length, app.messages]).toEqual([1, []]);
 });
 
 test.each([done(), unknown])('a dish that went back at the door is seen no more: %j', async answer => {
@@ -223,6 +223,6 @@ test.each([
     });
     deliveries.shown.set({ order: one, lines: [line] });
     await deliveries.returnLine(one, line, '1', '');
-    expect(app.asked).toEqual(asked);
+    expect(app.questionTitles).toEqual(asked);
   },
 );

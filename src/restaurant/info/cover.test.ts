@@ -1,5 +1,5 @@
 import type { CallOutcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { TableLine } from '../house/types';
 import { MoreCover } from './cover';
@@ -10,7 +10,7 @@ const PER_GUEST = { kuverotomatikuygula: 'E', kuvercinsi: 'K', kuvermiktari: '',
 /** Two guests who have paid 40 for cover. `fates`: what becomes of what is charged then. */
 function table({ hall = {}, lines = [40], fates = [] as ('lost' | 'unheard')[] }) {
   const covers: TableLine[] = lines.map(sum => tableLine('Küver', sum, { kalemturu: 'K' }));
-  const app = testIo({
+  const app = createTestServices({
     server(method, { params }) {
       if (method !== 'rst_menu_getir') return done(covers);
       const fate = fates.shift();

@@ -2,7 +2,7 @@ import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { Parameters } from '../house/parameters';
 import { dish, LIRA, tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row, TableInfo } from '../house/types';
@@ -48,7 +48,7 @@ function take({
 }: Kitchen = {}) {
   const sent: Row[][] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
-  const app = testIo({
+  const app = createTestServices({
     rights,
     server(method, args) {
       if (method === 'rst_masa_siparis_ekle') {
@@ -120,7 +120,7 @@ test('whom the last slip was for isn’t charged with what is typed for the next
   await order.send();
   // Its screen was opened again before the answer came, so the order didn't begin anew.
   await order.add(dish('Künefe', 220));
-  expect([await order.send(), app.said.at(-1)]).toEqual([false, 'Ödenmez Seçilmeli!']);
+  expect([await order.send(), app.messages.at(-1)]).toEqual([false, 'Ödenmez Seçilmeli!']);
 });
 
 test('a waiter who is back from a dead spot sends his order at the first try', async () => {
@@ -202,7 +202,7 @@ test.each([
 test.each([true, false])(
   'the next guest isn’t charged for the sale before, which got lost: %p, or was refused',
   async isLost => {
-    const app = testIo({
+    const app = createTestServices({
       server: (method, { limit }) =>
         done({
           result: method === 'sis_sistem_zamani_getir' ? '2026-03-05 10:05:00' : limit === 1 ? OLD : [],
@@ -287,13 +287,13 @@ test('what is refused before it is sent', async () => {
   await empty.order.add(soup);
   empty.order.more(empty.order.lines.get()[0]!, -1);
   await empty.order.send();
-  expect(empty.io.said).toEqual(['rst00023']);
+  expect(empty.io.messages).toEqual(['rst00023']);
 
   const billed = take({ opening: { table: testTable({ _key: 77, hesapalindi2: 'E' }) }, rights: [] });
   await billed.order.add(soup);
   billed.order.choose({ person: '2' });
   await billed.order.send();
-  expect(billed.io.said).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
+  expect(billed.io.messages).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
 
   expect([...empty.sent, ...billed.sent]).toEqual([]);
 });
@@ -313,7 +313,7 @@ test.each([
 ])('where guests are counted, two quick taps ask once; %p is answered', async (guests, lines, known) => {
   const { order, io: app } = take({ par: { guestsNeeded: true }, guests });
   await Promise.all([order.add(soup), order.add(soup)]);
-  expect(app.said).toEqual(['Lütfen kişi sayısı giriniz.']);
+  expect(app.messages).toEqual(['Lütfen kişi sayısı giriniz.']);
   expect([order.lines.get().length, order.choices.get().guests]).toEqual([lines, known]);
 });
 

@@ -1,5 +1,5 @@
 import type { CallOutcome } from '@/core/webservice';
-import { slowIo, testIo } from '@/framework/form/testing';
+import { createTestServices, delayAnswers } from '@/framework/form/testing';
 import type { PendingRequest } from '@/framework/sending/sendOnce';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
@@ -46,7 +46,7 @@ function till({
 }: Till = {}) {
   const sent: Row[] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
-  const world = testIo({
+  const world = createTestServices({
     answers,
     server(method, args) {
       if (method === 'rst_selfservis_ekle') {
@@ -67,7 +67,7 @@ function till({
       return method === 'scf_carikart_listele' ? next(accounts) : done({ result: [] });
     },
   });
-  const { io, comes } = slowIo(world, slow);
+  const { app, letAnswer } = delayAnswers(world, slow);
   const given: CollectionOpening = {
     house: testHouse({ accountDiscount: true }),
     hall: testHall,
@@ -77,7 +77,7 @@ function till({
     lines: [tableLine('Salata', 145)],
     ...opening,
   };
-  const collection = new Collection(given, io, {
+  const collection = new Collection(given, app, {
     amount: async (_, value) => typed.shift() ?? value,
     account: async () => next(customers),
     card: async () => next(cards),
@@ -85,7 +85,7 @@ function till({
   });
   const press = (name: string) =>
     collection.press(collection.bill.get().ways.find(way => way.aciklama === name)!);
-  return { collection, press, sent, app: world, comes: () => comes(slow) };
+  return { collection, press, sent, app: world, comes: () => letAnswer(slow) };
 }
 
 test('a bill that isn’t settled isn’t saved; one that is goes out once', async () => {
@@ -123,7 +123,7 @@ test.each<[string, CallOutcome, (Row[] | undefined)[]]>([
     expect([collection.leave(), await saving]).toEqual([true, false]);
     aMinutePasses();
     await collection.look();
-    expect(app.asked).toEqual(['Tahsilat kaydedilmedi']);
+    expect(app.questionTitles).toEqual(['Tahsilat kaydedilmedi']);
     const now = { ...collection.opening, lines: [salad, tableLine('Çay', 30)] };
     expect(collection.resume(now)).toBe(true);
     expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', left: '30.00' });
@@ -148,7 +148,7 @@ test('a party eats for less than it has paid in advance: the waiter reads how th
   const { collection, sent, app } = till({ opening });
   expect(await collection.save()).toBe(false);
   const way = 'Ön ödeme 55,00 TL fazla: masada iptal edip hesabı tahsil edin.';
-  expect([app.said, sent]).toEqual([[way], []]);
+  expect([app.messages, sent]).toEqual([[way], []]);
 });
 
 test.each<[string, Till['open'], number, boolean]>([
@@ -273,7 +273,7 @@ test.each([
   await press('ODA KREDİ');
   await press('ODA KREDİ');
   expect([collection.bill.get().paid, collection.card.get()]).toEqual([paid, { _key: 9 }]);
-  expect(app.said).toEqual(said.map(text => expect.stringContaining(text)));
+  expect(app.messages).toEqual(said.map(text => expect.stringContaining(text)));
 });
 
 test('each amount on account asks for its customer: two pupils’ meals aren’t the first one’s', async () => {
@@ -281,14 +281,17 @@ test('each amount on account asks for its customer: two pupils’ meals aren’t
   await press('AÇIK HESAP');
   await press('AÇIK HESAP');
   expect([collection.bill.get().paid, collection.account.get()]).toEqual(['45.00', { _key: 4 }]);
-  expect(app.said).toEqual([expect.stringContaining('Hesabı Böl')]);
+  expect(app.messages).toEqual([expect.stringContaining('Hesabı Böl')]);
 });
 
 test('a customer whose own discount gives way to a campaign: the till says so', async () => {
   const latte = tableLine('Latte', 112.5, { _key_rst_kampanya: { _key: 8 } });
   const { collection, app } = till({ opening: { order: ofAccount, lines: [salad, latte] } });
   await collection.load();
-  expect([collection.bill.get().left, app.said]).toEqual(['257.50', [expect.stringContaining('kampanya')]]);
+  expect([collection.bill.get().left, app.messages]).toEqual([
+    '257.50',
+    [expect.stringContaining('kampanya')],
+  ]);
 });
 
 test.each([
@@ -302,7 +305,7 @@ test.each([
   });
   await press('ODA KREDİ');
   expect([await collection.save(), sent.length]).toEqual([isPaid, Number(isPaid)]);
-  expect([app.asked, collection.problem.get()]).toEqual([['Misafir Ayrılmış'], '']);
+  expect([app.questionTitles, collection.problem.get()]).toEqual([['Misafir Ayrılmış'], '']);
 });
 
 test('no money goes to the account that was there before a code that nobody has', async () => {
@@ -323,7 +326,7 @@ test('while nobody has said whom the table is charged to no money is taken: his 
   const { collection, press, sent, app } = till({ opening: { order }, accounts });
   void collection.load();
   await press('NAKİT - TL');
-  expect([collection.isTouched, app.said.at(-1)]).toEqual([false, expect.stringContaining('okunamadı')]);
+  expect([collection.isTouched, app.messages.at(-1)]).toEqual([false, expect.stringContaining('okunamadı')]);
   await press('NAKİT - TL');
   expect(await collection.save()).toBe(true);
   const _odemeler = [

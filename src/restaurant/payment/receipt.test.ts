@@ -1,6 +1,6 @@
 import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';
 import { sales } from '@/framework/payment/sales';
 import { storage } from '@/platform/storage';
@@ -30,7 +30,7 @@ test('the payment device takes the money once, however often the bill is saved',
   Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
   const stored: any[] = [];
   const lines = [tableLine('Pide', 275), tableLine('Salata', 145)];
-  const app = testIo({
+  const app = createTestServices({
     server(method, args) {
       if (method === 'pos_tanimi_getir')
         return { state: 'done', reply: { code: 200, result: { posturu: 2008 } } };
@@ -88,7 +88,7 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<Collection
   let refusals = refuses;
   const lines = [...(more.lines ?? [tableLine('Pide', 275)])];
   const stored: any[] = [];
-  const world = testIo({
+  const world = createTestServices({
     answers,
     server(method, args) {
       const results: Record<string, unknown> = {
@@ -121,7 +121,7 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<Collection
   const collection = new Collection(opening, { ...world, callServer }, asked);
   const press = (kind: string) =>
     collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
-  return { collection, press, stored, lines, asked: world.asked, questions: world.questions };
+  return { collection, press, stored, lines, asked: world.questionTitles, questions: world.questionTexts };
 }
 
 describe('a device', () => {

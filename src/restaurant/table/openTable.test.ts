@@ -1,6 +1,6 @@
 import { Observable } from '@/core/observable';
 import type { CallOutcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import * as dialogs from '@/ui/dialogs/dialogs';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
@@ -10,7 +10,7 @@ import { bill, callCourse, moveToPerson, moveToTable } from './steps';
 test('a bill and a course are printed where this device prints', async () => {
   const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
   const order = { _key: 77, _key_rst_masa: 21 };
-  const app = testIo({
+  const app = createTestServices({
     server: method =>
       done(method === 'rst_menu_getir' ? { __siparisler: [order] } : [tableLine('Pide', 275)]),
   });
@@ -31,7 +31,7 @@ test('a bill and a course are printed where this device prints', async () => {
 test('a bill that a colleague has taken meanwhile gets no more dishes', async () => {
   const order: Row = { _key: 77, _key_rst_masa: 21, hesapalindi1: 'H', hesapalindi2: 'H' };
   const pide = tableLine('Pide', 275);
-  const app = testIo({
+  const app = createTestServices({
     server: method => ({
       state: 'done',
       reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: [{ ...order }] } : [pide] },
@@ -43,7 +43,7 @@ test('a bill that a colleague has taken meanwhile gets no more dishes', async ()
   open.pick(pide);
   order.hesapalindi2 = 'E';
   await moveToPerson(open, 2);
-  expect([app.said, app.calls.some(({ args }) => args.params.sipariskalemitasi)]).toEqual([
+  expect([app.messages, app.calls.some(({ args }) => args.params.sipariskalemitasi)]).toEqual([
     [expect.stringContaining('Hesabı alınmış')],
     false,
   ]);
@@ -52,7 +52,7 @@ test('a bill that a colleague has taken meanwhile gets no more dishes', async ()
 test('what a colleague has taken back while it was picked doesn’t move to another bill', async () => {
   const pide = tableLine('Pide', 275);
   let there = [pide, tableLine('Ayran', 165, { miktar: '3' })];
-  const app = testIo({
+  const app = createTestServices({
     server(method) {
       const result =
         method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : there;
@@ -71,7 +71,7 @@ test('what a colleague has taken back while it was picked doesn’t move to anot
 
 test('dishes stay when their move is called off while the other table is being read', async () => {
   const pide = tableLine('Pide', 275);
-  const app = testIo({
+  const app = createTestServices({
     server: method => ({
       state: 'done',
       reply: {
@@ -109,7 +109,7 @@ test.each([
       siparistutari: '190',
       odenmezadsoyad: 'Personel Yemeği',
     }));
-    const app = testIo({
+    const app = createTestServices({
       server: method => ({
         state: 'done',
         reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: orders } : [pide] },
@@ -134,7 +134,7 @@ test('each bill shows its own dishes, also while nobody answers; who has paid ha
   const pide = tableLine('Pide', 275, { kisino: '2' });
   const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
   let lines: object[] | undefined = [soup, pide];
-  const app = testIo({
+  const app = createTestServices({
     server(method) {
       if (!lines) return { state: 'unknown' };
       return done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : lines);
@@ -158,7 +158,7 @@ test('each bill shows its own dishes, also while nobody answers; who has paid ha
 test.each([[[]], [null]])(
   'the last table of a hall was paid by a colleague: it closes (%p)',
   async __siparisler => {
-    const app = testIo({
+    const app = createTestServices({
       server: method => {
         const result = method === 'rst_menu_getir' ? { __siparisler } : [];
         return { state: 'done', reply: { code: 200, result } };

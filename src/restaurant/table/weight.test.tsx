@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import type { CallOutcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Hall, Row } from '../house/types';
@@ -24,7 +24,7 @@ test.each([
 ])('of %s on a table %d is proposed to go back, and %s moves', async (miktar, back, moved) => {
   const meat = tableLine('Antrikot', 2119.26, { miktar });
   const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
-  const app = testIo({
+  const app = createTestServices({
     server: method =>
       done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : [meat]),
   });

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { correctClock } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import type { CallOutcome } from '@/core/webservice';
-import { answering, slowIo, testIo } from '@/framework/form/testing';
+import { askUserWith, createTestServices, delayAnswers } from '@/framework/form/testing';
 import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
 import { tableLine, testHouse, testTable } from '../house/testing';
@@ -56,7 +56,7 @@ test.each([
     data.firmaYetkiListesi = { [`${data.firma_kodu}.rst.rst1000.11`]: true };
     const halls = [hall(1, [11]), hall(2, [21]), hall(3, [31])];
     const __salonlar = halls.map((one, at) => ({ ...one, _key_sis_sube: at ? 8 : 7 }));
-    const board = new Board(testIo({ replies: { rst_menu_getir: { __salonlar } } }));
+    const board = new Board(createTestServices({ replies: { rst_menu_getir: { __salonlar } } }));
     await board.load();
     const push = jest.spyOn(navigation, 'push').mockReturnValue();
     boardActions(board)
@@ -70,7 +70,7 @@ test.each([
 
 test('answers that overtake each other: a hall shows its own orders, and the newest', async () => {
   const answers: { hall: number; give: (orders: OpenOrder[]) => void }[] = [];
-  const app = testIo({
+  const app = createTestServices({
     server: ((_: string, { params }: Row) =>
       new Promise<CallOutcome>(resolve => {
         const give = (__siparisler: OpenOrder[]) =>
@@ -121,10 +121,10 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
     ];
     for (const [method, step] of steps) {
       let __siparisler = first;
-      const app = testIo({
+      const app = createTestServices({
         server: () => ({ state: 'done', reply: { code: 200, result: { __siparisler } } }),
       });
-      app.askUser = answering(async () => {
+      app.askUser = askUserWith(async () => {
         __siparisler = then;
         return 'Tamam';
       });
@@ -133,7 +133,7 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
       board.halls.set(openHalls([hall(2, [21, 22])]));
       await step(board, { ...board.hall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
       expect(app.calls.some(call => call.method === method || call.args.params?.[method])).toBe(isDone);
-      expect(app.said.join().includes('bu arada değişti')).toBe(!isDone);
+      expect(app.messages.join().includes('bu arada değişti')).toBe(!isDone);
     }
   },
 );
@@ -152,7 +152,7 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
 ])('a dish that comes in while the waiter is asked isn’t %s unseen', async (_, method, step) => {
   for (const answer of ['Tamam', 'Vazgeç']) {
     const now = order(21, { siparistutari: '80' });
-    const app = testIo({
+    const app = createTestServices({
       server: (name, { params }) => {
         const result = name === 'rst_menu_getir' ? { __siparisler: [{ ...now }] } : [];
         return {
@@ -162,7 +162,7 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
       },
     });
     const asked: string[] = [];
-    app.askUser = answering(async (_title, text) => {
+    app.askUser = askUserWith(async (_title, text) => {
       now.siparistutari = '355';
       return asked.push(text) === 1 ? 'Tamam' : answer;
     });
@@ -176,7 +176,7 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
 });
 
 test('a move that was called off while its table was being read isn’t asked about any more', async () => {
-  const board = new Board(testIo({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
+  const board = new Board(createTestServices({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
   const ask = jest.spyOn(board.app, 'askUser').mockResolvedValue('Tamam');
   board.house = testHouse();
   board.halls.set(openHalls([hall(2, [21, 22])]));
@@ -200,7 +200,9 @@ test('who opens a table right after another was joined to it sees both bills', a
     const result = params.__where ? lines : { __siparisler: [order(21), order(22)] };
     return { state: 'done', reply: { code: 200, result } };
   };
-  const board = new Board(testIo({ server: ((_: string, { params }: Row) => answer(params)) as any }));
+  const board = new Board(
+    createTestServices({ server: ((_: string, { params }: Row) => answer(params)) as any }),
+  );
   const push = jest.spyOn(navigation, 'push').mockReturnValue();
   board.house = testHouse();
   board.halls.set(openHalls([hall(2, [21, 22])]));
@@ -219,7 +221,7 @@ test('who opens a table right after another was joined to it sees both bills', a
 });
 
 test('whoever moves a table reads that dishes wait there which the kitchen doesn’t have', async () => {
-  const board = new Board(testIo({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
+  const board = new Board(createTestServices({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
   const ask = jest.spyOn(board.app, 'askUser').mockResolvedValue('Vazgeç');
   board.house = testHouse();
   board.halls.set(openHalls([hall(2, [21, 22])]));
@@ -234,7 +236,7 @@ test('whoever moves a table reads that dishes wait there which the kitchen doesn
 
 test('whoever cancels a table reads what its guests have paid in advance', async () => {
   const paying = order(21, { onodemetutari: '-200.0000000000' });
-  const app = testIo({ replies: { rst_menu_getir: { __siparisler: [paying] } } });
+  const app = createTestServices({ replies: { rst_menu_getir: { __siparisler: [paying] } } });
   const ask = jest.spyOn(app, 'askUser').mockResolvedValue('Vazgeç');
   const board = new Board(app);
   board.house = testHouse();
@@ -248,7 +250,7 @@ const changes: [string, (board: Board) => Promise<unknown>][] = [
   ['cancelled', board => board.cancel(testTable(), '')],
 ];
 test.each(changes)('a table that is %s waits for the dish on its way there', async (_, change) => {
-  const app = testIo();
+  const app = createTestServices();
   const board = new Board(app);
   board.house = testHouse();
   board.halls.set(openHalls([hall(1, [21])]));
@@ -265,7 +267,7 @@ test.each(changes)('a table that is %s waits for the dish on its way there', asy
 test.each(changes)(
   'a table that is %s without an answer: the board is read again, and says so',
   async (_, change) => {
-    const app = testIo({
+    const app = createTestServices({
       server: (_method, { params }) =>
         params?.masalaritazele
           ? { state: 'done', reply: { code: 200, result: { __siparisler: [] } } }
@@ -276,30 +278,30 @@ test.each(changes)(
     board.halls.set(openHalls([hall(1, [21])]));
     board.moving.set(testTable());
     await change(board);
-    expect(app.said).toEqual([UNANSWERED]);
+    expect(app.messages).toEqual([UNANSWERED]);
   },
 );
 
 test('the tables wait for no other list; whoever needs one waits for that alone', async () => {
   const result = { __menugruplari: [], __salonlar: [hall(1, [21])], __siparisler: [] };
-  const world = testIo({
+  const world = createTestServices({
     server: method => ({
       state: 'done',
       reply: { code: 200, result: method === 'rst_menu_getir' ? result : [{ _key: 4, aciklama: 'Bekledi' }] },
     }),
   });
   const REASONS = 'rst_iptalnedeni_listele';
-  const { io, comes } = slowIo(world, REASONS, 'scf_kasakart_listele', 'sis_doviz_listele');
-  const board = new Board(io);
+  const { app, letAnswer } = delayAnswers(world, REASONS, 'scf_kasakart_listele', 'sis_doviz_listele');
+  const board = new Board(app);
   await board.load();
   expect([board.stage.get(), board.hall.isRead]).toEqual(['open', true]);
   const reasons = board.house.has('reasons');
-  await comes(REASONS);
+  await letAnswer(REASONS);
   expect([await reasons, board.house.reasons.length]).toEqual([true, 1]);
 });
 
 test('a board that stays open overnight takes money at the new day’s rate', async () => {
-  const app = testIo({
+  const app = createTestServices({
     server(method, args) {
       const result = {
         rst_menu_getir: { __menugruplari: [], __salonlar: [], __siparisler: [] },
@@ -328,7 +330,7 @@ test('a board that stays open overnight takes money at the new day’s rate', as
 });
 
 test('a waiter’s code lets in and is told to nobody; a wrong one leaves no waiter', async () => {
-  const app = testIo();
+  const app = createTestServices();
   const board = new Board(app);
   board.house = testHouse({}, { waiters: [{ _key: 31, kodu: '1003' }] });
   board.isGateShown.set(true);
@@ -336,7 +338,7 @@ test('a waiter’s code lets in and is told to nobody; a wrong one leaves no wai
   expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([true, '']);
   expect(await board.enter('1003')).toBeUndefined();
   expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([false, 31]);
-  expect(app.said.join()).not.toContain('100');
+  expect(app.messages.join()).not.toContain('100');
 });
 
 test.each<[Wanted, boolean]>([

@@ -1,4 +1,4 @@
-import { answering } from '@/framework/form/testing';
+import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
 import { kindOfNew } from '@/framework/records/conversion';
 import { isExpired, toInvoice, toOrder } from './rules';
@@ -20,7 +20,7 @@ test.each<[string, Row, answer: string | undefined, order: string | undefined, i
   ['of no known kind', { ...given, turu: 7 }, 'T. Satış', undefined, undefined],
 ])('an offer becomes an order or an invoice: %s', async (_, row, answer, order, invoice) => {
   const io = {
-    askUser: answering(async () => answer),
+    askUser: askUserWith(async () => answer),
     showMessage: jest.fn(),
     userSettings: () => ({ par: () => undefined }) as any,
   };

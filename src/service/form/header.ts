@@ -7,7 +7,7 @@ import { Big, toBigOrZero } from '@/core/numbers';
 import { createTakeLatest } from '@/core/takeLatest';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
-import { field, isEmpty, outgoing, type Page, valueName } from '@/framework/form/template';
+import { field, isEmptyValue, type Page, toServerValue, valueName } from '@/framework/form/template';
 import type {
   FieldRule,
   FieldState,
@@ -154,7 +154,7 @@ export function copyOf(shown: Values, service: OpenService): Values {
 function firstValues(form: Form): Values {
   const { user } = form.defaults;
   const given = Object.entries(form.record).filter(
-    ([name, value]) => !name.startsWith('m_') && name !== '_key' && !isEmpty('lookup', value),
+    ([name, value]) => !name.startsWith('m_') && name !== '_key' && !isEmptyValue('lookup', value),
   );
   return {
     [DISPATCH]: form.parameter('shy.servisformu.irsaliyeturumalzemecikis'),
@@ -296,7 +296,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Form
     return { set, later: Promise.all([told, ...changes]).then(() => undefined) };
   }
   /** What the user waits for says so when it takes long. */
-  const waits = <T>(work: Promise<T>): Promise<T> => service.form?.wait(work) ?? work;
+  const waits = <T>(work: Promise<T>): Promise<T> => service.form?.trackCall(work) ?? work;
   const newestRead = createTakeLatest();
   const own = [ACCOUNT, DEVICE, TYPE, PROCESS, BRANCH, 'adres1'];
   const rules: FieldRule[] = [
@@ -304,7 +304,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Form
       on: names.filter(name => !own.includes(name)),
       run: async (form, _io, { field: name, value }) => {
         const widget = pages.flatMap(page => page.alanlar).find(one => valueName(one.fieldname) === name);
-        await change(name, outgoing(widget?.widgettype, form.values[name] ?? value));
+        await change(name, toServerValue(widget?.widgettype, form.values[name] ?? value));
       },
     },
     {
@@ -387,7 +387,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Form
         // Codes wait for what the form is still finding out. So it doesn't wait for them: they would wait for each other.
         void newestRead(waits(service.scanQueue.waitUntilSent().then(session.refresh)), isRead => {
           if (!isRead) return context.app.showMessage(UNREAD, 'Warning');
-          for (const [name, value] of Object.entries(totals())) service.form?.receive(name, value);
+          for (const [name, value] of Object.entries(totals())) service.form?.setAsForm(name, value);
         });
         // Nobody is told yesterday's price.
         const isKnown =

@@ -13,14 +13,14 @@ import { type CallOutcome, collectTexts, failureReason, rowsOf, type WsReply } f
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type ScanFailure, textOf } from '@/framework/barcode/queue';
-import { bodyOf } from '@/framework/form/body';
-import { askWhoseCounts } from '@/framework/form/doubts';
+import { createRequestBody } from '@/framework/form/body';
+import { resolveConflicts } from '@/framework/form/doubts';
 import { servicesForForm } from '@/framework/form/formSteps';
-import { bringBack, goOn, type KeptForm, stateOf } from '@/framework/form/kept';
+import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
-import { type FormOpenProps, SINCE } from '@/framework/form/open';
+import { ADDING_LATER_CHANGES, type FormOpenProps } from '@/framework/form/open';
 import { booked } from '@/framework/form/said';
-import { isUnchangedSinceSent, sentOf, sinceThen } from '@/framework/form/sent';
+import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sent';
 import type { Page } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
 import { type AppServices, appServices } from '@/framework/io';
@@ -91,7 +91,7 @@ import { isMoved, LEAVES, partsLeave } from './warehouse';
 
 /** What goes to the device beside the session's journal. */
 interface KeptMore extends RecordDraft {
-  form?: State<KeptForm>;
+  form?: State<FormDraft>;
   signed?: Signed;
 }
 
@@ -172,7 +172,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (form.values.giristarihi === today()) return;
     const now = Object.entries(arrival()).filter(([name]) => form.record[name]);
     form.record = { ...form.record, ...Object.fromEntries(now) };
-    form.newDay({});
+    form.moveToNewDay({});
   };
 
   get isNew(): boolean {
@@ -287,21 +287,21 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       serviceSheet(this, this.pages),
       {
         mode: this.isNew ? 'New' : this.isReadOnly ? 'View' : 'Modify',
-        copy: this.isCopy,
+        isCopy: this.isCopy,
         record: { ...record, ...came },
         row: props.data,
-        opener: props.parameters ?? {},
+        screenParams: props.parameters ?? {},
         pages: this.pages,
         linesLocked: props.isAuthListTabChange === false,
       },
       app.userSettings(),
       model => servicesForForm(app, model),
     );
-    if (left?.form) await form.begin().then(() => bringBack(form, left.form!));
+    if (left?.form) await form.runOpeningRules().then(() => restoreFormDraft(form, left.form!));
     form.revision.watch(this.saveDraft);
     this.stage.set({ at: 'ready', form });
-    if (left?.form) void goOn(app, form, left.form, this.page);
-    if (!left?.form) await form.begin();
+    if (left?.form) void finishRestoring(app, form, left.form, this.page);
+    if (!left?.form) await form.runOpeningRules();
   }
 
   departmentOf = (process: Process): Row | undefined =>
@@ -444,7 +444,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   protected describeForDraft() {
     const { form, signed } = this;
-    return { about: aboutOf(form?.values ?? {}), form: form && stateOf(form), signed };
+    return { about: aboutOf(form?.values ?? {}), form: form && createFormDraft(form), signed };
   }
 
   protected async confirmRebuilt({ missingLineNames }: ReplayResult): Promise<boolean> {
@@ -458,9 +458,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { form, session } = this;
     if (form && this.storedKey) {
       const now = shownRecord(session.documentAtOpen!);
-      const theirs = await askWhoseCounts(this.app, form, now);
+      const theirs = await resolveConflicts(this.app, form, now);
       if (!theirs) return false;
-      form.rebase(now, theirs);
+      form.rebaseOnto(now, theirs);
     }
     return super.resolveConflicts();
   }
@@ -565,12 +565,12 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected changedValues = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row =>
     values;
 
-  protected override formSnapshot = (form: FormModel) => sentOf(form, bodyOf(form));
+  protected override formSnapshot = (form: FormModel) => createSentForm(form, createRequestBody(form));
 
   protected override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
     const sent = this.unconfirmedSave.get()!.form!;
     if (isUnchangedSinceSent(form, sent)) return false;
-    this.app.showMessage(SINCE, 'Warning');
+    this.app.showMessage(ADDING_LATER_CHANGES, 'Warning');
     this.unconfirmedSave.set(undefined);
     if (this.signed) this.signed = { ...this.signed, stays: 1 };
     // What an earlier visit has left stays until it stands in the stored form.
@@ -580,7 +580,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     await this.load(now => ({
       ...this.describeForDraft(),
       waiting: [],
-      form: sinceThen(form, shownRecord(now), { ...sent, at: 0 }),
+      form: createDraftOfLaterChanges(form, shownRecord(now), { ...sent, at: 0 }),
     }));
     if (!this.form) draft?.release();
     else {
@@ -619,7 +619,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { linesField: tag } = serviceSession;
     const material = this.isEntered ? this.session.lines : [];
     return {
-      ...bodyOf(form),
+      ...createRequestBody(form),
       // The form holds those of when somebody last looked at them.
       ...this.totals(form),
       [tag]: material.map(line => {

@@ -1,6 +1,6 @@
 import { type Depo, data, defaultBranch, defaultWarehouseIn, warehouseNameWithBranch } from '@/core/data';
 import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
-import { unlistedName } from '@/framework/form/template';
+import { branchOrWarehouseName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { BRANCH, DEPOTS } from './header';
 
@@ -19,7 +19,7 @@ export function partsLeave(values: Values): { name: string; own?: Depo } {
   const used = findRowByKey(data.depolar, keyOf(values[USED]));
   const own = ownDepot();
   return {
-    name: used ? warehouseNameWithBranch(used) : (unlistedName(values[USED]) ?? ''),
+    name: used ? warehouseNameWithBranch(used) : (branchOrWarehouseName(values[USED]) ?? ''),
     ...(!sameKey(own?._key, keyOf(values[USED])) && { own }),
   };
 }

@@ -30,7 +30,7 @@ export const Scf7001 = defineForm({
   api: 'scf_rafyeri',
   emptiedInCopy: ['kod'],
   saveChecks: [
-    'must',
+    'requiredFields',
     form =>
       SIZES.some(name => String(form.values[name] ?? '').split('.')[0]!.length > LONGEST)
         ? 'scf03462.1'

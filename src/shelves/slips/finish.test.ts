@@ -126,11 +126,11 @@ test.each([
   const { open, app } = await document({}, { state: 'unknown' }, made);
   await open.save();
   expect(app.calls.filter(({ method }) => method === methods.siparisDonustur)).toHaveLength(1);
-  expect(app.questions).toEqual([expect.stringContaining('iki kez')]);
+  expect(app.questionTexts).toEqual([expect.stringContaining('iki kez')]);
   await open.leave();
   const other = await document({}, {}, made, 'Fatura');
   // Nobody is asked first whether he wants to go on with what he had typed: who doesn't would make them again.
-  expect([other.app.questions, other.body]).toEqual([[expect.stringContaining('iki kez')], undefined]);
+  expect([other.app.questionTexts, other.body]).toEqual([[expect.stringContaining('iki kez')], undefined]);
 });
 
 test('what is fetched after the document was made doesn’t leave without one', async () => {

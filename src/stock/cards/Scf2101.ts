@@ -42,7 +42,7 @@ const tabs: LinesTab[] = [
     ...unitsTab,
     initialLines: form => [mainUnit(form)],
     // A barcode belongs to one card.
-    copyLine: (unit, i, form) => ({ ...unitsTab.copyLine(unit, i, form), m_barkodlar: [] }),
+    valuesInCopy: (unit, i, form) => ({ ...unitsTab.valuesInCopy(unit, i, form), m_barkodlar: [] }),
   },
   { linesField: 'm_tedarikciler', lineForm: 'Scf2101Tedarikciler', removedMessage: 'Tedarikçi silindi.' },
   { linesField: 'm_alternatifler', lineForm: 'Scf2101Alternatifler', removedMessage: 'Alternatif silindi.' },
@@ -74,8 +74,8 @@ export const Scf2101 = defineForm({
     return {
       stokkartkodu: { required: true },
       stokkartturu: kinds.length ? { choices: kinds } : undefined,
-      seriuretim: { shown: takip === '-' ? 'drop' : true },
-      seriprefix: { shown: takip === '-' || !isYes(seriuretim, true) ? 'drop' : true },
+      seriuretim: { shown: takip === '-' ? 'hiddenAndNotSent' : true },
+      seriprefix: { shown: takip === '-' || !isYes(seriuretim, true) ? 'hiddenAndNotSent' : true },
       ...vatRates(form),
       ...specialTaxes(form),
     };

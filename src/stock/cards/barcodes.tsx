@@ -101,12 +101,12 @@ export const Scf2101Barkodlar = defineLineForm({
   code: 'Scf2101Barkodlar',
   components: { bar: BarcodeSource },
   saveChecks: [
-    'must',
+    'requiredFields',
     form => (isTwice(form) ? { text: 'Bu barkod kartta zaten var.', field: 'barkod' } : undefined),
   ],
   rules: [
     make,
-    { on: 'turu', runsFor: 'form', run: form => ({ set: { ondalik: decimalsOf(form) } }) },
+    { on: 'turu', alsoRunsFor: 'form', run: form => ({ set: { ondalik: decimalsOf(form) } }) },
     {
       // At a desk a scanner's return key leads on to here: the next code was meant for the barcode as well.
       on: 'ondalik',

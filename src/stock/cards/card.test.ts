@@ -4,7 +4,7 @@ import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -20,11 +20,11 @@ const stock = (code: string) =>
 const stored = (code: string) => call('scf_stokkart_getir', { key: stock(code)._key }).result;
 
 /** What the user does in a line form: true accepts it. */
-type Work = (form: FormModel, world: ReturnType<typeof testIo>) => Promise<boolean>;
+type Work = (form: FormModel, world: ReturnType<typeof createTestServices>) => Promise<boolean>;
 
 async function openCard(props: FormOpenProps, answers = {}) {
   const works: Work[] = [];
-  const world = testIo({
+  const world = createTestServices({
     answers,
     server(method, args): CallOutcome {
       const reply = call(method, args);
@@ -71,7 +71,7 @@ async function openCard(props: FormOpenProps, answers = {}) {
     /** Opens a line, or a new one, and works in it; inner lines take the next works. */
     async line(tag: string, index: number | undefined, ...todo: Work[]) {
       works.push(...todo);
-      const id = index === undefined ? undefined : form.tabLines(tag).list[index]!.id;
+      const id = index === undefined ? undefined : form.lineList(tag).list[index]!.id;
       await editLine(world, form, tag, id);
     },
     async save(): Promise<Values> {
@@ -129,7 +129,7 @@ test('a new card has its main unit, and each unit its own barcodes, however ofte
 test('a price that was emptied is asked for, and 0 is one', async () => {
   const { line, save, world } = await openCard({ mod: 'Modify', data: stock('KRT-002') });
   await line('m_birimler', 0, fill({ fiyat1: null, fiyat2: '0' }));
-  expect(world.said).toEqual(['Fiyat 1 alanlarını doldurunuz!']);
+  expect(world.messages).toEqual(['Fiyat 1 alanlarını doldurunuz!']);
   await line('m_birimler', 0, fill({ fiyat1: '0' }));
   expect((await save()).m_birimler).toMatchObject([{ fiyat1: '0' }]);
 });
@@ -150,7 +150,7 @@ test.each([
     const theirs = { _key: m_birimler[0]._key, fiyat1: '5', _key_sis_doviz1: dollar._key };
     call('scf_stokkart_guncelle', { kart: { _key, m_birimler: [theirs] } });
     await save();
-    expect(world.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
+    expect(world.questionTitles.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
     const [{ fiyat1, _key_sis_doviz1: currency }] = stored(code).m_birimler;
     expect([Number(fiyat1), currency.adi]).toEqual(price);
   },
@@ -168,7 +168,7 @@ test('a copy leaves the barcodes with their card, and takes a new one along', as
   const { line, save, form } = await openCard({ mod: 'Copy', data: stock('OZL-EK') });
   form.setAsUser('stokkartkodu', 'T.2');
   await line('m_birimler', 0, addBarcode(), fill({ barkod: 'K1' }));
-  form.tabLines('m_alternatifler').remove(1);
+  form.lineList('m_alternatifler').remove(1);
   const { m_birimler, m_silinecek_alternatifler, m_tedarikciler } = await save();
   expect(m_birimler.map(codes)).toEqual([['K1']]);
   expect(m_birimler[0]).toMatchObject({ _key: 0, anabirim: '1' });
@@ -185,7 +185,7 @@ test.each([
   await line('m_birimler', 0, addBarcode(), async barcode => {
     barcode.setAsUser('turu', turu);
     barcode.emit(press);
-    await barcode.settle();
+    await barcode.waitForRules();
     return true;
   });
   expect(world.calls.findLast(one => one.method === 'scf_stokkart_barkod_uret')?.args.params).toEqual(params);
@@ -198,7 +198,7 @@ test('a box doesn’t get the barcode of its pieces, nor a piece the same one tw
   await line('m_birimler', 1, addBarcode(), fill({ barkod: piece }));
   await line('m_birimler', 0, addBarcode(), fill({ barkod: piece }));
   expect(form.lines('m_birimler').map(codes)).toEqual([[piece], [box]]);
-  expect(world.said).toEqual(Array(2).fill('Bu barkod kartta zaten var.'));
+  expect(world.messages).toEqual(Array(2).fill('Bu barkod kartta zaten var.'));
 });
 
 test.each([
@@ -210,14 +210,14 @@ test.each([
   const values = levels.map(n => [`_key_scf_malzeme_kategori_${n}`, { _key: n }]);
   await line('m_kategoriler', undefined, fill(Object.fromEntries(values)));
   expect(form.lines('m_kategoriler')).toHaveLength(gap ? 0 : 1);
-  if (gap) expect(world.said.join()).toContain(gap);
+  if (gap) expect(world.messages.join()).toContain(gap);
 });
 
 test('barcodes and their removal stay with their unit until the card is saved', async () => {
   const box = stored('KRT-001').m_birimler;
   const { line, save } = await openCard({ mod: 'Modify', data: stock('KRT-001') });
   const remove: Work = async form => {
-    form.tabLines('m_barkodlar').remove(form.tabLines('m_barkodlar').list[0]!.id);
+    form.lineList('m_barkodlar').remove(form.lineList('m_barkodlar').list[0]!.id);
     return true;
   };
   await line('m_birimler', 0, addBarcode(), fill({ barkod: 'A1' }));
@@ -237,10 +237,10 @@ test('another main category empties those below the one before', async () => {
   await line('m_kategoriler', undefined, async category => {
     category.setAsUser(level(1), { _key: 5 });
     category.setAsUser(level(2), { _key: 6 });
-    await category.settle();
+    await category.waitForRules();
     expect(category.values[level(2)]).toEqual({ _key: 6 });
     category.setAsUser(level(1), { _key: 7 });
-    await category.settle();
+    await category.waitForRules();
     return true;
   });
   const [category] = form.lines('m_kategoriler');

@@ -47,7 +47,7 @@ export const Scf2101Kategoriler = defineLineForm({
     }),
   ),
   saveChecks: [
-    'must',
+    'requiredFields',
     form => {
       const has = (n: number) => hasKey(keyOf(form.values[level(n)]));
       const gap = LEVELS.find(n => n < 6 && !has(n) && has(n + 1));

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import type { ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { done } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
 import type { FormTarget, LiveForm, Values } from '@/framework/form/types';
 import { fetchWarehouseGroups, type WarehouseGroup, warehouseChoices } from '@/framework/list/commonOptions';
@@ -40,12 +40,12 @@ async function read({ row, screenParams }: FormTarget, call: ServerCall) {
   const chosen = query._key_sis_depo ?? query._key_sis_depofiltre;
   const [status, card] = await Promise.all([
     // Without a warehouse the server would add up those that the user may not see.
-    chosen ? call(STATUS, { params: query, key }) : done({}),
-    row.card ? done(row.card) : call('scf_stokkart_getir', { key }),
+    chosen ? call(STATUS, { params: query, key }) : createDoneOutcome({}),
+    row.card ? createDoneOutcome(row.card) : call('scf_stokkart_getir', { key }),
   ]);
   if (status.state !== 'done') return status;
   const more = { $query: query, $card: resultOf(card) };
-  return done({ ...status.reply.result, ...more, $warehouse: row.warehouse });
+  return createDoneOutcome({ ...status.reply.result, ...more, $warehouse: row.warehouse });
 }
 
 function Options({ query, close }: { query: Query; close: (query?: Values) => void }) {

@@ -53,7 +53,7 @@ export const Scf2361SayimFisiEkle = defineForm({
   saveChecks: [
     form => (form.values.fisno ? undefined : 'Fiş numarası girmelisiniz!'),
     form => (form.values.aciklama ? undefined : 'Açıklama girmelisiniz!'),
-    'must',
+    'requiredFields',
   ],
   prepareBody: ({ _key_sis_ust_islem_turu: operation, ...kart }) => ({
     ...kart,

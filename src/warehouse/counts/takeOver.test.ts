@@ -1,5 +1,5 @@
 import type { CallOutcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { OpenCount } from './openCount';
 import { takeOver } from './takeOver';
 
@@ -22,7 +22,7 @@ function hall(times = 1, isHeard = true) {
     for (const stock of ['tea', 'salt', 'rice'] as const) own[stock] += times * theirs[stock];
     return isHeard ? { state: 'done', reply: { code: 200, msg: 'Aktarıldı.' } } : { state: 'unknown' };
   };
-  const app = testIo({ replies: { scf_sayimfisi_depo_sayimi_aktar: transfer } });
+  const app = createTestServices({ replies: { scf_sayimfisi_depo_sayimi_aktar: transfer } });
   return {
     own,
     io: app,
@@ -34,10 +34,10 @@ function hall(times = 1, isHeard = true) {
 test('a count is taken over twice only if somebody wants that, also after a line was mended', async () => {
   const { own, take, io: app } = hall();
   expect(await take()).toBe(true);
-  expect(app.asked).toEqual([]);
+  expect(app.questionTitles).toEqual([]);
   own.salt = 2;
   expect(await take()).toBe(false);
-  expect(app.asked).toEqual(['Kalemler Zaten Var']);
+  expect(app.questionTitles).toEqual(['Kalemler Zaten Var']);
   expect(app.calls).toHaveLength(1);
 });
 
@@ -49,13 +49,13 @@ test.each([
 ])('carried out %d times, answered: %s', async (times, isHeard, isDone, told) => {
   const { take, io: app } = hall(times, isHeard);
   expect(await take()).toBe(isDone);
-  expect([...app.said, ...app.asked].join()).toContain(told);
+  expect([...app.messages, ...app.questionTitles].join()).toContain(told);
 });
 
 test('a count of another warehouse comes in only if somebody wants that', async () => {
   const { count, take, io: app } = hall();
   count.slip.set({ _key_sis_depo: { _key: 1n, depoadi: 'Mağaza' } });
   expect(await take({ _key_sis_depo: 2n, depoadi: 'Merkez Depo' })).toBe(false);
-  expect([app.asked, app.calls]).toEqual([['Uyarı!'], []]);
+  expect([app.questionTitles, app.calls]).toEqual([['Uyarı!'], []]);
   expect(await take({ _key_sis_depo: 1n })).toBe(true);
 });

@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
-import { field, isSame, valueName } from '@/framework/form/template';
+import { field, isSameFieldValue, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 
 /** One number after the other is picked, mended and saved, without going back to the list. */
@@ -10,7 +10,7 @@ const quick = ({ screenParams }: Pick<Form, 'screenParams'>): 'S' | 'L' | undefi
 /** Something else than which number it is about. */
 const isChanged = ({ mode, values, record }: Form): boolean =>
   mode === 'Modify' &&
-  Object.keys(values).some(name => name !== '$secilen' && !isSame(values[name], record[name]));
+  Object.keys(values).some(name => name !== '$secilen' && !isSameFieldValue(values[name], record[name]));
 
 const KINDS = { S: 'Seri Numarası', L: 'Lot Numarası' };
 
@@ -56,7 +56,7 @@ export const Scf2401 = defineForm({
       run: (form, app, { row }) =>
         row && {
           recordToLoad: row,
-          async valuesToStay() {
+          async askToStay() {
             const text = 'Yaptığınız değişiklikler kaydedilmedi. Diğer numaraya geçilsin mi?';
             const isFree =
               !isChanged(form) ||
@@ -70,6 +70,6 @@ export const Scf2401 = defineForm({
     const done = form.isCopy ? 'kopyalanmıştır' : form.mode === 'New' ? 'eklenmiştir' : 'değiştirilmiştir';
     const words = ['numaralı', 'Seri-Lot', done].map(word => translate._(word));
     app.showMessage(`<<${form.values.numarasi}>> ${words.join(' ')}`, 'Success');
-    return quick(form) ? 'next' : undefined;
+    return quick(form) ? 'newRecord' : undefined;
   },
 });

@@ -1,5 +1,5 @@
 import { OpenForm } from '@/framework/form/open';
-import { testIo } from '@/framework/form/testing';
+import { createTestServices } from '@/framework/form/testing';
 import { Scf2401 } from './Scf2401';
 
 /** A busy machine takes longer to open the next number. */
@@ -20,7 +20,7 @@ test.each([
 ])(
   'another number is scanned before the first one is saved, and the user says %s',
   async (said, number, note) => {
-    const app = testIo({
+    const app = createTestServices({
       answers: { 'Değişiklik Kaydedilmedi': said },
       replies: {
         sis_dinamik_ekran_getir: [
@@ -46,7 +46,7 @@ test.each([
     };
     await open.load();
     await scan(1);
-    expect(app.asked).toEqual([]);
+    expect(app.questionTitles).toEqual([]);
     open.form!.setAsUser('aciklama', 'çizik');
     await scan(2);
     expect(open.form!.values).toMatchObject({

@@ -228,7 +228,7 @@ export const Scf2751 = defineForm({
     { on: 'press:hesapla', run: press },
     {
       on: [LINES, 'miktar', 'fiyatyuzde'],
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run(form) {
         const price =
           form.lines(LINES).length &&
@@ -272,7 +272,7 @@ export const Scf2751 = defineForm({
     },
   ],
   saveChecks: [
-    'must',
+    'requiredFields',
     form =>
       form.lines(LINES).length &&
       (form.values.$hesaplanan ?? keyText(keyOf(form.record._key_scf_stokkart))) !==
@@ -330,7 +330,7 @@ export const Scf2751Kalemler = defineLineForm({
     rateOf('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today }),
     {
       on: ['birimfiyati', 'dovizkuru'],
-      runsFor: 'form',
+      alsoRunsFor: 'form',
       run(form) {
         const local = toBigOrZero(form.values.birimfiyati).times(toBigOrZero(form.values.dovizkuru));
         return {

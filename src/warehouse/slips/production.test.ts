@@ -2,7 +2,7 @@ import { servicesForForm } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { type Surroundings, testIo } from '@/framework/form/testing';
+import { createTestServices, type TestSetup } from '@/framework/form/testing';
 import { asked } from '@/framework/question/testing';
 import { track } from '@/ui/lookup/lookup';
 import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
@@ -34,9 +34,9 @@ const pages = [
 
 async function open(
   computed?: object,
-  { mod = 'Modify', ...around }: Surroundings & { mod?: 'New' | 'Modify' } = {},
+  { mod = 'Modify', ...around }: TestSetup & { mod?: 'New' | 'Modify' } = {},
 ) {
-  const app = testIo({
+  const app = createTestServices({
     ...around,
     replies: {
       sis_dinamik_ekran_getir: pages,
@@ -55,10 +55,10 @@ async function open(
   });
   const form = new OpenForm(Scf2751.def, { mod, data: { _key: 1 } }, app, () => {});
   await form.load();
-  await form.form!.settle();
+  await form.form!.waitForRules();
   return { open: form, form: form.form!, io: app };
 }
-const sent = (app: ReturnType<typeof testIo>) =>
+const sent = (app: ReturnType<typeof createTestServices>) =>
   app.calls.find(call => /_(guncelle|ekle)$/.test(call.method))?.args.kart;
 
 test('the price of one piece holds what is lost and the percentage', () => {
@@ -70,7 +70,7 @@ test('the price of one piece holds what is lost and the percentage', () => {
 test('materials stay when the server does not work them out', async () => {
   const { open: slip, form, io: app } = await open();
   form.emit('press:hesapla');
-  await form.settle();
+  await form.waitForRules();
   await slip.save();
   expect(sent(app).m_kalemler).toHaveLength(1);
 });
@@ -78,16 +78,16 @@ test('materials stay when the server does not work them out', async () => {
 test('whoever has the materials worked out reads what came of it, wherever he looks', async () => {
   const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }, { tutari: '2' }] });
   form.emit('press:hesapla');
-  await form.settle();
-  expect(app.said.join()).toMatch(/^2 malzeme hesaplandı. Birim fiyat: \d/);
+  await form.waitForRules();
+  expect(app.messages.join()).toMatch(/^2 malzeme hesaplandı. Birim fiyat: \d/);
 });
 
 test('who may see no amounts isn’t told what the materials were bought for', async () => {
   const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { rights: [] });
   form.emit('press:hesapla');
-  await form.settle();
-  expect(app.said).toEqual(['1 malzeme hesaplandı.']);
-  expect(form.secretIn('m_kalemler')).toContain('tutari');
+  await form.waitForRules();
+  expect(app.messages).toEqual(['1 malzeme hesaplandı.']);
+  expect(form.hiddenLineFields('m_kalemler')).toContain('tutari');
   expect(form.shownFields.map(field => field.fieldname).join()).not.toContain('hesaplananfiyat');
 });
 
@@ -97,9 +97,9 @@ test('whoever has them worked out while the code of the product is still looked 
   const found = track(Promise.resolve().then(() => form.setAsUser('_key_scf_stokkart', { _key: 8 })));
   form.emit('press:hesapla');
   await found;
-  await form.waiting.until(calls => !calls);
-  await form.settle();
-  expect(app.said.join()).toMatch(/^1 malzeme hesaplandı/);
+  await form.pendingCallCount.until(calls => !calls);
+  await form.waitForRules();
+  expect(app.messages.join()).toMatch(/^1 malzeme hesaplandı/);
 });
 
 test('a button works while the slip’s number is still being drawn', async () => {
@@ -107,8 +107,8 @@ test('a button works while the slip’s number is still being drawn', async () =
   const number = Promise.withResolvers<void>();
   void track(number.promise, Number.POSITIVE_INFINITY);
   form.emit('press:hesapla');
-  await form.settle();
-  expect(app.said.join()).toMatch(/^1 malzeme hesaplandı/);
+  await form.waitForRules();
+  expect(app.messages.join()).toMatch(/^1 malzeme hesaplandı/);
   number.resolve();
 });
 
@@ -157,17 +157,17 @@ test.each(['before', 'after'])('boxes chosen %s another material are boxes of th
 test('the code on a box means boxes, and takes away the codes before it that were none', async () => {
   const { form, io: app } = await open(undefined, { mod: 'New' });
   for (const no of ['?', 'box']) {
-    form.scans.add('multi_barcode', { no });
-    await form.settle();
+    form.scanQueue.add('multi_barcode', { no });
+    await form.waitForRules();
   }
   expect(form.values).toMatchObject({ _key_scf_stokkart: { _key: 8 }, _key_scf_stokkart_birimleri: 71 });
-  expect(app.said).toEqual(['Barkod bulunamadı']);
-  expect(form.scans.codes.get()).toEqual([]);
+  expect(app.messages).toEqual(['Barkod bulunamadı']);
+  expect(form.scanQueue.codes.get()).toEqual([]);
 });
 
 test('another product that is scanned brings its materials along, as one that is typed does', async () => {
   const { open: slip, form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] });
-  form.scans.add('multi_barcode', { no: 'box' });
+  form.scanQueue.add('multi_barcode', { no: 'box' });
   await slip.save();
   expect(sent(app)).toMatchObject({ _key_scf_stokkart: 8, m_kalemler: [{ tutari: '6' }] });
 });
@@ -182,7 +182,7 @@ test('a new slip takes its materials along, also when nobody pressed "Hesapla"',
   };
   expect(sent(await enter({ m_kalemler: [{ tutari: '6' }] })).m_kalemler).toHaveLength(1);
   const without = await enter();
-  expect(without.asked).toContain('Malzeme Yok');
+  expect(without.questionTitles).toContain('Malzeme Yok');
   expect(sent(without)).toBeUndefined();
 });
 
@@ -219,7 +219,7 @@ test('materials worked out for pieces are not stored with as many boxes, nor tho
     const { open: slip, form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
     form.setAsUser(name, value);
     await slip.save();
-    expect(app.asked).toContain(title);
+    expect(app.questionTitles).toContain(title);
     expect(sent(app).m_kalemler).toMatchObject([{ tutari: '6' }]);
   }
 });
@@ -245,33 +245,33 @@ test('whoever saves another quantity, or a copy with it, reads of what it is', a
 test('the price of one piece follows a corrected line and the percentage; "Hesapla" asks before it takes the correction away', async () => {
   const answers: Record<string, string> = { Hesapla: 'Vazgeç' };
   const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
-  const lines = form.tabLines('m_kalemler');
+  const lines = form.lineList('m_kalemler');
   lines.change(lines.list[0]!.id, { values: { ...line, tutari: '50' }, names: ['tutari'] });
-  form.touch('m_kalemler');
-  await form.settle();
+  form.markAsChanged('m_kalemler');
+  await form.waitForRules();
   expect(form.values.hesaplananfiyat).toBe('27.5');
   form.setAsUser('fiyatyuzde', '20');
-  await form.settle();
+  await form.waitForRules();
   expect(form.values.hesaplananfiyat).toBe('33');
   form.emit('press:hesapla');
-  await form.settle();
+  await form.waitForRules();
   expect(app.calls.filter(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')).toEqual([]);
   answers.Hesapla = 'Hesapla';
   form.emit('press:hesapla');
-  await form.settle();
+  await form.waitForRules();
   expect(form.lines('m_kalemler')).toMatchObject([{ tutari: '6' }]);
 });
 
 test('price and rate give one amount, whichever is typed; a price of 0 counts, and opening changes nothing', async () => {
-  const app = testIo({ replies: { scf_stokkart_birimleri_listele: [] } });
+  const app = createTestServices({ replies: { scf_stokkart_birimleri_listele: [] } });
   const form = new FormModel(
     Scf2751Kalemler.line,
     { mode: 'Modify', record: line, pages: [{ ...pages[1]!, pagetype: 'Normal', tagname: undefined }] },
     app.userSettings(),
     model => servicesForForm(app, model),
   );
-  await form.begin();
-  await form.settle();
+  await form.runOpeningRules();
+  await form.waitForRules();
   expect(form.values).toMatchObject({ dovizkuru: '30', tutari: '100' });
   for (const [name, value, tutari] of [
     ['birimfiyati', '2.5', '300'],
@@ -279,7 +279,7 @@ test('price and rate give one amount, whichever is typed; a price of 0 counts, a
     ['birimfiyati', '0', '0'],
   ] as const) {
     form.setAsUser(name, value);
-    await form.settle();
+    await form.waitForRules();
     expect(form.values.tutari).toBe(tutari);
   }
 });
