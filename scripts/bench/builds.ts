@@ -66,6 +66,6 @@ export const More${at} = defineList<any>({
     (_, at) => `  More${at}: () => import('./screen${at}').then(m => m.More${at}),`,
   );
   files['more.ts'] =
-    `import type { ScreenTable } from '@/core/registry';\nexport const more: ScreenTable = {\n${rows.join('\n')}\n};`;
+    `import type { ScreenTable } from '@/core/screenRegistry';\nexport const more: ScreenTable = {\n${rows.join('\n')}\n};`;
   return files;
 }
