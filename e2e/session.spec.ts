@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test';
-import { polyfills } from '../src/platform/supplied.ts';
+import { polyfills } from '@/platform/polyfills.ts';
 import { type App, expect, test } from './app.ts';
 import { untilKept } from './roads.ts';
 

@@ -9,7 +9,7 @@ import { NuvScreenWrapper } from '@/shell/NuvScreenWrapper';
 import { ScreenFailed, ScreenLoading } from '@/shell/ScreenState';
 import { screens as shell } from '@/shell/screens';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
-import { installDeveloperTools } from '@/ui/kitpage/development';
+import { installDeveloperTools } from '@/ui/showcase/developerTools';
 import { appinfo } from './core/appinfo';
 import { infoPanel } from './core/infoPanel';
 import {

@@ -13,7 +13,7 @@ import { declaredScreens } from '../demo-server/declared.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),

@@ -22,7 +22,7 @@ import { OpenCount } from '@/warehouse/counts/openCount';
 import { ODD } from '../demo-server/odd.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),

@@ -20,7 +20,7 @@ import type { Fault } from '../demo-server/switches.ts';
 import { aMinutePasses, clockOfTests, company, savingDays, secondsPass } from '../demo-server/testing.ts';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),

@@ -1,4 +1,4 @@
-import './platform/supplied';
+import './platform/polyfills';
 import { registerRootComponent } from 'expo';
 import { App } from './App';
 

@@ -37,8 +37,8 @@ import { ANYWHERE, HANDED, Names, SERVER } from '../demo-server/noted.ts';
 import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
 
-jest.mock('@/ui/photos/choosePhoto', () => ({
-  ...jest.requireActual('@/ui/photos/choosePhoto'),
+jest.mock('@/ui/photos/pickPhotos', () => ({
+  ...jest.requireActual('@/ui/photos/pickPhotos'),
   askPhotoSource: async () => 'gallery',
   pickPhotoFiles: async () => [{ name: 'a.jpg', type: 'image/jpeg', size: 1, base64: 'AA==' }],
 }));

@@ -15,7 +15,7 @@ import { OpenService } from '@/service/form/openService';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (app: AppServices) => T) {
   const app = createTestServices();

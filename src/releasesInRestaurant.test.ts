@@ -32,7 +32,7 @@ import { withOrders } from '@/restaurant/tables/tables';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),

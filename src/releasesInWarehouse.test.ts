@@ -15,7 +15,7 @@ import { type Slip, searchOf } from '@/shelves/slips/slip';
 import { OpenCount } from '@/warehouse/counts/openCount';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const never = new Promise<never>(() => {});
 const stock = (code: string): Row => there.find('scf_stokkart', 'stokkartkodu', code) as Row;

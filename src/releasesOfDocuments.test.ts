@@ -17,7 +17,7 @@ import { detailName } from '@/framework/session/lineInfo';
 import { OpenMail } from '@/reports/mail/openMail';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const mockAsk = jest.fn();
 jest.mock('@/ui/dialogs/dialogs', () => ({

@@ -14,7 +14,7 @@ import { Scf2101Birimler } from '@/stock/cards/cardLines';
 import { Scf2101 } from '@/stock/cards/Scf2101';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 async function opened(
   def: FormDefinition,

@@ -28,7 +28,7 @@ import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../demo-server/opened.ts';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   isHasNetwork: async () => true,

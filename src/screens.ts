@@ -8,7 +8,7 @@ import './framework/records/documentList';
 import './framework/records/records';
 import './framework/session/SessionLines';
 import './framework/session/sessionRecord';
-import './ui/files/output';
+import './ui/files/printouts';
 
 /** Every area has a table of contents, `<area>/screens.ts`, with its screens' registered names. All are found here. */
 const found = require.context('.', true, /^\.\/\w+\/screens\.ts$/);

@@ -1,6 +1,6 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { withRequiredData } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = {
   Scf1100: () => import('./list/Scf1100').then(m => m.Scf1100),

@@ -15,14 +15,14 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Failed } from '@/shell/ScreenState';
-import { BottomBarButton } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet, pickOptions, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { NuvSlider } from '@/ui/fields/NuvSlider';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { useHasLittleHeight } from '@/ui/page/columns';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { DayPicker } from './DayPicker';
 import {

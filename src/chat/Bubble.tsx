@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { ChatText } from '@/shell/ChatText';
 import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
-import { type Attachment, attachments } from '@/ui/files/attachment';
+import { type Attachment, attachments } from '@/ui/files/attachments';
 import { type ChatMessageItem, isLost, NOT_LOADED } from './messages';
 import { Portrait } from './Portrait';
 import type { Talk } from './talk';

@@ -29,7 +29,7 @@ import { askUser, DialogBox, openDialog, pickOption, showWarningDialog } from '@
 import { hasMouse } from '@/ui/fields/shown';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { pickPhotoFiles } from '@/ui/photos/choosePhoto';
+import { pickPhotoFiles } from '@/ui/photos/pickPhotos';
 import { Bubble } from './Bubble';
 import { type ChatMessageItem, isLost, mayDelete, mayWrite } from './messages';
 import { PresenceDot } from './presence';

@@ -1,7 +1,7 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
 import { zxcommon } from '@/core/zxcommon';
-import { withRequiredData } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = withRequiredData(userRecord, {
   Sis5500: () => import('./Sis5500').then(m => m.Sis5500),

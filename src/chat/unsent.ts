@@ -1,5 +1,5 @@
 import { Folder } from '@/framework/kept/folder';
-import { nameLocks } from '@/platform/claim';
+import { nameLocks } from '@/platform/nameLocks';
 import type { ChatMessageItem } from './messages';
 
 /** Colleagues write to each other whichever company they work in. */

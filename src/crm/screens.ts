@@ -1,6 +1,6 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { withRequiredData } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = {
   Crm1120: () => import('./definitions').then(m => m.Crm1120),

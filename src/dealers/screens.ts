@@ -1,7 +1,7 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
 import { zxcommon } from '@/core/zxcommon';
-import { withRequiredData } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = {
   Nuv0100: () => import('./Nuv0100').then(m => m.Nuv0100),

@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Member, serverOf } from './member';
 

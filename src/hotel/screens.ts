@@ -1,6 +1,6 @@
 import { dailyRates } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { withRequiredData } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = {
   Ote1000: () => import('./reservations/Ote1000').then(m => m.Ote1000),

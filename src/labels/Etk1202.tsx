@@ -19,7 +19,7 @@ import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { printouts } from '@/ui/files/output';
+import { printouts } from '@/ui/files/printouts';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';

@@ -13,7 +13,7 @@ import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { numberFor, type Recipient, smsNumber, typedNumber } from './number';

@@ -1,7 +1,7 @@
 import { hmac } from '@noble/hashes/hmac.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
-import { runInDatabase } from './database';
+import { runInDatabase } from './browserDatabase';
 
 const SECRET_NAME = 'secret';
 

@@ -1,7 +1,7 @@
 import * as ImagePicker from 'expo-image-picker';
 import { Platform } from 'react-native';
 import { files, type PickedFile } from './files';
-import { shrinkImage } from './shrink';
+import { shrinkImage } from './shrinkImage';
 
 /** A picture as the library or the camera hands it over. */
 export type PickedImage = Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' | 'mimeType'>;

@@ -1,4 +1,4 @@
-import { runInDatabase } from './database';
+import { runInDatabase } from './browserDatabase';
 
 const KEY_PREFIX = 'text.';
 

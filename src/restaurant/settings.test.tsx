@@ -10,7 +10,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { createTestServices } from '@/framework/form/testing';
-import { paymentTerminal } from '@/platform/terminal';
+import { paymentTerminal } from '@/platform/paymentTerminal';
 import { company } from '../../demo-server/testing.ts';
 import { Deliveries } from './delivery/deliveries';
 import { Products } from './delivery/Products';
@@ -30,7 +30,7 @@ import { takeReceipt } from './payment/receipt';
 import { openBill, pay, restIn, waysOf } from './payment/ways';
 import { openHalls } from './tables/tables';
 
-jest.mock('@/platform/terminal', () => ({
+jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: {
     requestPayment: jest.fn(),
     readAnswer: async () => undefined,

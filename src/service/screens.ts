@@ -1,6 +1,6 @@
 import { userRecord } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { withRequiredData } from '@/ui/page/waitingFor';
+import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = withRequiredData(userRecord, {
   Shy1000: () => import('./list/Shy1000').then(m => m.Shy1000),

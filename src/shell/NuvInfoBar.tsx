@@ -10,8 +10,8 @@ import { navigation, route } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
+import { useBottomBarContent } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';
-import { useBottomBarContent } from '@/ui/buttons/InBar';
 import { NewRelease } from './AppUpdate';
 import { openSettings } from './settingsActions';
 

@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { useLongWait } from '@/ui/page/Awaited';
+import { useLongWait } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 

@@ -2,10 +2,10 @@ import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   NuvCamera: () => import('./photos/NuvCamera').then(m => m.NuvCamera),
-  NuvDynamicPage: () => import('./kitpage/NuvDynamicPage').then(m => m.NuvDynamicPage),
+  NuvDynamicPage: () => import('./showcase/NuvDynamicPage').then(m => m.NuvDynamicPage),
   NuvImagePreview: () => import('./photos/NuvImagePreview').then(m => m.NuvImagePreview),
-  NuvKit: () => import('./kitpage/KitPage').then(m => m.ControlShowcase),
+  NuvKit: () => import('./showcase/ControlShowcase').then(m => m.ControlShowcase),
   NuvMap: () => import('./map/NuvMap').then(m => m.NuvMap),
   NuvSpinnerWithoutModal: () => import('./page/NuvSpinner').then(m => m.NuvSpinnerWithoutModal),
-  Sis5501Dosya: () => import('./files/Sis5501Dosya').then(m => m.PdfAttachment),
+  Sis5501Dosya: () => import('./files/PdfAttachment').then(m => m.PdfAttachment),
 };

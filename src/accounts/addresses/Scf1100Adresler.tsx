@@ -16,8 +16,8 @@ import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { MapArea } from '@/ui/map/MapArea';
-import { type Region, regionAround } from '@/ui/map/place';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { type Region, regionAround } from '@/ui/map/mapState';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Address, appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
 

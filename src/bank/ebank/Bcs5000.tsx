@@ -12,12 +12,12 @@ import { failureReason, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { Failed } from '@/shell/ScreenState';
+import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';
-import { BottomBarButton } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import {
   accountBalance,

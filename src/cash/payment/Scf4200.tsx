@@ -9,7 +9,7 @@ import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumber } from '@/ui/dialogs/dialogs';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { KURUS, Payment, type PaymentProps } from './payment';
 import type { Box } from './split';

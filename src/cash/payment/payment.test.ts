@@ -7,12 +7,12 @@ import { createTestServices, type TestSetup } from '@/framework/form/testing';
 import { sales } from '@/framework/payment/sales';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
+import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
-import { paymentTerminal } from '@/platform/terminal';
 import { Payment, type PaymentProps } from './payment';
 import type { Box } from './split';
 
-jest.mock('@/platform/terminal', () => ({
+jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
 }));
 const sell = jest.mocked(paymentTerminal.requestPayment);

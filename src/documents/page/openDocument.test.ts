@@ -54,7 +54,7 @@ async function kept(any: boolean): Promise<void> {
 const device = ({ draft }: any): Promise<void> => draft.waitUntilWritten();
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const there = company();
 /** @param results what the company has set up otherwise, by method */

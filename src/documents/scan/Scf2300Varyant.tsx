@@ -16,8 +16,8 @@ import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { Holding, useHolding } from '@/ui/fields/editing';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import {
   type Cells,

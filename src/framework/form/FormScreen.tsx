@@ -21,13 +21,13 @@ import { type AppServices, appServices, servicesForPeriod } from '@/framework/io
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { useFirstField } from '@/shell/autoFocus';
 import { Failed } from '@/shell/ScreenState';
-import { BottomBarButton } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { finishEditing } from '@/ui/fields/editing';
 import { searches } from '@/ui/lookup/lookup';
-import { LoadingWithRetry, useLongWait } from '@/ui/page/Awaited';
 import { useHasLittleHeight } from '@/ui/page/columns';
+import { LoadingWithRetry, useLongWait } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { useMarkPageLoading } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';

@@ -1,5 +1,5 @@
 import type { ServerCall } from '@/core/webservice';
-import { printouts } from '@/ui/files/output';
+import { printouts } from '@/ui/files/printouts';
 import { printQuickly } from './quickPrint';
 import { createTestServices } from './testing';
 

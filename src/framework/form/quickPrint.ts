@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { printouts } from '@/ui/files/output';
+import { printouts } from '@/ui/files/printouts';
 import { mayRead, UNREADABLE } from '../records/amounts';
 import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';

@@ -1,5 +1,5 @@
 import { Observable } from '@/core/observable';
-import { nameLocks } from '@/platform/claim';
+import { nameLocks } from '@/platform/nameLocks';
 import { Folder } from './folder';
 
 /** So many entries are written together: a change rewrites its own part only, however long the list is. */

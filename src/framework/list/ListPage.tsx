@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { BottomBarButton } from '@/ui/buttons/InBar';
+import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { confirmDiscard } from '@/ui/dialogs/leaving';
 import { Holding, useHolding } from '@/ui/fields/editing';

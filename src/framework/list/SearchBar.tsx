@@ -9,7 +9,7 @@ import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { textsByValue } from '@/framework/list/types';
 import { choicesOfField, columnOf, type ListField, queryFields } from '@/framework/rows/listFields';
-import { keyPressTime } from '@/platform/keyTimes';
+import { keyPressTime } from '@/platform/keyPressTime';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { afterPress, pressInto } from '@/ui/fields/pressing';

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import { RecordHeading } from '@/ui/page/Whose';
+import { RecordHeading } from '@/ui/page/RecordHeading';
 import type { ListContext } from './types';
 
 /** For `top`: whose rows these are, where a list belongs to one record. */

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import type { AppServices } from '@/framework/io';
-import { paymentTerminal } from '@/platform/terminal';
+import { paymentTerminal } from '@/platform/paymentTerminal';
 import { Folder } from '../kept/folder';
 import type { Row } from '../session/editingSession';
 

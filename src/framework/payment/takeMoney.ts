@@ -6,7 +6,7 @@ import { keyText } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
-import { paymentTerminal } from '@/platform/terminal';
+import { paymentTerminal } from '@/platform/paymentTerminal';
 import type { EditingSession, Row } from '../session/editingSession';
 import { readAnswer, type SaleAnswer } from './saleMessage';
 import { paysFor, type Sale, sales } from './sales';

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { useObservable } from '@/core/observable';
-import { shrinkImage } from '@/platform/shrink';
+import { shrinkImage } from '@/platform/shrinkImage';
 import { type Photo, type PhotoOwner, photoCalls, positionsAfterSwap } from '@/ui/photos/photos';
 import { onArrival, photosToSend, waiting } from './waiting';
 

@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { printouts } from '@/ui/files/output';
+import { printouts } from '@/ui/files/printouts';
 import type { Row } from '../list/types';
 
 /** The legal picture of an electronic document: what its receiver sees. */

@@ -20,7 +20,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { BarChart } from '@/ui/charts/BarChart';
 import type { BarScales } from '@/ui/charts/bars';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { Narrowed } from './FilterMenu';
 import { type Filters, type Kind, kinds } from './kinds';

@@ -13,7 +13,7 @@ import {
 import type { ListAction, ListContext, RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { type Attachment, attachments } from '@/ui/files/attachment';
+import { type Attachment, attachments } from '@/ui/files/attachments';
 import { type StoredFile, Thumb } from './Thumb';
 
 interface FileRow extends StoredFile {

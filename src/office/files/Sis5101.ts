@@ -7,8 +7,8 @@ import type { Form, FormDefinition, FormPatch, Values } from '@/framework/form/t
 import type { AppServices } from '@/framework/io';
 import type { PickedFile } from '@/platform/files';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { attachments } from '@/ui/files/attachment';
-import { askPhotoSource, type PhotoSource, pickPhotoFiles } from '@/ui/photos/choosePhoto';
+import { attachments } from '@/ui/files/attachments';
+import { askPhotoSource, type PhotoSource, pickPhotoFiles } from '@/ui/photos/pickPhotos';
 import { FURTHER, Further, furtherOf } from './Further';
 
 const button = (message: string, title: string, icon: string, views = false) =>

@@ -5,9 +5,9 @@ import { data } from '@/core/data';
 import { type Key, keyText } from '@/core/keys';
 import { Observable, useObservable } from '@/core/observable';
 import { resultOf, webservice } from '@/core/webservice';
-import { shrinkImage } from '@/platform/shrink';
+import { shrinkImage } from '@/platform/shrinkImage';
 import { Icon } from '@/ui/buttons/Icon';
-import { viewerOf } from '@/ui/files/attachment';
+import { viewerOf } from '@/ui/files/attachments';
 
 export interface StoredFile {
   _key: Key;

@@ -6,8 +6,8 @@ import { navigation } from '@/core/navigation';
 import type { ListScreen } from '@/framework/list/defineList';
 import { fetchRows } from '@/framework/list/listService';
 import type { Row } from '@/framework/list/types';
-import { StaffCodePage } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { StaffCodePage } from '@/ui/page/StaffCodePage';
 import { arrivals } from '../movements/arrivals';
 
 /** Who works at this device now, as the list and all that is opened from it know him. */

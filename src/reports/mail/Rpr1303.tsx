@@ -13,7 +13,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { HtmlView } from '@/ui/files/HtmlView';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { OpenMail, type ReportMailParams } from './openMail';

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { Platform, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { isPinch, limitBrowserGestures, touchIn } from '@/ui/photos/fingers';
+import { isPinch, limitBrowserGestures, touchIn } from '@/ui/photos/touches';
 
 const SMALLEST = 5;
 const LARGEST = 20;

@@ -1,5 +1,5 @@
 import { Platform } from 'react-native';
-import { type Printout, printouts } from '@/ui/files/output';
+import { type Printout, printouts } from '@/ui/files/printouts';
 import type { BarAction } from './ActionBar';
 
 /** Somebody's own file, not a report. */

@@ -6,7 +6,7 @@ import { findSaveBlocker, servicesForForm } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import type { Form } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
-import { type Printout, printouts } from '@/ui/files/output';
+import { type Printout, printouts } from '@/ui/files/printouts';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { labelIn } from './entries';
 import { recipientOf, titleOf } from './mail';

@@ -2,7 +2,7 @@ import { keyText } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
-import { nameLocks } from '@/platform/claim';
+import { nameLocks } from '@/platform/nameLocks';
 import type { OrderOpening } from './dishes';
 import { Order, type Questions, type Typed } from './order';
 

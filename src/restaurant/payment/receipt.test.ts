@@ -3,12 +3,12 @@ import { data } from '@/core/data';
 import { createTestServices } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';
 import { sales } from '@/framework/payment/sales';
+import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
-import { paymentTerminal } from '@/platform/terminal';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import { Collection, type CollectionOpening } from './collection';
 
-jest.mock('@/platform/terminal', () => ({
+jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
 }));
 const sell = jest.mocked(paymentTerminal.requestPayment);

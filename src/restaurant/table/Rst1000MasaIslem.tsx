@@ -13,7 +13,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { useOpenLayers } from '@/ui/dialogs/layers';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
 import { may } from '../house/house';

@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { askToLeave } from '@/shell/confirmLeave';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { useOption } from '../options';
 import { Failed } from '../ScreenState';
 import { MenuRow, MenuSectionItem } from './MenuEntry';

@@ -5,7 +5,7 @@ import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
 
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // A browser: its network can send a call twice.
 jest.mock('@/platform/network', () => ({ systemMayResend: true }));
 

@@ -18,7 +18,7 @@ import { ScanQueue } from '@/framework/barcode/queue';
 import { playErrorSound } from '@/platform/sound';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
 import { type Amount, amountIn, inMainCurrency, reduced } from './prices';

@@ -26,7 +26,7 @@ import { decimalMark, findScannedCode } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { keyPressTime } from '@/platform/keyTimes';
+import { keyPressTime } from '@/platform/keyPressTime';
 import { estimateTextWidth } from '../page/textWidth';
 import { addCodeField } from '../scanner/hearing';
 import { type KeyStream, TypedKeys } from '../scanner/keyStream';

@@ -5,7 +5,7 @@ import { FileHelper } from '@/core/files';
 import { infoPanel } from '@/core/infoPanel';
 import { files } from '@/platform/files';
 import { NuvSpinnerWithoutModal } from '../page/NuvSpinner';
-import { Rotated } from './Turned';
+import { Rotated } from './Rotated';
 
 export interface PdfViewProps {
   /** "data:application/pdf;base64,…" */

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { canShowPdf } from '@/platform/files.web';
 import { NuvButton } from '../buttons/NuvButton';
 import type { PdfViewProps } from './PdfView';
-import { Rotated } from './Turned';
+import { Rotated } from './Rotated';
 
 /** Over the whole width: the browser's own column of small pages would take a third of a tablet from it. */
 const FIT_TO_WIDTH = '#navpanes=0&view=FitH';

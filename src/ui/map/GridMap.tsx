@@ -3,12 +3,12 @@ import { type GestureResponderEvent, Platform, Pressable, StyleSheet, Text, View
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import type { Point } from '@/platform/location';
+import { isPinch, limitBrowserGestures, touchIn } from '@/ui/photos/touches';
 import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
 import { estimateTextWidth } from '../page/textWidth';
-import { isPinch, limitBrowserGestures, touchIn } from '../photos/fingers';
 import { cities } from './cities';
-import type { MapAreaProps, Region } from './place';
+import type { MapAreaProps, Region } from './mapState';
 
 const HOLD_MS = 500;
 /** A finger is never quite still. */

@@ -3,7 +3,7 @@ import { Platform, StyleSheet } from 'react-native';
 import MapView, { Marker } from 'react-native-maps';
 import { appinfo } from '@/core/appinfo';
 import { GridMap } from './GridMap';
-import type { MapAreaProps } from './place';
+import type { MapAreaProps } from './mapState';
 
 /** Android's map ends the app when it is drawn without a key. */
 const canUseDeviceMap = Platform.OS !== 'android' || !!appinfo.apiKey;

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { appinfo } from '@/core/appinfo';
 import { loadGoogleMaps } from '@/platform/googleMaps';
 import { GridMap } from './GridMap';
-import type { MapAreaProps, Region } from './place';
+import type { MapAreaProps, Region } from './mapState';
 
 const HOLD_MS = 500;
 

@@ -6,12 +6,12 @@ import { navigation } from '@/core/navigation';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { locateDevice, type Point } from '@/platform/location';
-import type { PlaceSuggestion } from '@/platform/places';
+import type { PlaceSuggestion } from '@/platform/placeSearch';
+import { limitBrowserGestures } from '@/ui/photos/touches';
 import { NuvButton } from '../buttons/NuvButton';
 import { askUser } from '../dialogs/dialogs';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { NuvNavbar } from '../page/NuvNavbar';
-import { limitBrowserGestures } from '../photos/fingers';
 import { MapArea } from './MapArea';
 import {
   createMapState,
@@ -20,8 +20,8 @@ import {
   withDevicePosition,
   withMarkerAtDevice,
   withSearchResult,
-} from './place';
-import { fetchSuggestions } from './search';
+} from './mapState';
+import { fetchSuggestions } from './placeSuggestions';
 
 const TYPING_MS = 200;
 

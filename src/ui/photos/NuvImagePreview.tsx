@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
 import { navigation } from '@/core/navigation';
-import { type Attachment, attachments } from '../files/attachment';
+import { type Attachment, attachments } from '@/ui/files/attachments';
 import { NuvNavbar } from '../page/NuvNavbar';
-import { rotatedStyle } from './lying';
+import { rotatedStyle } from './rotatedStyle';
 import { Zoomable } from './Zoomable';
 
 interface Props {

@@ -10,8 +10,8 @@ import { translate } from '@/core/translate';
 import { files } from '@/platform/files';
 import { NuvButton } from '../buttons/NuvButton';
 import { ConfirmBar } from './ConfirmBar';
-import { rotatedStyle } from './lying';
 import type { Photo } from './photos';
+import { rotatedStyle } from './rotatedStyle';
 import { Zoomable } from './Zoomable';
 
 interface Props {

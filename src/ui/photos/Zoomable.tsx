@@ -8,7 +8,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { isPinch, limitBrowserGestures, type Touch, touchIn } from './fingers';
+import { isPinch, limitBrowserGestures, type Touch, touchIn } from './touches';
 import { limitZoom, NOT_ZOOMED, type Zoom, zoomAround } from './zoom';
 
 const DOUBLE_TAP_MS = 300;

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
-import { pickPhotos } from './choosePhoto';
 import { hasUsersPhotoAt, nextPosition, type Photo, positionsAfterSwap, sortPhotos } from './photos';
+import { pickPhotos } from './pickPhotos';
 
 jest.mock('expo-image-picker', () => ({ requestCameraPermissionsAsync: async () => {} }));
 

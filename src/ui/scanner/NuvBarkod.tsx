@@ -3,7 +3,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/infoPanel';
 import { Camera } from '@/platform/camera';
-import { keepScreenOn } from '@/platform/wake';
+import { keepScreenOn } from '@/platform/keepScreenOn';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { type Received, takeSeen, takeTyped } from './read';
 

@@ -5,9 +5,9 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
+import { limitBrowserGestures } from '@/ui/photos/touches';
 import { DialogBox, openDialog } from '../dialogs/dialogs';
 import { useTooLowForDialog } from '../page/columns';
-import { limitBrowserGestures } from '../photos/fingers';
 
 const TITLE = 'Mobil İmza';
 

@@ -21,7 +21,7 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
-import { LoadingWithRetry } from '@/ui/page/Awaited';
+import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { showQuantity } from './quantity';
 

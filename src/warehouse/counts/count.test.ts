@@ -7,7 +7,7 @@ import { OpenCount } from './openCount';
 
 jest.useFakeTimers();
 // A killed app holds no names.
-jest.mock('@/platform/claim', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const pack = { _key: 2n, miktar: '12', m_barkodlar: [{ barkod: '2100000000019', turu: 'M' }] };
 const piece = { _key: 1n, miktar: '1', m_barkodlar: [{ barkod: '8690000000012', turu: 'S' }] };

@@ -1,5 +1,5 @@
 import { loadGoogleMaps } from './googleMaps';
-import type { PlaceSuggestion } from './places';
+import type { PlaceSuggestion } from './placeSearch';
 
 /** Suggestions of the place-search service, which answers a browser only through its own script. */
 export async function searchPlaces(text: string, apiKey: string): Promise<PlaceSuggestion[]> {

@@ -6,8 +6,8 @@ import {
   withDevicePosition,
   withMarkerAtDevice,
   withSearchResult,
-} from './place';
-import { fetchSuggestions, parseCoordinates } from './search';
+} from './mapState';
+import { fetchSuggestions, parseCoordinates } from './placeSuggestions';
 
 const point = { latitude: 41.0123456, longitude: 28.9876543 };
 

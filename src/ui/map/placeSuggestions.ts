@@ -1,6 +1,6 @@
 import { appinfo } from '@/core/appinfo';
 import { normalizeForSearch } from '@/core/text';
-import { type PlaceSuggestion, searchPlaces } from '@/platform/places';
+import { type PlaceSuggestion, searchPlaces } from '@/platform/placeSearch';
 import { cities } from './cities';
 
 const COORDINATES = /^\s*(-?\d{1,2}(?:[.,]\d+)?)\s*[,;\s]\s*(-?\d{1,3}(?:[.,]\d+)?)\s*$/;

@@ -3,11 +3,11 @@ import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-n
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { Icon } from '../buttons/Icon';
-import { KeyPad } from '../buttons/KeyPad';
-import { NuvButton } from '../buttons/NuvButton';
-import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
-import { useFrontFocus, useQuietFocus, useStrayKeys } from '../scanner/useScanner';
+import { Icon } from '@/ui/buttons/Icon';
+import { KeyPad } from '@/ui/buttons/KeyPad';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { useFrontFocus, useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
 
 interface Props {
   title: string;

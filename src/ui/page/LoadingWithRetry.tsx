@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
-import { NuvButton } from '../buttons/NuvButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvSpinnerWithoutModal } from './NuvSpinner';
 
 const LONG_WAIT_MS = 5000;

@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
-import { StaffCodePage } from './CodeGate';
+import { StaffCodePage } from './StaffCodePage';
 
 test('a code typed while the one before is being refused is whole, and its turn comes', async () => {
   const asked: [code: string, answer: (left?: string) => void][] = [];

@@ -6,7 +6,7 @@ import { escapeMarkup } from '@/core/text';
 import { translate } from '@/core/translate';
 import { fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
-import { saveToCache } from './output';
+import { saveToCache } from './printouts';
 
 /** A file that somebody has attached to a record or sent. */
 export interface Attachment {

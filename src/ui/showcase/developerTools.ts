@@ -1,5 +1,5 @@
 import { DevSettings } from 'react-native';
-import { exposeScreens, openScreen } from './byName';
+import { exposeScreens, openScreen } from './exposeScreens';
 
 /** The page of all controls stands in the device's development menu. */
 export function installDeveloperTools(): void {

@@ -7,7 +7,7 @@ import { escapeMarkup, replaceTurkishCharacters } from '@/core/text';
 import { decodeBytes, fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
 import { printHtml, printPdf } from '@/platform/printers';
-import { askUser, pickOption } from '../dialogs/dialogs';
+import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 
 interface MailProposal {
   /** Addresses with commas between them. */

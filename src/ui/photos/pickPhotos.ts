@@ -9,8 +9,8 @@ import {
   readImageForUpload,
   takeImageWithCameraApp,
 } from '@/platform/images';
-import { pickOption } from '../dialogs/dialogs';
-import { waitWithProgress } from '../dialogs/during';
+import { pickOption } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/during';
 
 export const photoSources = [
   ['gallery', 'Kütüphaneden Seç', 'image-outline'],

@@ -1,4 +1,4 @@
-import { polyfills } from './supplied';
+import { polyfills } from './polyfills';
 
 const even = (value: unknown) => Number(value) % 2 === 0;
 const list = [3, 1, 4, 1, 5];

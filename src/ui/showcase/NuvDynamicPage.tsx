@@ -3,10 +3,10 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { today } from '@/core/days';
 import { navigation } from '@/core/navigation';
-import { NuvDatePicker, NuvTimePicker } from '../fields/NuvDatePicker';
-import { NuvLookup } from '../lookup/NuvLookup';
-import { NuvMultiLookup } from '../lookup/NuvMultiLookup';
-import { NuvNavbar } from '../page/NuvNavbar';
+import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
 
 const account = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu', infofields: ['unvan'] };
 const SAMPLE = { _key: '_keydefault', carikartkodu: 'carikartkodudefault', unvan: 'unvandefault' };

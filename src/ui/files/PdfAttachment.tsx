@@ -2,8 +2,8 @@ import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { Icon } from '../buttons/Icon';
-import { NuvNavbar } from '../page/NuvNavbar';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { PdfView } from './PdfView';
 
 interface Props {

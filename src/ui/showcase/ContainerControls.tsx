@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { toBig } from '@/core/numbers';
-import { NuvButton } from '../buttons/NuvButton';
-import { DialogBox, openSheet } from '../dialogs/dialogs';
-import { NuvSwitch } from '../fields/NuvSwitch';
-import { InputTable, NumberCell, TextCell } from '../page/InputTable';
-import { TabBar } from '../page/TabBar';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
+import { TabBar } from '@/ui/page/TabBar';
 
 const tabsOf = (...names: string[]) => names.map(name => ({ key: name, label: name }));
 const few = tabsOf('Genel', 'Kalemler');

@@ -1,5 +1,5 @@
 import { Platform } from 'react-native';
-import { createFileName } from './output';
+import { createFileName } from './printouts';
 
 beforeEach(() => {
   jest.replaceProperty(Platform, 'OS', 'android' as 'ios');

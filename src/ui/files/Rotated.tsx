@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { rotatedStyle } from '../photos/lying';
+import { rotatedStyle } from '@/ui/photos/rotatedStyle';
 
 /** Fills its place, whichever way the content is turned. */
 export function Rotated({ degrees, children }: { degrees: number; children: ReactNode }) {

@@ -1,5 +1,5 @@
 import { readImageForUpload } from '@/platform/images';
-import { decodeText, viewerOf } from './attachment';
+import { decodeText, viewerOf } from './attachments';
 
 test('what a file is decides who shows it, however its kind is spelled', () => {
   const shown = {

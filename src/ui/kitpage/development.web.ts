@@ -1,1 +1,0 @@
-export { exposeScreens as offerKit } from './byName';

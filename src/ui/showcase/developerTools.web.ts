@@ -1,0 +1,1 @@
+export { exposeScreens as offerKit } from './exposeScreens';
