@@ -1,5 +1,5 @@
 /** What a form has, and what its declaration names without a function. */
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { type FieldDefinition, valueName } from '@/framework/form/template';
 import type { FormBase, LineFormDefinition } from '@/framework/form/types';
 import { fieldsInDesign } from '@/framework/rows/rowDesign';

@@ -3,7 +3,7 @@
  * a misspelt name reads as "nothing there", and what is set under it goes nowhere.
  */
 import type { CallOutcome } from '@/core/webservice';
-import { FormModel } from '@/framework/form/model';
+import { FormModel } from '@/framework/form/formModel';
 import { valueName } from '@/framework/form/template';
 import type { Row } from './core.ts';
 

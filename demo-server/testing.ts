@@ -6,7 +6,7 @@ import { parseJson } from '@/core/json';
 import { normalizeReply } from '@/core/normalizeReply';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { documentSession } from '@/documents/documentSession';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import type { FormDefinition } from '@/framework/form/types';
 import { serviceSession } from '@/service/form/serviceSession';
 import { type Dice, dice } from './dice.ts';

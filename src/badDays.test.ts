@@ -2,9 +2,9 @@
 import { twoDigits } from '@/core/days';
 import { sameKey } from '@/core/keys';
 import type { CallOutcome } from '@/core/webservice';
-import { createRequestBody } from '@/framework/form/body';
-import type { FormModel } from '@/framework/form/model';
-import { type FormOpenProps, OpenForm } from '@/framework/form/open';
+import type { FormModel } from '@/framework/form/formModel';
+import { type FormOpenProps, OpenForm } from '@/framework/form/openForm';
+import { createRequestBody } from '@/framework/form/requestBody';
 import { valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';

@@ -6,7 +6,7 @@ import { savedChanges } from '@/core/savedChanges';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { OpenDocument } from '@/documents/page/openDocument';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { valueName } from '@/framework/form/template';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';

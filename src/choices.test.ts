@@ -2,7 +2,7 @@ import { data, warehouseNameWithBranch } from '@/core/data';
 import { findRowByKey, hasKey, keyOf } from '@/core/keys';
 import { shelfSlipKinds } from '@/core/methods';
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';

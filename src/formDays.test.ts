@@ -53,7 +53,7 @@ interface Paper {
   kind: Kind;
   /** Key of the stored record that is changed; none for a new one. */
   key?: unknown;
-  open: import('@/framework/form/open').OpenForm;
+  open: import('@/framework/form/openForm').OpenForm;
   isClosed: boolean;
   typed: string;
   /** The texts of lines that he has added. Of a stored one all that must stand there. */
@@ -106,7 +106,8 @@ async function walk(seed: number, where: number): Promise<void> {
 
   function launch() {
     const { call, session: userSettings, alive, fill } = phone.launch(chosen);
-    const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
+    const { OpenForm } =
+      jest.requireActual<typeof import('@/framework/form/openForm')>('@/framework/form/openForm');
     const io: AppServices = {
       ...createTestServices(),
       userSettings,

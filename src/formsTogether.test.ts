@@ -4,9 +4,9 @@
  * its rules that merging tears apart; its `whole` has to say that they belong together.
  */
 import { keyOf } from '@/core/keys';
+import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
-import { FormModel } from '@/framework/form/model';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, Values } from '@/framework/form/types';

@@ -7,10 +7,10 @@
 import { parseStored, toJson } from '@/core/json';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
+import { createFormDraft, type FormDraft, restoreFormDraft } from '@/framework/form/formDraft';
+import type { FormModel } from '@/framework/form/formModel';
 import { editLine } from '@/framework/form/formSteps';
-import { createFormDraft, type FormDraft, restoreFormDraft } from '@/framework/form/kept';
-import type { FormModel } from '@/framework/form/model';
-import { OpenForm, type SavedRecord } from '@/framework/form/open';
+import { OpenForm, type SavedRecord } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';

@@ -6,7 +6,7 @@ import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { Gts1001 } from '@/crm/tasks/Gts1001';
 import { OpenDocument } from '@/documents/page/openDocument';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';

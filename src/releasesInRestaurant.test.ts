@@ -11,7 +11,7 @@ import { createTalk, heldMessages, sendLeft } from '@/chat/talk';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { type ServerCall, webservice } from '@/core/webservice';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';

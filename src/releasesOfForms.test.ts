@@ -2,7 +2,7 @@
 import { data } from '@/core/data';
 import { registerScreens } from '@/core/screenRegistry';
 import { editLine, type LineFormParams } from '@/framework/form/formSteps';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import { appServices } from '@/framework/io';
 import { connectToScreen, rowMenuActions } from '@/framework/list/rowActions';

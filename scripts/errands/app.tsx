@@ -16,7 +16,7 @@ import { checkForNewDay } from '@/core/newDay';
 import { loadScreen, registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
 import type { FormScreen } from '@/framework/form/define';
-import type { FormOpenProps } from '@/framework/form/open';
+import type { FormOpenProps } from '@/framework/form/openForm';
 import type { FormDefinition } from '@/framework/form/types';
 import type { ListScreen } from '@/framework/list/defineList';
 import type { ListModel } from '@/framework/list/listModel';

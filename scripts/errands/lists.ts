@@ -1,7 +1,7 @@
 /** Errands for every list: all entries of its menus, and new, changed and copied records in the forms that it opens. */
 import { keyOf } from '@/core/keys';
-import type { FormModel } from '@/framework/form/model';
-import { OpenForm } from '@/framework/form/open';
+import type { FormModel } from '@/framework/form/formModel';
+import { OpenForm } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
 import { allowedActions } from '@/framework/list/standardActions';
 import {

@@ -1,8 +1,8 @@
 /** Opens, fills in and saves documents and service forms: the records whose fields and lines the server computes. */
 import { keyOf } from '@/core/keys';
 import type { OpenDocument } from '@/documents/page/openDocument';
-import type { FormModel } from '@/framework/form/model';
-import type { FormStage } from '@/framework/form/open';
+import type { FormModel } from '@/framework/form/formModel';
+import type { FormStage } from '@/framework/form/openForm';
 import { LineEditor } from '@/framework/session/lineEditor';
 import type { OpenService } from '@/service/form/openService';
 import { addNote, type DrawnScreen, drawScreen, fetchRow, type Row, wait, waitUntil } from './app';

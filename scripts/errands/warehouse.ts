@@ -2,7 +2,7 @@
 import { keyOf } from '@/core/keys';
 import { methods, shelfSlipSources } from '@/core/methods';
 import { readCode } from '@/framework/barcode/modes';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { appServices } from '@/framework/io';
 import { OpenCompletion } from '@/production/completion/openCompletion';
 import type { Ure3201 } from '@/production/completion/Ure3201';

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
+import type { FormModel } from '@/framework/form/formModel';
 import { editLine } from '@/framework/form/formSteps';
-import type { FormModel } from '@/framework/form/model';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import {
   createTestServices,

@@ -1,4 +1,4 @@
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import { Gts2001 } from './notes/Gts2001';

@@ -1,6 +1,6 @@
 import type { CallOutcome } from '@/core/webservice';
+import type { FormModel } from '@/framework/form/formModel';
 import type { LineFormParams } from '@/framework/form/formSteps';
-import type { FormModel } from '@/framework/form/model';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
@@ -68,7 +68,8 @@ async function walk(seed: number, where: number): Promise<void> {
 
   function launch() {
     const { call, session: userSettings, alive, fill } = phone.launch(chosen);
-    const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
+    const { OpenForm } =
+      jest.requireActual<typeof import('@/framework/form/openForm')>('@/framework/form/openForm');
     const { OpenLine } =
       jest.requireActual<typeof import('@/framework/form/openLine')>('@/framework/form/openLine');
     const { editLine } = jest.requireActual<typeof import('@/framework/form/formSteps')>(

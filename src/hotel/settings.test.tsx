@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';

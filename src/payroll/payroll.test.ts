@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { Big } from '@/core/numbers';
-import { createFormDraft, restoreFormDraft } from '@/framework/form/kept';
+import { createFormDraft, restoreFormDraft } from '@/framework/form/formDraft';
 import { field, page } from '@/framework/form/template';
 import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { formatDay, today } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
-import { createFormDraft, restoreFormDraft } from '@/framework/form/kept';
+import { createFormDraft, restoreFormDraft } from '@/framework/form/formDraft';
 import { OpenLine } from '@/framework/form/openLine';
 import { field, page } from '@/framework/form/template';
 import { openWithSlowRates, saveInTest } from '@/framework/form/testing';

@@ -1,6 +1,6 @@
 import type { AlertType } from '@/core/enums';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';

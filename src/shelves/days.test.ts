@@ -147,7 +147,8 @@ async function walk(seed: number, where: number): Promise<void> {
     const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
     zxcommon.getAuth = () => true;
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
-    const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
+    const { OpenForm } =
+      jest.requireActual<typeof import('@/framework/form/openForm')>('@/framework/form/openForm');
     const { Scf7101CikisFisi } =
       jest.requireActual<typeof import('./slips/Scf7101CikisFisi')>('./slips/Scf7101CikisFisi');
     const { finish } = jest.requireActual<typeof import('./slips/finish')>('./slips/finish');

@@ -1,6 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { homeCountry } from '@/framework/form/home';
+import { homeCountry } from '@/framework/form/homeCountry';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
 import type { FieldStates } from '@/framework/form/types';
 import { closed } from '@/framework/form/vouchers';

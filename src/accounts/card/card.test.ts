@@ -2,7 +2,7 @@ import { parseJson } from '@/core/json';
 import { methods } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
-import { type FormOpenProps, OpenForm } from '@/framework/form/open';
+import { type FormOpenProps, OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices, delayAnswers, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';

@@ -1,6 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { defineLineForm } from '@/framework/form/define';
-import { homeCountry } from '@/framework/form/home';
+import { homeCountry } from '@/framework/form/homeCountry';
 
 export const Scf1101Adresler = defineLineForm({
   code: 'Scf1101Adresler',

@@ -1,4 +1,4 @@
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Dag1100AdresGuncelle } from './Dag1100AdresGuncelle';

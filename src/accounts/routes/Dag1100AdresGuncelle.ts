@@ -1,7 +1,7 @@
 import { findRowByKey, hasKey, keyOf, keyText } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { createDoneOutcome } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import {
   createTestServices,

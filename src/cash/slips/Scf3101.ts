@@ -19,6 +19,7 @@ import {
   SLIP_RATE,
   sharesCurrency,
 } from '@/framework/form/rates';
+import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import type {
   FieldRule,
   FieldStates,
@@ -28,7 +29,6 @@ import type {
   Maybe,
   Values,
 } from '@/framework/form/types';
-import { skipRuleIf } from '@/framework/form/unless';
 import {
   comesIn,
   DATE_RIGHT,

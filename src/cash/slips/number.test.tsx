@@ -1,7 +1,7 @@
 import { act, render } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
 import { Fields } from '@/framework/form/Fields';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf3101 } from './Scf3101';

@@ -1,6 +1,6 @@
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import { createTestServices, openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { Form } from '@/framework/form/types';

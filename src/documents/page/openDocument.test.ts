@@ -9,7 +9,7 @@ import type { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { type CallOutcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { appServices } from '@/framework/io';
 import { detailName, lineName, lineUnits } from '@/framework/session/lineInfo';
 import { storage } from '@/platform/storage';

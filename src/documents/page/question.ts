@@ -3,7 +3,7 @@ import { hasKey, sameKey } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { booked, formatValue, NO_ACCOUNT } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
 import { isPaidLater } from '@/framework/payment/plans';

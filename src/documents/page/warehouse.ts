@@ -1,7 +1,7 @@
 import { data, withDistinctNames } from '@/core/data';
 import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { branchOrWarehouseName, choicesOf, valueName } from '@/framework/form/template';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';

@@ -21,7 +21,7 @@ import { FieldChain } from '@/ui/fields/FieldChain';
 import { optionOf } from '@/ui/fields/options';
 import { Columns } from '@/ui/page/columns';
 import { controlOf } from './controls';
-import type { FormModel } from './model';
+import type { FormModel } from './formModel';
 import { hasQuickActions, openQuickActions } from './quickActions';
 import { choicesOf, isEmptyValue, isMissingValue, valueName } from './template';
 import { useForm } from './useForm';

@@ -32,16 +32,16 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { useMarkPageLoading } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { LeadingCodes } from '../barcode/NextCodes';
+import type { CancellableCalls } from './cancellableCalls';
 import { Fields, ScrollTo } from './Fields';
+import type { FormModel } from './formModel';
 import type { OpenPage } from './formSteps';
+import type { DisplayedPage } from './formView';
 import { LineTab } from './LineTab';
-import type { FormModel } from './model';
-import { type FormOpenProps, OpenForm } from './open';
-import type { DisplayedPage } from './shown';
+import { type FormOpenProps, OpenForm } from './openForm';
 import { isEmptyValue, isMissingValue } from './template';
 import type { Form, FormAction, FormDefinition } from './types';
 import { useForm } from './useForm';
-import type { CancellableCalls } from './waits';
 
 type FormScreenProps = FormOpenProps & { componentId: string; def: FormDefinition; app?: AppServices };
 

@@ -4,8 +4,8 @@ import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NextCodes } from '../barcode/NextCodes';
 import { ActionsButton, FormOverdue, Ready } from './FormScreen';
+import type { FormModel } from './formModel';
 import type { OpenPage } from './formSteps';
-import type { FormModel } from './model';
 
 /** An opened line of a record. The record takes it over, or the user leaves it. */
 interface OpenItem extends OpenPage {

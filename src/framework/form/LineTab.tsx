@@ -12,12 +12,12 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyBeside } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
+import type { FormModel } from './formModel';
 import { editLine } from './formSteps';
 import { cardColumns, cardName, useCards } from './lineCards';
 import { isStoredOrCopied, type Line } from './lineList';
 import { showLineMenu } from './lineMenu';
 import { lineTitle } from './lineTitle';
-import type { FormModel } from './model';
 import type { Page } from './template';
 import type { LinesTab, Values } from './types';
 

@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react-native';
 import { useState } from 'react';
 import { data } from '@/core/data';
 import { controlOf } from './controls';
-import type { FormModel } from './model';
+import type { FormModel } from './formModel';
 import { field } from './template';
 
 test.each([

@@ -22,7 +22,7 @@ import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
 import { currencyBeside, isMoney } from '../records/currencies';
-import type { FormModel } from './model';
+import type { FormModel } from './formModel';
 import {
   branchOrWarehouseName,
   choicesOf,

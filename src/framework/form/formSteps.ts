@@ -4,13 +4,13 @@ import { READ_METHODS, withRetries } from '@/core/webservice';
 import type { FormServices } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import type { State } from '../kept/draft';
-import type { FormDraft } from './kept';
+import type { CancellableCalls } from './cancellableCalls';
+import type { FormDraft } from './formDraft';
+import type { FormModel } from './formModel';
 import type { LineResult } from './lineList';
 import { lineTitle } from './lineTitle';
-import type { FormModel } from './model';
 import { valueName } from './template';
 import type { FormBase } from './types';
-import type { CancellableCalls } from './waits';
 
 /** What a line form answers: the line, and what the next new one starts with. */
 export type LineAnswer = LineResult & { next?: Record<string, unknown> };

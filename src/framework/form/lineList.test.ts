@@ -1,9 +1,9 @@
 import { parseStored, toJson } from '@/core/json';
 import { Observable } from '@/core/observable';
 import type { State } from '../kept/draft';
+import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './formDraft';
 import { editLine } from './formSteps';
-import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './kept';
-import { OpenForm } from './open';
+import { OpenForm } from './openForm';
 import { OpenLine } from './openLine';
 import { redate } from './otherDay';
 import { atPar, rateOf, twoSides } from './rates';

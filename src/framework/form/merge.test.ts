@@ -1,4 +1,4 @@
-import { type FormOpenProps, OpenForm } from './open';
+import { type FormOpenProps, OpenForm } from './openForm';
 import { atRate } from './rates';
 import { field, type Page, page } from './template';
 import { askUserWith, createTestServices } from './testing';

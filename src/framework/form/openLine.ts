@@ -1,6 +1,8 @@
 import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
-import { createLineResult } from './body';
+import { CancellableCalls } from './cancellableCalls';
+import { finishRestoring, restoreFormDraft } from './formDraft';
+import { FormModel } from './formModel';
 import {
   confirmLeave,
   findSaveBlocker,
@@ -10,10 +12,8 @@ import {
   servicesForForm,
   showSaveBlocker,
 } from './formSteps';
-import { finishRestoring, restoreFormDraft } from './kept';
-import { FormModel } from './model';
+import { createLineResult } from './requestBody';
 import type { LineFormDefinition, Values } from './types';
-import { CancellableCalls } from './waits';
 
 /** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
 export class OpenLine {

@@ -3,7 +3,7 @@ import { isScreenAvailable } from '@/core/screenRegistry';
 import type { AppServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { screenOf } from '@/ui/lookup/lookup';
-import type { FormModel } from './model';
+import type { FormModel } from './formModel';
 import { type FieldDefinition, valueName } from './template';
 
 interface Entry {

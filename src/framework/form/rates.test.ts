@@ -1,6 +1,6 @@
 import { parseStored, toJson } from '@/core/json';
 import type { State } from '../kept/draft';
-import { createFormDraft, type FormDraft, restoreFormDraft } from './kept';
+import { createFormDraft, type FormDraft, restoreFormDraft } from './formDraft';
 import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
 import { field, page } from './template';
 import { openWithSlowRates, type Steps, type TestSetup } from './testing';

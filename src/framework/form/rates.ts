@@ -9,9 +9,9 @@ import {
   originsInLine,
   typedByUser,
 } from './origins';
+import { skipRuleIf } from './skipRuleIf';
 import { isSameFieldValue } from './template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Maybe, Values } from './types';
-import { skipRuleIf } from './unless';
 
 /**
  * Amounts in two currencies. What was given stays, and the other follows from it as soon as there is a rate; it makes no

@@ -14,7 +14,7 @@ import {
   warning,
 } from '../question/rules';
 import { currencyOf } from '../records/currencies';
-import type { FormModel } from './model';
+import type { FormModel } from './formModel';
 import { optionsIn, selectedKey } from './offered';
 import {
   branchOrWarehouseName,

@@ -5,10 +5,10 @@ import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';
 import { targetOf } from './controls';
+import type { FormModel } from './formModel';
 import { editLine, type LineAnswer, type LineFormParams } from './formSteps';
-import type { FormModel } from './model';
-import type { SavedRecord } from './open';
-import { OpenForm } from './open';
+import type { SavedRecord } from './openForm';
+import { OpenForm } from './openForm';
 import { OpenLine } from './openLine';
 import type { FormDefinition, LineFormDefinition, Values } from './types';
 

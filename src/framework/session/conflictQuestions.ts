@@ -1,7 +1,7 @@
 import { keyOf } from '@/core/keys';
-import { askWhoseValue } from '@/framework/form/doubts';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { selectedKey } from '@/framework/form/offered';
+import { askWhoseValue } from '@/framework/form/recordQuestions';
 import { isSameValue } from '@/framework/sending/compare';
 import { DEPENDENT_FIELDS, unitAndCurrencyOf } from './dependentFields';
 import { callWithRetry, type OpenRecord, showRefusal } from './editContext';

@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { formatValue } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
 import { isSameValue } from '@/framework/sending/compare';

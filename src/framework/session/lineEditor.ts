@@ -3,6 +3,7 @@ import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
 import type { CallOutcome } from '@/core/webservice';
+import { FormModel } from '@/framework/form/formModel';
 import {
   confirmLeave,
   findSaveBlocker,
@@ -10,7 +11,6 @@ import {
   servicesForForm,
   showSaveBlocker,
 } from '@/framework/form/formSteps';
-import { FormModel } from '@/framework/form/model';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FieldStates, Form, FormBase, Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';

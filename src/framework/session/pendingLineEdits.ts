@@ -1,7 +1,7 @@
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { nextTimestamp } from '@/core/timestamp';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import type { Values } from '@/framework/form/types';
 import type { OpenRecord } from './editContext';
 import type { LineId } from './editingSession';

@@ -1,5 +1,5 @@
 import { ScanQueue } from '@/framework/barcode/queue';
-import { FormModel } from '@/framework/form/model';
+import { FormModel } from '@/framework/form/formModel';
 import { field, page } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';

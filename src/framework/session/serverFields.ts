@@ -1,4 +1,4 @@
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import type { FieldRule, Form, Values } from '@/framework/form/types';
 import { waitForLookups } from '@/ui/lookup/lookup';
 import type { ChangeQueue } from './changeQueue';

@@ -8,6 +8,15 @@ import { savedChanges } from '@/core/savedChanges';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, type ServerCall, type WsReply } from '@/core/webservice';
+import type { FormModel } from '@/framework/form/formModel';
+import {
+  AFTER_SAVE_FAILED,
+  CURRENT_STATE_UNREADABLE,
+  type FormStage,
+  showWhenLoaded,
+} from '@/framework/form/openForm';
+import { askWhichRecord } from '@/framework/form/recordQuestions';
+import { isUnchangedSinceSent, type SentForm } from '@/framework/form/sentForm';
 import { isSameValue } from '@/framework/sending/compare';
 import { findSentRecord } from '@/framework/sending/findSentRecord';
 import {
@@ -25,7 +34,6 @@ import {
   type ScanLogEntry,
   ScanQueue,
 } from '../barcode/queue';
-import { askWhichRecord } from '../form/doubts';
 import {
   clearMessageWhenFilled,
   findInvalidField,
@@ -34,9 +42,6 @@ import {
   servicesForForm,
   showSaveBlocker,
 } from '../form/formSteps';
-import type { FormModel } from '../form/model';
-import { AFTER_SAVE_FAILED, CURRENT_STATE_UNREADABLE, type FormStage, showWhenLoaded } from '../form/open';
-import { isUnchangedSinceSent, type SentForm } from '../form/sent';
 import type { Page } from '../form/template';
 import type { Values } from '../form/types';
 import { type AppServices, servicesForPeriod } from '../io';

@@ -6,9 +6,9 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { choicesOf, field, pagesWithField, valueName } from '@/framework/form/template';
 import type { ChangedBy, FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
-import { skipRuleIf } from '@/framework/form/unless';
 import { comesIn, each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import {

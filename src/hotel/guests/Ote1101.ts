@@ -2,7 +2,7 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { homeCountry } from '@/framework/form/home';
+import { homeCountry } from '@/framework/form/homeCountry';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
 import type { FieldRule, Values } from '@/framework/form/types';
 import { closed, each } from '@/framework/form/vouchers';

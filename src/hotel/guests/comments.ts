@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay } from '@/framework/form/hotelDay';
-import { skipRuleIf } from '@/framework/form/unless';
+import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { isPlanned } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, standardRights } from '@/framework/list/standardActions';

@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { createDoneOutcome } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { Form, FormApi, FormTarget, SaveBlocker, Values, WriteCall } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';

@@ -3,7 +3,7 @@ import { formatDay } from '@/core/days';
 import { sumField } from '@/core/numbers';
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import { editLine, type LineFormParams } from '@/framework/form/formSteps';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import {
   askUserWith,
   createTestServices,

@@ -8,7 +8,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { entryOf } from '@/framework/form/offered';
-import type { SavedRecord } from '@/framework/form/open';
+import type { SavedRecord } from '@/framework/form/openForm';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';

@@ -3,7 +3,7 @@ import { data, defaultWarehouse, warehouseNameWithBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
 import { optionsIn, optionsOf, sameNamed, selectedKey, withChosen } from '@/framework/form/offered';
-import { createDoneOutcome } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { FieldRule, FormDefinition, Values } from '@/framework/form/types';
 import { yesNoChoices } from '@/framework/list/commonOptions';

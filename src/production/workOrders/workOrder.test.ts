@@ -3,7 +3,7 @@ import { correctClock } from '@/core/days';
 import { keyText, sameKey } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { editLine } from '@/framework/form/formSteps';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices, lineScreen, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';

@@ -7,7 +7,7 @@ import { useBackHandler } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut, webservice } from '@/core/webservice';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForText, askUser, pickOption } from '@/ui/dialogs/dialogs';

@@ -1,6 +1,6 @@
 import { webservice } from '@/core/webservice';
+import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
-import { FormModel } from '@/framework/form/model';
 import { field, page } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';

@@ -1,5 +1,5 @@
 import { defineLineForm } from '@/framework/form/define';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import type { LineFormDefinition } from '@/framework/form/types';
 import { filterLooks, shownEntry } from './entries';
 

@@ -1,7 +1,7 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import type { Values } from '@/framework/form/types';
 import { fieldIn, namesOf, reportOf } from './request';
 

@@ -1,5 +1,5 @@
 import { keyText } from '@/core/keys';
-import type { FormModel } from '@/framework/form/model';
+import type { FormModel } from '@/framework/form/formModel';
 import { type FieldDefinition, toServerValue, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { findByKey } from '@/ui/lookup/lookup';

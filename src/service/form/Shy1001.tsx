@@ -4,7 +4,7 @@ import { useScreenModel } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
 import { Loading, Ready } from '@/framework/form/FormScreen';
-import type { FormOpenProps } from '@/framework/form/open';
+import type { FormOpenProps } from '@/framework/form/openForm';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { Failed } from '@/shell/ScreenState';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';

@@ -13,14 +13,19 @@ import { type CallOutcome, collectTexts, failureReason, rowsOf, type WsReply } f
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type ScanFailure, textOf } from '@/framework/barcode/queue';
-import { createRequestBody } from '@/framework/form/body';
-import { resolveConflicts } from '@/framework/form/doubts';
+import {
+  createFormDraft,
+  type FormDraft,
+  finishRestoring,
+  restoreFormDraft,
+} from '@/framework/form/formDraft';
+import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
-import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from '@/framework/form/kept';
-import { FormModel } from '@/framework/form/model';
-import { ADDING_LATER_CHANGES, type FormOpenProps } from '@/framework/form/open';
+import { ADDING_LATER_CHANGES, type FormOpenProps } from '@/framework/form/openForm';
+import { resolveConflicts } from '@/framework/form/recordQuestions';
+import { createRequestBody } from '@/framework/form/requestBody';
 import { booked } from '@/framework/form/said';
-import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sent';
+import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sentForm';
 import type { Page } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
 import { type AppServices, appServices } from '@/framework/io';

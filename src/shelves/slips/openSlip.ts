@@ -13,7 +13,7 @@ import { translate } from '@/core/translate';
 import { type CallOptions, type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { askWhichRecord } from '@/framework/form/doubts';
+import { askWhichRecord } from '@/framework/form/recordQuestions';
 import { appServices, servicesForPeriod } from '@/framework/io';
 import { findSentRecord, type Table } from '@/framework/sending/findSentRecord';
 import { Marks } from '@/framework/sending/pendingRequests';

@@ -1,8 +1,8 @@
 import { parseJson } from '@/core/json';
 import type { CallOutcome } from '@/core/webservice';
+import type { FormModel } from '@/framework/form/formModel';
 import { editLine } from '@/framework/form/formSteps';
-import type { FormModel } from '@/framework/form/model';
-import { type FormOpenProps, OpenForm } from '@/framework/form/open';
+import { type FormOpenProps, OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import type { ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { createDoneOutcome } from '@/framework/form/open';
+import { createDoneOutcome } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
 import type { FormTarget, LiveForm, Values } from '@/framework/form/types';
 import { fetchWarehouseGroups, type WarehouseGroup, warehouseChoices } from '@/framework/list/commonOptions';

@@ -1,4 +1,4 @@
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import { Scf2401 } from './Scf2401';
 

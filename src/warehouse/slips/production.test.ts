@@ -1,6 +1,6 @@
+import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
-import { FormModel } from '@/framework/form/model';
-import { OpenForm } from '@/framework/form/open';
+import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import { createTestServices, type TestSetup } from '@/framework/form/testing';
 import { asked } from '@/framework/question/testing';

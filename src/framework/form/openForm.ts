@@ -19,6 +19,14 @@ import {
   type WsReply,
 } from '@/core/webservice';
 import { type AppServices, servicesForPeriod } from '@/framework/io';
+import { Draft, type State } from '@/framework/kept/draft';
+import { offerDrafts, settleDraftOnClose, showMayBeSaved, showStorageState } from '@/framework/kept/offer';
+import { SAVE_QUESTION, SaveConfirmation } from '@/framework/question/consent';
+import {
+  type ConfirmationLine,
+  collectConfirmationLines,
+  confirmationTexts,
+} from '@/framework/question/rules';
 import {
   failureText,
   newsOf,
@@ -27,12 +35,9 @@ import {
   sendOnce,
 } from '@/framework/sending/sendOnce';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
-import { Draft, type State } from '../kept/draft';
-import { offerDrafts, settleDraftOnClose, showMayBeSaved, showStorageState } from '../kept/offer';
-import { SAVE_QUESTION, SaveConfirmation } from '../question/consent';
-import { type ConfirmationLine, collectConfirmationLines, confirmationTexts } from '../question/rules';
-import { createRequestBody } from './body';
-import { askToOpenDuplicates, askWhichRecord, recordName, resolveConflicts } from './doubts';
+import { CancellableCalls } from './cancellableCalls';
+import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './formDraft';
+import { FormModel } from './formModel';
 import {
   confirmLeave,
   findInvalidField,
@@ -41,8 +46,8 @@ import {
   servicesForForm,
   showSaveBlocker,
 } from './formSteps';
-import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './kept';
-import { FormModel } from './model';
+import { askToOpenDuplicates, askWhichRecord, recordName, resolveConflicts } from './recordQuestions';
+import { createRequestBody } from './requestBody';
 import { factsOf } from './said';
 import {
   createDraftOfLaterChanges,
@@ -52,10 +57,9 @@ import {
   isUnchangedSinceSent,
   methodStem,
   type SentForm,
-} from './sent';
+} from './sentForm';
 import { numberSeriesOf, type Page, valueName } from './template';
 import type { FormApi, FormDefinition, FormTarget, Maybe, Values, WriteCall } from './types';
-import { CancellableCalls } from './waits';
 
 /** What a list, the menu or another form hands over. */
 export interface FormOpenProps {

@@ -1,6 +1,6 @@
 import type { Draft } from '@/framework/kept/draft';
 import { defineForm } from './define';
-import { OpenForm } from './open';
+import { OpenForm } from './openForm';
 import { field, type Page, page } from './template';
 import { createTestServices, type TestSetup } from './testing';
 import type { Values } from './types';

@@ -1,14 +1,14 @@
 import { toJson } from '@/core/json';
 import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
 import { resultOf, type ServerCall } from '@/core/webservice';
+import type { State } from '@/framework/kept/draft';
 import { isChangedTo, isLike, isSameValue } from '@/framework/sending/compare';
 import { findSentRecord, NOBODY, noneOf } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
-import type { State } from '../kept/draft';
-import { createRequestBody } from './body';
-import { createFormDraft, type FormDraft } from './kept';
+import { createFormDraft, type FormDraft } from './formDraft';
+import type { FormModel } from './formModel';
 import { type DraftLine, type DraftLines, mapTabs } from './lineList';
-import type { FormModel } from './model';
+import { createRequestBody } from './requestBody';
 import type { FormApi, FormTarget, LinesTab, Values } from './types';
 
 /** What a change did to the lines of one tab. */

@@ -3,15 +3,15 @@ import { formatNumber } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
+import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import type { AppServices, UserSettings } from '@/framework/io';
 import { isSameValue } from '@/framework/sending/compare';
 import { lookupsBefore, UNRESOLVED } from '@/ui/lookup/lookup';
 import type { Sought } from '@/ui/lookup/NuvLookup';
-import { type ScanEntry, ScanQueue } from '../barcode/queue';
-import type { AppServices, UserSettings } from '../io';
+import { type FormModelOptions, FormRecord } from './formRecord';
+import { type FieldLocation, locateField } from './formView';
 import type { DraftLines, Line } from './lineList';
 import { computeLinkedFields, type Origin, originsInDraft } from './origins';
-import { type FormModelOptions, FormRecord } from './record';
-import { type FieldLocation, locateField } from './shown';
 import { isEmptyValue, isSameFieldValue, valueName } from './template';
 import type {
   ChangedBy,

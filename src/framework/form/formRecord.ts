@@ -3,12 +3,13 @@ import { isYes } from '@/core/flags';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
+import type { UserDefaults, UserSettings } from '@/framework/io';
+import { currencyBeside } from '@/framework/records/currencies';
 import { isSameValue } from '@/framework/sending/compare';
 import { type Clash, clashesOf, joined, united } from '@/framework/sending/merge';
-import type { UserDefaults, UserSettings } from '../io';
-import { currencyBeside } from '../records/currencies';
+import type { FormModel } from './formModel';
+import { FormView, isLinePage, valueNames } from './formView';
 import { hasChangedLines, LineList } from './lineList';
-import type { FormModel } from './model';
 import {
   computeLinkedFields,
   type Origins,
@@ -17,7 +18,6 @@ import {
   timeOfValue,
 } from './origins';
 import { formatValue } from './said';
-import { FormView, isLinePage, valueNames } from './shown';
 import { type FieldDefinition, initialChoice, isComputedField, type Page, valueName } from './template';
 import type { Form, FormBase, LinkedFields, LiveForm, Values } from './types';
 

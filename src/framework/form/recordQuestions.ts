@@ -1,9 +1,9 @@
 import { formatDayAndTime } from '@/core/days';
 import { translate } from '@/core/translate';
+import type { AppServices } from '@/framework/io';
 import { isSameValue } from '@/framework/sending/compare';
 import type { Clash } from '@/framework/sending/merge';
-import type { AppServices } from '../io';
-import type { FormModel } from './model';
+import type { FormModel } from './formModel';
 import { formatValue } from './said';
 import { type FieldDefinition, subpageOf, valueName } from './template';
 import type { Values } from './types';

@@ -2,11 +2,11 @@ import { isYes } from '@/core/flags';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { optionOf } from '@/ui/fields/options';
-import type { FormDraft } from './kept';
-import type { FormDraftValues, FormModel } from './model';
+import type { FormDraft } from './formDraft';
+import type { FormDraftValues, FormModel } from './formModel';
+import { isLinePage, valueNames } from './formView';
 import { selectedKey } from './offered';
 import { formatValue } from './said';
-import { isLinePage, valueNames } from './shown';
 import { choicesOf, type FieldDefinition } from './template';
 
 /**

@@ -4,13 +4,13 @@ import type { Observable } from '@/core/observable';
 import { loadDefinition } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
-import type { State } from '../kept/draft';
-import type { DraftInfo } from '../kept/offer';
+import type { State } from '@/framework/kept/draft';
+import type { DraftInfo } from '@/framework/kept/offer';
+import type { FormDraftValues, FormModel } from './formModel';
 import { editLine } from './formSteps';
-import { type DraftFields, describeDraftFields, removedFieldsIn, withoutFields } from './gone';
 import { type DraftLine, type DraftLines, type Line, LineList } from './lineList';
-import type { FormDraftValues, FormModel } from './model';
-import type { SentForm } from './sent';
+import { type DraftFields, describeDraftFields, removedFieldsIn, withoutFields } from './removedFields';
+import type { SentForm } from './sentForm';
 import type { LinesTab } from './types';
 
 /** What the device keeps of a form. Its lines are in the draft's `list`, which is written in parts. */

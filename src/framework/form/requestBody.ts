@@ -1,5 +1,5 @@
+import type { FormModel } from './formModel';
 import type { Line, LineList, LineResult } from './lineList';
-import type { FormModel } from './model';
 import { isSameFieldValue, type Page, subpageOf, toServerValue, valueName } from './template';
 import type { LinesTab, Values } from './types';
 
