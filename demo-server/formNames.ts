@@ -3,7 +3,7 @@ import type { FormModel } from '@/framework/form/formModel';
 import { type FieldDefinition, valueName } from '@/framework/form/template';
 import type { FormBase, LineFormDefinition } from '@/framework/form/types';
 import { fieldsInDesign } from '@/framework/rows/rowDesign';
-import { screenOf } from '@/ui/lookup/lookup';
+import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { Names } from './noted.ts';
 
 /** Of all fields, also those that aren't shown. */
@@ -61,7 +61,7 @@ export function useLookup(
 ): void {
   const { fieldname, widgettype, targetscreenid, targetresultkey, infofields = [], filter = [] } = field;
   if (!/lookup/.test(widgettype) || !targetscreenid) return;
-  const screen = screenOf(targetscreenid);
+  const screen = screenCodeOf(targetscreenid);
   const columns = columnsOf(screen);
   const at = `${code} ${fieldname}`;
   const used = [targetresultkey ?? '_key', ...infofields, ...[filter].flat().map(one => one.field)];

@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import type { Page } from '@/framework/form/template';
 import type { Form, FormBase, FormDefinition, LineFormDefinition } from '@/framework/form/types';
 import type { ListAction, ListBody, ListContext, ListDefinition, ListMenu } from '@/framework/list/types';
-import { screenOf } from '@/ui/lookup/lookup';
+import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { Row } from './core.ts';
 import { declaredScreens } from './declared.ts';
 import { holds, mayCall, rights, roles } from './system/rights.ts';
@@ -139,7 +139,7 @@ function checkForm(form: FormDefinition): string[] {
   const problems = unheard(form, head, screen_name);
   for (const { fieldname, title, targetscreenid: target } of pages.flatMap(page => page.alanlar as Row[])) {
     if (title.startsWith('Key_')) problems.push(`${fieldname}: its record has no name in \`records\``);
-    if (target && !screens.get(screenOf(target))?.().method)
+    if (target && !screens.get(screenCodeOf(target))?.().method)
       problems.push(`${fieldname}: no code can be looked up in ${target}`);
   }
   for (const name of form.emptiedInCopy ?? [])

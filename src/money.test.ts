@@ -15,7 +15,7 @@ import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
-import { resultOf } from '@/ui/lookup/lookup';
+import { toLookupResult } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
 import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
@@ -191,7 +191,7 @@ async function work(
       return tick();
     }
     const { field } = form.fieldCell(name).get();
-    const record = resultOf(row, { ...field, targetresultkey: field.targetresultkey! } as any);
+    const record = toLookupResult(row, { ...field, targetresultkey: field.targetresultkey! } as any);
     const text = `${entries.length}`;
     // Whoever looks for a record asks until he knows.
     const look = (form: FormModel): void =>

@@ -30,7 +30,7 @@ import { addActions, connectToScreen, rowMenuActions } from '@/framework/list/ro
 import { allowedActions } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
 import { layers } from '@/ui/dialogs/layers';
-import { screenOf } from '@/ui/lookup/lookup';
+import { screenCodeOf } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { fieldNames, learnForm, presses, useDeclared, useLookup } from '../demo-server/formNames.ts';
 import { ANYWHERE, HANDED, Names, SERVER } from '../demo-server/noted.ts';
@@ -240,7 +240,7 @@ function valuesOf({ widgettype, targetscreenid, ...field }: FieldDefinition): [u
   if (widgettype === 'date') return [['2026-05-05']];
   if (widgettype === 'time') return [['10:00:00']];
   if (!/lookup/.test(widgettype)) return [['7']];
-  const row = pickedFrom(screenOf(targetscreenid ?? ''))?.rows[0];
+  const row = pickedFrom(screenCodeOf(targetscreenid ?? ''))?.rows[0];
   return row ? [[null], [widgettype === 'lookup' ? row : [row], row]] : [];
 }
 

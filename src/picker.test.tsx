@@ -8,7 +8,7 @@ import { BARCODE, entryOf, type Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { appServices } from '@/framework/io';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
-import { onceMeant } from '@/ui/fields/editing';
+import { runAfterNumberAnswer } from '@/ui/fields/editing';
 import { type Dice, dice } from '../demo-server/dice.ts';
 import { company } from '../demo-server/testing.ts';
 import { OpenDocument } from './documents/page/openDocument';
@@ -255,7 +255,7 @@ async function walk(name: string, seed: number): Promise<void> {
   }
   keys.keys.end();
   // Whoever saves waits for what he was asked.
-  await until(new Promise<void>(done => onceMeant(done, true)));
+  await until(new Promise<void>(done => runAfterNumberAnswer(done, true)));
   await until(settled(place));
   const found = await until(Promise.resolve(place.read()));
 

@@ -214,7 +214,12 @@ function DayBox({ onDay }: { onDay: (day?: string) => void }) {
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => onDay() },
       ]}
     >
-      <NuvDatePicker label={UPDATE_DATE} clear={false} value={day} onChange={value => setDay(value ?? day)} />
+      <NuvDatePicker
+        label={UPDATE_DATE}
+        clearable={false}
+        value={day}
+        onChange={value => setDay(value ?? day)}
+      />
     </DialogBox>
   );
 }

@@ -11,7 +11,7 @@ import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { askForText, askUser, type TextQuestion } from '@/ui/dialogs/dialogs';
 import type { ConfirmationLine } from '@/ui/dialogs/Facts';
-import { lookupsSettled } from '@/ui/lookup/lookup';
+import { finishLookups } from '@/ui/lookup/lookup';
 import { enterTyped } from '@/ui/scanner/hearing';
 
 /** Defaults of the company and the user. Both days are those of the moment: a form can stay open overnight. */
@@ -140,7 +140,7 @@ export const appServices: AppServices = {
   hasScreen: navigation.isRegistered,
   waitForLookups() {
     enterTyped();
-    return lookupsSettled();
+    return finishLookups();
   },
 };
 

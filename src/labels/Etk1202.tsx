@@ -20,7 +20,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { printouts } from '@/ui/files/printouts';
-import { UNRESOLVED } from '@/ui/lookup/lookup';
+import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alsoPrinted, barcodesOf, type LabelDesign, pagesOf, perPage, printOf } from './labels';
@@ -109,7 +109,7 @@ export function Etk1202({
     if (unresolved.current.design || unresolved.current.account) {
       setBusy(false);
       if (unresolved.current.account) setMore(true);
-      return infoPanel.updatePanel(UNRESOLVED, 'Warning');
+      return infoPanel.updatePanel(UNRESOLVED_CODE, 'Warning');
     }
     const content = await open
       .print(counted => {
@@ -181,7 +181,7 @@ export function Etk1202({
             {`${translate._('Bir Sayfadaki Etiket Sayısı')}: ${perPage(design)}`}
           </Text>
           <NuvStepper
-            keys
+            usesKeypad
             label="İlk Sayfada Boş Etiket Sayısı"
             value={empty}
             onChange={setEmpty}
@@ -258,7 +258,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
             {row.varyantbilgi ? <Text style={styles.small}>{row.varyantbilgi}</Text> : null}
           </View>
           <NuvStepper
-            keys
+            usesKeypad
             label={`${row.barkod}: ${translate._('Basım Adedi')}`}
             hideLabel
             readonly={p.busy}
@@ -271,7 +271,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
       ))}
       {rows.length ? null : (
         <NuvStepper
-          keys
+          usesKeypad
           label="Basım Adedi"
           readonly={p.busy}
           value={labels}

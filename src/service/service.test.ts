@@ -15,7 +15,7 @@ import { asked } from '@/framework/question/testing';
 import { toCardRow } from '@/framework/session/cardRow';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { storage } from '@/platform/storage';
-import { resultOf as chosenOf, type LookupTarget } from '@/ui/lookup/lookup';
+import { toLookupResult as chosenOf, type LookupTarget } from '@/ui/lookup/lookup';
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';

@@ -13,7 +13,7 @@ export function Mark({ label, on, onPress }: { label: string; on: boolean; onPre
       onPress={onPress}
       style={styles.mark}
     >
-      <Tick on={on} />
+      <Tick isOn={on} />
       <Text style={styles.markText}>{label}</Text>
     </Pressable>
   );

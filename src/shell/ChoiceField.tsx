@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { Icon } from '@/ui/buttons/Icon';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';
-import { type Option, type OptionKey, optionOf } from '@/ui/fields/options';
+import { findOption, type Option, type OptionKey } from '@/ui/fields/options';
 
 /** One of a few, with a picture: language, company, period. */
 export function ChoiceField<K extends OptionKey>({
@@ -30,7 +30,7 @@ export function ChoiceField<K extends OptionKey>({
       </View>
       <FieldButton
         label={label}
-        text={optionOf(options, value)?.[1] ?? ''}
+        text={findOption(options, value)?.[1] ?? ''}
         icon="chevron-down"
         onPress={open}
       />

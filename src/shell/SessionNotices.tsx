@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { askForText, askUser, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
-import { isWriting } from '@/ui/fields/editing';
+import { isTextInputFocused } from '@/ui/fields/editing';
 
 /** A quick re-login goes unnoticed. */
 const NOTICE_MS = 800;
@@ -118,7 +118,7 @@ function ReloginNotice() {
   useEffect(() => {
     const timer = setTimeout(() => {
       // A dialog would take the keyboard from under the user's fingers.
-      if (isWriting()) infoPanel.updatePanel(RENEWING, 'Warning');
+      if (isTextInputFocused()) infoPanel.updatePanel(RENEWING, 'Warning');
       else setLate(true);
     }, NOTICE_MS);
     return () => {

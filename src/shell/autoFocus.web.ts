@@ -1,7 +1,7 @@
 import { useContext, useEffect, useEffectEvent } from 'react';
 import { navigation, ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import { Observable, useObservable } from '@/core/observable';
-import { hasMouse, isShown } from '@/ui/fields/shown';
+import { hasMouse, isVisible } from '@/ui/fields/shown';
 
 const WRITES =
   'input:not([type=file]):not([readonly]):not([disabled]), textarea:not([readonly]):not([disabled])';
@@ -15,7 +15,7 @@ const places = new Map<string, HTMLElement>();
 
 const isFree = () => !document.activeElement || document.activeElement === document.body;
 const isSeen = (element: HTMLElement | undefined): element is HTMLElement =>
-  Boolean(element && isShown(element));
+  Boolean(element && isVisible(element));
 
 /** Not scrolled away, and nothing lies over it. */
 function isInSight(element: HTMLElement): boolean {

@@ -237,7 +237,7 @@ function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
       {types.length ? (
         <NuvCombo
           label="Üst İşlem Türü"
-          beside
+          labelAtLeft
           value={filter.type}
           options={[
             ['', 'Hepsi'],
@@ -251,7 +251,7 @@ function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
       {data.subeler.length > 1 ? (
         <NuvCombo
           label="Şube"
-          beside
+          labelAtLeft
           value={filter.branch}
           options={[
             ['', 'Yetkili Olduğum Şubeler'],

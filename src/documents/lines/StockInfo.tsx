@@ -129,14 +129,14 @@ function Changed({
   label: string;
   decimals: number;
   isMoney: boolean;
-  further?: NuvNumberInputProps['further'];
+  further?: NuvNumberInputProps['onFurtherNumbers'];
   least: number;
   readonly: boolean;
   value: unknown;
   onDone: (value: string) => Promise<unknown>;
 }) {
   const { field } = useServerValue(value, onDone);
-  return <Input {...p} {...field} beside />;
+  return <Input {...p} {...field} labelAtLeft />;
 }
 
 const styles = StyleSheet.create({

@@ -3,7 +3,7 @@ import { ScanQueue } from '@/framework/barcode/queue';
 import { field, page } from '@/framework/form/template';
 import { ChangeQueue } from '@/framework/session/changeQueue';
 import { LineEditor } from '@/framework/session/lineEditor';
-import { track } from '@/ui/lookup/lookup';
+import { trackLookup } from '@/ui/lookup/lookup';
 import { testRoad } from '../testing';
 
 async function openItem() {
@@ -31,7 +31,7 @@ async function openItem() {
 test('a code that is still being looked up is in the line before the line is kept', async () => {
   const { item, steps } = await openItem();
   const found = new Promise(done => setTimeout(done, 20));
-  void track(found.then(() => item.form.setAsUser('_key_prj_proje', { _key: 7 })));
+  void trackLookup(found.then(() => item.form.setAsUser('_key_prj_proje', { _key: 7 })));
   await item.saveAndClose();
   expect(steps()).toEqual(['push_line', 7, 'pop_n_forget_line']);
 });

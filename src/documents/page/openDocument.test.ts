@@ -14,7 +14,7 @@ import { appServices } from '@/framework/io';
 import { detailName, lineName, lineUnits } from '@/framework/session/lineInfo';
 import { storage } from '@/platform/storage';
 import { layers } from '@/ui/dialogs/layers';
-import { track, waitForLookups } from '@/ui/lookup/lookup';
+import { trackLookup, waitForRunningLookups } from '@/ui/lookup/lookup';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
@@ -1004,7 +1004,7 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   let found = () => {};
   form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
   const search = new Promise<void>(go => (found = go));
-  void track(search.then(() => isFound(form, account)));
+  void trackLookup(search.then(() => isFound(form, account)));
   document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await new Promise(setImmediate);
   found();
@@ -1021,9 +1021,9 @@ test('a currency is chosen also where it stands already, if that of the customer
   const lira = keyOf(document.session.document!._key_sis_doviz);
   expect(keyOf(account._key_sis_doviz)).not.toBe(lira);
   form.setPendingLookup('_key_scf_carikart', { text: '120.007', over: undefined });
-  void track(new Promise(setImmediate).then(() => isFound(form, account)));
+  void trackLookup(new Promise(setImmediate).then(() => isFound(form, account)));
   form.setAsUser('_key_sis_doviz', lira);
-  await waitForLookups();
+  await waitForRunningLookups();
   await form.waitForRules();
   const { _key_sis_doviz, _key_scf_carikart } = document.session.document!;
   expect([keyOf(_key_sis_doviz), _key_scf_carikart.carikartkodu]).toEqual([lira, '120.007']);
@@ -1056,8 +1056,8 @@ test('addresses and orders are offered of the customer who has just been typed i
   const pick = jest.spyOn(document.app, 'openScreen').mockResolvedValue(undefined);
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
   form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
-  void track(new Promise(setImmediate).then(() => isFound(form, account)));
-  await waitForLookups();
+  void trackLookup(new Promise(setImmediate).then(() => isFound(form, account)));
+  await waitForRunningLookups();
   // The server hasn't heard of him yet.
   const { filter } = form.fieldCell('scf_fatura._key_scf_carikart_adresleri').get().field;
   expect(filter).toEqual([{ field: 'carikartkodu', operator: '=', value: '120.003' }]);
@@ -1546,7 +1546,7 @@ describe('who goes on before answers come: what was done first is applied first,
   test('neither a number that is being drawn nor a note holds anybody up', async () => {
     const { document, scan, done, leave } = await slowly();
     let draw = () => {};
-    void track(new Promise<void>(drawn => (draw = drawn)), Number.POSITIVE_INFINITY);
+    void trackLookup(new Promise<void>(drawn => (draw = drawn)), Number.POSITIVE_INFINITY);
     scan(CODES[0]!);
     await document.scanQueue.waitUntilSent();
     for (const code of [...CODES, ...CODES]) scan(code);
@@ -1623,7 +1623,7 @@ describe('who goes on before answers come: what was done first is applied first,
   test('goods that were picked are said to be coming while they wait for the customer before them', async () => {
     const { document, done, leave } = await slowly();
     let find = () => {};
-    void track(new Promise<void>(found => (find = found)));
+    void trackLookup(new Promise<void>(found => (find = found)));
     const [card] = there.result('scf_stokkart_listele', { limit: 1 });
     void document.addSelectedRows([{ ...card, selectedMiktar: '2' }]);
     await infoPanel.state.until(({ msg }) => msg === 'Satırlar ekleniyor ...');
@@ -1683,7 +1683,7 @@ describe('who goes on before answers come: what was done first is applied first,
     document.scanQueue.restore([{ kind: 'multi_barcode', entry, state: 'failed' }]);
     let found = () => {};
     form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
-    void track(new Promise<void>(go => (found = go)).then(() => isFound(form, customer('120.003'))));
+    void trackLookup(new Promise<void>(go => (found = go)).then(() => isFound(form, customer('120.003'))));
     scan(CODES[1]!);
     await new Promise(setImmediate);
     document.scanQueue.retryAll();
@@ -1741,7 +1741,7 @@ describe('who goes on before answers come: what was done first is applied first,
     // It is of 120.001.
     jest.spyOn(appServices, 'askForText').mockResolvedValue('SP000028');
     document.form!.setPendingLookup('_key_scf_carikart', { text: '120.015', over: undefined });
-    const found = track(
+    const found = trackLookup(
       new Promise(resolve => setTimeout(resolve, 30)).then(() =>
         isFound(document.form!, customer('120.015')),
       ),

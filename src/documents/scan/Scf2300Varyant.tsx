@@ -15,7 +15,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
-import { Holding, useHolding } from '@/ui/fields/editing';
+import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -74,7 +74,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
     else infoPanel.updatePanel('Varyant girişi yapınız !', 'Warning');
   }
 
-  const { isHeld, hold } = useHolding();
+  const { isBlocked, block } = useConfirmBlocker();
   const holds = () => Object.values(cells).some(Boolean);
   const leave = useLeaveWithConfirmation(componentId, holds, () => confirmDiscard(appServices));
   const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
@@ -121,9 +121,9 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
       <NuvNavbar title={title || 'Varyant Miktarları'} onBack={leave} />
       <NextCodes onCode={onCode} />
       {stage === 'ready' ? (
-        <Holding value={hold}>
+        <ConfirmBlocker value={block}>
           <InputTable rows={rows} columns={columns} renderCell={cell} />
-        </Holding>
+        </ConfirmBlocker>
       ) : stage === 'failed' ? (
         <Failed text="Varyantlar okunamadı." onRetry={() => void load()} />
       ) : (
@@ -142,7 +142,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
         <NuvButton
           text={translate._('Kaydet')}
           testID="Kaydet"
-          disabled={isHeld}
+          disabled={isBlocked}
           color={colors.ACTIONPOSITIVE}
           style={styles.button}
           onPress={save}

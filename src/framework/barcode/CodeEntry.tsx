@@ -131,16 +131,16 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
           label="Miktar"
           hideLabel
           decimals={decimalsFor('miktar')}
-          least={0}
+          minDecimals={0}
           value={many}
           placeholder={quantity === 'rest' ? 'Kalan' : undefined}
           onChange={text => type(text ?? '')}
-          onRefused={reason => {
+          onProblemChange={reason => {
             isWrong.current = !!reason;
           }}
           onSubmit={() => field.current?.focus()}
           onCode={take}
-          askMeant={which}
+          askIntendedNumber={which}
           style={styles.quantity}
         />
       ) : null}
@@ -154,7 +154,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         showSoftInputOnFocus={isOpen}
         maxLength={p.maxLength ?? 64}
         value={code}
-        keys={keys}
+        keyStream={keys}
         testID={`${p.testID}-input`}
         style={styles.code}
       />

@@ -10,7 +10,7 @@ import { KeyPad } from '@/ui/buttons/KeyPad';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
-import { padText, typeNumber, wrongIn } from '@/ui/fields/numberTyping';
+import { applyTyping, findNumberProblem, formatForKeypad } from '@/ui/fields/numberTyping';
 import { areMeant } from './areMeant';
 import type { ScanLogEntry, ScanQueue } from './queue';
 
@@ -117,9 +117,9 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
   const [wrong, setWrong] = useState<string>();
   // If all digits are deleted, nothing was typed. A 0 does count: the code was read once too often.
   const type = (next: string) => {
-    const rules = { decimals: decimalsFor('miktar'), mark };
-    const now = next && padText(typeNumber({ text, raw: text }, next, rules).text);
-    const why = wrongIn(now, rules);
+    const rules = { decimals: decimalsFor('miktar'), decimalMark: mark };
+    const now = next && formatForKeypad(applyTyping({ text, typedText: text }, next, rules).text);
+    const why = findNumberProblem(now, rules);
     setWrong(why);
     if (!why) queue.type(now.replace(mark, '.'));
   };

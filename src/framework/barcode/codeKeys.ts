@@ -6,9 +6,9 @@ import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';
-import { type AskMeant, askMeant, askWhich } from '@/ui/fields/askMeant';
-import { awaitMeant, onceMeant } from '@/ui/fields/editing';
-import { meaningsOf, readTyped } from '@/ui/fields/numberTyping';
+import { type AskIntendedNumber, askIntendedQuantity, pickTypedMeaning } from '@/ui/fields/askMeant';
+import { holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
+import { parseLikeField, possibleMeanings } from '@/ui/fields/numberTyping';
 import { type Hears, KeyStream } from '@/ui/scanner/keyStream';
 import { refuseQuantity } from '@/ui/scanner/read';
 import { confirmQuantity } from './usual';
@@ -38,8 +38,8 @@ interface Use {
 }
 
 /** Whoever has said which quantity he means isn't asked whether it is right. */
-export const which: AskMeant = (meanings, use) =>
-  askMeant(meanings, meant => {
+export const which: AskIntendedNumber = (meanings, use) =>
+  askIntendedQuantity(meanings, meant => {
     confirmQuantity(meant);
     use(meant);
   });
@@ -76,7 +76,7 @@ export class CodeKeys implements Hears {
   constructor(public use: Use) {}
 
   private get rules() {
-    return { decimals: decimalsFor('miktar'), mark: decimalMark() };
+    return { decimals: decimalsFor('miktar'), decimalMark: decimalMark() };
   }
 
   private isCount = (text: string): boolean =>
@@ -91,23 +91,23 @@ export class CodeKeys implements Hears {
   }
 
   typing(text: string, isHand: boolean, isLeft = false): void {
-    const isClear = this.isCount(text) && !meaningsOf(text, this.rules);
+    const isClear = this.isCount(text) && !possibleMeanings(text, this.rules);
     // A device shows in the field what was typed there.
     this.shown.set(isClear && Platform.OS === 'web' ? '' : text);
     if (!isHand) return;
-    onceMeant(() => {
+    runAfterNumberAnswer(() => {
       if (this.keys.text !== text) return;
       // What is typed behind a pressed button begins anew: its goods may have gone.
       if (isLeft && this.isCount(text)) this.keys.end();
-      else this.tell((isClear && readTyped(text, this.rules)) || '');
+      else this.tell((isClear && parseLikeField(text, this.rules)) || '');
     }, true);
   }
 
   typed(text: string, isReturned: boolean): void {
     this.shown.set('');
     if (!text.trim()) return;
-    onceMeant(() => {
-      if (isReturned && this.isCount(text)) awaitMeant(this.countOrGive(text));
+    runAfterNumberAnswer(() => {
+      if (isReturned && this.isCount(text)) holdActionsUntilAnswered(this.countOrGive(text));
       else if (!isReturned && this.isMany(text)) this.said(text);
       else this.enter(text, false);
     }, true);
@@ -118,7 +118,7 @@ export class CodeKeys implements Hears {
 
   scanned(code: string, before: string): void {
     this.shown.set('');
-    onceMeant(() => {
+    runAfterNumberAnswer(() => {
       if (this.isMany(before)) this.said(before);
       else if (
         looksLikeQuantity(before.trim()) &&
@@ -138,9 +138,9 @@ export class CodeKeys implements Hears {
       this.tell(quantity);
       this.told = '';
     };
-    const meanings = meaningsOf(text, this.rules);
+    const meanings = possibleMeanings(text, this.rules);
     if (meanings) which(meanings, say);
-    else say(readTyped(text, this.rules));
+    else say(parseLikeField(text, this.rules));
   }
 
   /** With the return key digits can be a code as well: its user is asked where there is one. What comes meanwhile waits. */
@@ -148,7 +148,7 @@ export class CodeKeys implements Hears {
     const { counted, numbers } = this.use;
     const code = numbers ?? (await (counted?.called ?? goodsCalled)(text));
     const readings = [translate._('Miktar'), code ?? ''].map(said => [text, said] as const);
-    const meant = code && (await askWhich(readings));
+    const meant = code && (await pickTypedMeaning(readings));
     if (meant === 0) confirmQuantity(text);
     if (code && meant !== 0) this.tell('');
     else this.said(text);
@@ -162,19 +162,19 @@ export class CodeKeys implements Hears {
     const { code, quantity } = (!isScanned && this.isBehind && findScannedCode(text)) || {};
     if (code && quantity && this.isMany(quantity)) {
       this.said(quantity);
-      onceMeant(() => this.give(code, false), true);
+      runAfterNumberAnswer(() => this.give(code, false), true);
       return;
     }
     // What looked like a quantity was the beginning of a code.
     this.tell('');
     const [many = '', ...rest] = text.trim().split(' ');
-    const meanings = rest.length ? meaningsOf(many, this.rules) : undefined;
+    const meanings = rest.length ? possibleMeanings(many, this.rules) : undefined;
     let whole = text;
     if (meanings)
       which(meanings, (meant = '1') => {
-        whole = [meant.replace('.', this.rules.mark), ...rest].join(' ');
+        whole = [meant.replace('.', this.rules.decimalMark), ...rest].join(' ');
       });
-    onceMeant(() => this.give(whole, isScanned), true);
+    runAfterNumberAnswer(() => this.give(whole, isScanned), true);
   }
 
   private give(code: string, isScanned: boolean): void {

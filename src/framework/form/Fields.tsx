@@ -16,9 +16,9 @@ import { keyOf } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { Reading } from '@/ui/fields/Field';
+import { ReadOnlyStyle } from '@/ui/fields/Field';
 import { FieldChain } from '@/ui/fields/FieldChain';
-import { optionOf } from '@/ui/fields/options';
+import { findOption } from '@/ui/fields/options';
 import { Columns } from '@/ui/page/columns';
 import { controlOf } from './controls';
 import type { FormModel } from './formModel';
@@ -61,7 +61,7 @@ function isBlank(form: FormModel, name: string): boolean {
     case 'callbackwidget':
       return !field.views;
     case 'combo':
-      return !optionOf(choicesOf(field), keyOf(value));
+      return !findOption(choicesOf(field), keyOf(value));
     case 'coordinate':
       return !Number(value?.x) || !Number(value?.y);
     default:
@@ -87,14 +87,14 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         mandatory={isYes(field.mandatory)}
         error={missing ? 'Bu alanı doldurun.' : form.invalidReason(name)}
         readonly={field.readonly}
-        beside={!data.isDynamicViewDesignVertical}
+        labelAtLeft={!data.isDynamicViewDesignVertical}
         testID={valueName(name)}
         onLabelPress={
           hasQuickActions(field) ? () => void openQuickActions(appServices, form, field) : undefined
         }
         onChange={next => form.setWhileTyping(name, next)}
         onDone={(_, row) => form.leaveField(name, row)}
-        onRefused={reason => form.setInvalidReason(name, reason)}
+        onProblemChange={reason => form.setInvalidReason(name, reason)}
       />
     </View>
   );
@@ -152,12 +152,12 @@ function Reader({ form, names }: FieldsProps) {
   const waits = useObservable(form.pendingCallCount) > 0;
   return leads.length || others.length ? (
     <>
-      <Reading value="lead">
+      <ReadOnlyStyle value="lead">
         <FieldColumn form={form} names={leads} />
-      </Reading>
-      <Reading value="text">
+      </ReadOnlyStyle>
+      <ReadOnlyStyle value="text">
         <FieldColumn form={form} names={others} />
-      </Reading>
+      </ReadOnlyStyle>
     </>
   ) : waits ? null : (
     <Text style={styles.blank}>{translate._('Bilgi girilmemiş.')}</Text>

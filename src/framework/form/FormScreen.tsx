@@ -25,7 +25,7 @@ import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { finishEditing } from '@/ui/fields/editing';
-import { searches } from '@/ui/lookup/lookup';
+import { runningLookupCount } from '@/ui/lookup/lookup';
 import { useHasLittleHeight } from '@/ui/page/columns';
 import { LoadingWithRetry, useLongWait } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -330,7 +330,7 @@ export function ActionsButton({ form }: { form: FormModel }) {
 
 /** A call that takes longer than a moment says so. What can be typed meanwhile is typed. */
 function Waiting({ form }: { form: FormModel }) {
-  const waits = useObservable(form.pendingCallCount) + useObservable(searches) > 0;
+  const waits = useObservable(form.pendingCallCount) + useObservable(runningLookupCount) > 0;
   const [shown, setShown] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setShown(waits), waits ? 400 : 0);

@@ -1,7 +1,7 @@
 import { Observable } from '@/core/observable';
 import { READ_METHODS } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
-import { stopSearching } from '@/ui/lookup/lookup';
+import { stopWaitingForLookups } from '@/ui/lookup/lookup';
 
 /**
  * The calls that an open record waits for. The user can stop waiting: then calls that only read count as unanswered.
@@ -29,7 +29,7 @@ export class CancellableCalls {
   /** Ends all waits. Until `goOn` nothing more is sent. */
   cancelAll = (): void => {
     this.isCancelled = true;
-    stopSearching();
+    stopWaitingForLookups();
     this.endWaits();
   };
 

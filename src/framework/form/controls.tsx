@@ -15,7 +15,7 @@ import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/fields/NuvTextInput';
-import { lookupsBefore, UNRESOLVED } from '@/ui/lookup/lookup';
+import { lookupsBefore, UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { NuvImageField } from '@/ui/lookup/NuvImageField';
 import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -55,7 +55,7 @@ function textKind({ fieldname, widgettype, extrawidgettype: extra }: FieldDefini
 const contact = (kind: 'phone' | 'email', text: string): FieldAction => ({
   icon: kind === 'phone' ? 'ico_phone_call' : 'ico_send_email',
   label: kind === 'phone' ? 'Ara' : 'E-posta gönder',
-  views: true,
+  worksWhenReadOnly: true,
   onPress: () => void zxcommon.getPhoneSmsMail(kind, text),
 });
 
@@ -106,7 +106,7 @@ function NumberControl({ field, ...p }: ControlProps) {
       isMoney={isMoney(valueName(field.fieldname))}
       {...decimalsOfField(field)}
       limit={Number(field.limit) || undefined}
-      further={discountsAfter(field, p.form)}
+      onFurtherNumbers={discountsAfter(field, p.form)}
       maxLength={Number(field.minMaxlen) || undefined}
     />
   );
@@ -126,18 +126,20 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
   <NuvLookup
     {...p}
     {...targetOf(field)}
-    narrowed={
+    resolveFilter={
       field.filter &&
       (async at => {
         await Promise.allSettled(lookupsBefore(at));
         return p.form.fieldCell(field.fieldname).get().field.filter;
       })
     }
-    isComing={useObservable(p.form.lookupsBeingFilled, names => names.includes(valueName(field.fieldname)))}
+    isBeingFilled={useObservable(p.form.lookupsBeingFilled, names =>
+      names.includes(valueName(field.fieldname)),
+    )}
     autoFocus={field.autoFocus}
-    sought={() => p.form.pendingLookup(field.fieldname)}
-    onSeek={sought => p.form.setPendingLookup(field.fieldname, sought)}
-    onUnresolved={typed => p.onRefused?.(typed && UNRESOLVED)}
+    pendingLookup={() => p.form.pendingLookup(field.fieldname)}
+    onPendingLookupChange={sought => p.form.setPendingLookup(field.fieldname, sought)}
+    onUnresolved={typed => p.onProblemChange?.(typed && UNRESOLVED_CODE)}
   />
 );
 
@@ -148,10 +150,10 @@ const MultiLookupControl = ({ field, ...p }: ControlProps) => (
 const ComboControl = ({ field, ...p }: ControlProps) => (
   <NuvCombo
     {...p}
-    confirms
+    reportsSameChoice
     value={keyOf(p.value)}
     options={choicesOf(field)}
-    unlisted={branchOrWarehouseName(p.value)}
+    unlistedText={branchOrWarehouseName(p.value)}
   />
 );
 
@@ -164,11 +166,11 @@ const MultiComboControl = ({ field, ...p }: ControlProps) => (
 );
 
 const DateControl = ({ field, ...p }: ControlProps) => (
-  <NuvDatePicker {...p} clear={!isYes(field.optional_delete)} past={p.testID === 'dogumtarihi'} />
+  <NuvDatePicker {...p} clearable={!isYes(field.optional_delete)} onlyPast={p.testID === 'dogumtarihi'} />
 );
 
 const TimeControl = ({ field, ...p }: ControlProps) => (
-  <NuvTimePicker {...p} clear={!isYes(field.optional_delete)} />
+  <NuvTimePicker {...p} clearable={!isYes(field.optional_delete)} />
 );
 
 const CheckControl = ({ field: _, ...p }: ControlProps) => {
@@ -188,7 +190,7 @@ const CheckControl = ({ field: _, ...p }: ControlProps) => {
 const KeyEditControl = ({ field, form, ...p }: ControlProps) => (
   <NuvKeyEdit
     {...p}
-    onDrawn={number => form.setAsForm(field.fieldname, number)}
+    onAutomaticNumber={number => form.setAsForm(field.fieldname, number)}
     widgetUpdate={field.widgetUpdate !== false}
     getDataOnStart={(form.isNew || form.isCopy) && field.getDataOnStart !== false}
     maxLength={Number(field.maxlen) || undefined}

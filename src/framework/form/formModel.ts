@@ -6,8 +6,8 @@ import { translate } from '@/core/translate';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import type { AppServices, UserSettings } from '@/framework/io';
 import { isSameValue } from '@/framework/sending/compare';
-import { lookupsBefore, UNRESOLVED } from '@/ui/lookup/lookup';
-import type { Sought } from '@/ui/lookup/NuvLookup';
+import { lookupsBefore, UNRESOLVED_CODE } from '@/ui/lookup/lookup';
+import type { PendingLookup } from '@/ui/lookup/NuvLookup';
 import { type FormModelOptions, FormRecord } from './formRecord';
 import { type FieldLocation, locateField } from './formView';
 import type { DraftLines, Line } from './lineList';
@@ -28,7 +28,7 @@ import type {
 type LinesSnapshot = ReadonlyMap<string, readonly Line[]>;
 
 /** A typed code that is no record yet. */
-type TimedLookup = Sought & { since: number };
+type TimedLookup = PendingLookup & { since: number };
 
 type UnansweredChange = Omit<FieldChange, 'value' | 'lineIndex'>;
 
@@ -185,7 +185,7 @@ export class FormModel extends FormRecord implements LiveForm {
    * A code is typed, and its record is still to come. However late that is, it is as old as the code: what was typed since is
    * newer. Without a code that is over.
    */
-  setPendingLookup(fieldname: string, lookup?: Sought): void {
+  setPendingLookup(fieldname: string, lookup?: PendingLookup): void {
     const name = valueName(fieldname);
     const before = this.pendingLookups.get(name);
     if (!lookup) this.pendingLookups.delete(name);
@@ -198,7 +198,8 @@ export class FormModel extends FormRecord implements LiveForm {
     this.editCount.set(this.editCount.get() + 1);
   }
 
-  pendingLookup = (fieldname: string): Sought | undefined => this.pendingLookups.get(valueName(fieldname));
+  pendingLookup = (fieldname: string): PendingLookup | undefined =>
+    this.pendingLookups.get(valueName(fieldname));
 
   private createCause = (from?: string): Cause => ({ at: nextTimestamp(), from });
 
@@ -654,7 +655,7 @@ export class FormModel extends FormRecord implements LiveForm {
   firstInvalidField(): (FieldLocation & { reason: string }) | undefined {
     const why = ({ name }: (typeof this.allFields)[number]) =>
       this.invalidReason(name) ??
-      (this.pendingLookups.has(name) ? UNRESOLVED : undefined) ??
+      (this.pendingLookups.has(name) ? UNRESOLVED_CODE : undefined) ??
       this.def.linkedFields?.map(tie => tie.describeMismatch?.(this, name)).find(Boolean);
     const field = this.allFields.find(one => one.shown && why(one));
     return field && { ...locateField(field), reason: why(field)! };

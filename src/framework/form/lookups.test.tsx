@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/screenRegistry';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { lookupsSettled } from '@/ui/lookup/lookup';
+import { finishLookups } from '@/ui/lookup/lookup';
 import { Fields } from './Fields';
 import { createFormDraft, restoreFormDraft } from './formDraft';
 import { emptiedBy } from './offered';
@@ -65,7 +65,7 @@ async function opened() {
     },
     comes: (outcome: CallOutcome) =>
       act(async () => {
-        const settled = lookupsSettled();
+        const settled = finishLookups();
         await new Promise(setImmediate);
         for (const answer of waiting.splice(0)) answer(outcome);
         await settled;
@@ -146,7 +146,7 @@ test('a typed address is looked for among those of the customer who was typed be
   await it.type('Adres', 'DEPO');
   await act(async () => {
     come(found);
-    await lookupsSettled();
+    await finishLookups();
   });
   expect(asked).toEqual([[], [{ field: 'carikartkodu', operator: '=', value: 'C7' }]]);
 });

@@ -34,7 +34,7 @@ import {
   type SendResult,
   sendOnce,
 } from '@/framework/sending/sendOnce';
-import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
+import { fetchNextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { CancellableCalls } from './cancellableCalls';
 import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './formDraft';
 import { FormModel } from './formModel';
@@ -583,7 +583,7 @@ export class OpenForm {
         !form.lastSetByUser(valueName(fieldname)),
     );
     for (const field of drawn) {
-      const number = await nextNumber(numberSeriesOf(field), field.oneki, this.app.callServer);
+      const number = await fetchNextNumber(numberSeriesOf(field), field.oneki, this.app.callServer);
       if (!number || number === form.values[valueName(field.fieldname)]) continue;
       form.setAsForm(field.fieldname, number);
       news.push(`${translate._('Yeni numara')}: ${number}`);

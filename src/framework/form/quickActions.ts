@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import type { AppServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
-import { screenOf } from '@/ui/lookup/lookup';
+import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { FormModel } from './formModel';
 import { type FieldDefinition, valueName } from './template';
 
@@ -23,7 +23,7 @@ function entriesOf(app: AppServices, form: FormModel, field: FieldDefinition): E
   if (!hasKey(_key)) return [];
   return rows
     .filter(([, , right]) => !right || form.hasRight(right))
-    .map(([code, text]) => ({ code, text, screen: screenOf(code) }))
+    .map(([code, text]) => ({ code, text, screen: screenCodeOf(code) }))
     .filter(isScreenAvailable)
     .map(({ code, text, screen }) => ({
       key: `${code}+${text}`,

@@ -1,7 +1,7 @@
 import { isYes } from '@/core/flags';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { optionOf } from '@/ui/fields/options';
+import { findOption } from '@/ui/fields/options';
 import type { FormDraft } from './formDraft';
 import type { FormDraftValues, FormModel } from './formModel';
 import { isLinePage, valueNames } from './formView';
@@ -27,7 +27,7 @@ const shownFieldsByName = ({ template }: FormModel): Map<string, FieldDefinition
   );
 
 const isOfferedChoice = (field: FieldDefinition, value: unknown): boolean =>
-  field.widgettype === 'combo' && !!optionOf(choicesOf(field), keyOf(selectedKey(value)));
+  field.widgettype === 'combo' && !!findOption(choicesOf(field), keyOf(selectedKey(value)));
 
 export function describeDraftFields(form: FormModel, { values, sought }: FormDraftValues): DraftFields {
   const own = new Set(form.namesSetByUser);

@@ -4,7 +4,7 @@ import { isYes } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
-import { type Option, readOptions } from '@/ui/fields/options';
+import { type Option, parseOptions } from '@/ui/fields/options';
 import type { NumberSeries } from '@/ui/lookup/NuvKeyEdit';
 
 /** A field as the server's screen template describes it. */
@@ -104,8 +104,8 @@ export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: Fi
       ...(kind === ALL_BRANCHES ? [[0, 'Genel'] as Choice] : []),
       ...data.subeler.map((one): Choice => [one._key, one.subeadi]),
     ];
-  const own = readOptions(widgetinit);
-  return (own.length ? own : readOptions(liste)) as Choice[];
+  const own = parseOptions(widgetinit);
+  return (own.length ? own : parseOptions(liste)) as Choice[];
 }
 
 /** What a combo of a new record starts with: the user's own branch or warehouse goes before the first one. */

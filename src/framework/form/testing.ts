@@ -3,7 +3,7 @@ import { bookingDay, fiscalPeriodOf } from '@/core/fiscalPeriod';
 import { keyOf, keyText } from '@/core/keys';
 import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
-import { resultOf } from '@/ui/lookup/lookup';
+import { toLookupResult } from '@/ui/lookup/lookup';
 import { targetOf } from './controls';
 import type { FormModel } from './formModel';
 import { editLine, type LineAnswer, type LineFormParams } from './formSteps';
@@ -194,7 +194,7 @@ export async function saveInTest(
 /** What a field keeps of a row that was picked for it. */
 function pickedValue(form: FormModel, name: string, row: Values): unknown {
   const { field } = form.fieldCell(name).get();
-  return field.widgettype === 'lookup' ? resultOf(row, targetOf(field)) : row;
+  return field.widgettype === 'lookup' ? toLookupResult(row, targetOf(field)) : row;
 }
 
 /** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */

@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { confirmDiscard } from '@/ui/dialogs/leaving';
-import { Holding, useHolding } from '@/ui/fields/editing';
+import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
 import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -87,7 +87,7 @@ const confirmDropSelection = (count: number): Promise<boolean> =>
   );
 
 function Content({ model, state }: { model: ListModel; state: ListState }) {
-  const { isHeld, hold } = useHolding();
+  const { isBlocked, block } = useConfirmBlocker();
   if (state.phase === 'left') return null;
   return (
     <>
@@ -95,11 +95,11 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
         <Header key={at} list={state.list} />
       ))}
       {state.phase === 'noRight' ? null : <NuvListSearchBar model={model} state={state} />}
-      <Holding value={hold}>
+      <ConfirmBlocker value={block}>
         <NuvListPageView model={model} state={state} />
-      </Holding>
+      </ConfirmBlocker>
       <BottomBarButton>
-        <ActionButton model={model} state={state} isHeld={isHeld} />
+        <ActionButton model={model} state={state} isHeld={isBlocked} />
       </BottomBarButton>
     </>
   );

@@ -205,7 +205,7 @@ function ListRow({ model, display: given, row }: RowProps) {
       <View style={[styles.fill, styles.top]}>
         {ticks ? (
           <View style={styles.tick}>
-            <Tick on={ticked} />
+            <Tick isOn={ticked} />
           </View>
         ) : null}
         <View style={styles.fill} testID={look.nameField && String(row[look.nameField] ?? '')}>

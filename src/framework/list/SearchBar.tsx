@@ -12,8 +12,8 @@ import { choicesOfField, columnOf, type ListField, queryFields } from '@/framewo
 import { keyPressTime } from '@/platform/keyPressTime';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { afterPress, pressInto } from '@/ui/fields/pressing';
-import { selectEntered, selecting } from '@/ui/fields/selecting';
+import { pressInProps, runAfterPress } from '@/ui/fields/pressing';
+import { selectOnFocusProps, selectTextOnFocus } from '@/ui/fields/selecting';
 import { columnCount } from '@/ui/page/columns';
 import { KeyStream } from '@/ui/scanner/keyStream';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
@@ -132,16 +132,16 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             }}
             onFocus={event => {
               if (!quiet) setText(state.searchText);
-              selectEntered(event);
+              selectTextOnFocus(event);
             }}
-            {...pressInto(onPressIn)}
+            {...pressInProps(onPressIn)}
             // A row that is tapped meanwhile opens before the search takes it away.
-            onBlur={() => afterPress(finishEditing, true)}
+            onBlur={() => runAfterPress(finishEditing, true)}
             onSubmitEditing={submit}
             showSoftInputOnFocus={!quiet}
             submitBehavior="submit"
             blurOnSubmit={false}
-            {...selecting}
+            {...selectOnFocusProps}
             autoCorrect={false}
             autoCapitalize="none"
             returnKeyType="search"

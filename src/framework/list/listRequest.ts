@@ -2,7 +2,7 @@ import type { ListFilterEntry, ListSortEntry } from '@/core/data';
 import { addDays, parseDay } from '@/core/days';
 import { Big } from '@/core/numbers';
 import type { FieldTypeMap } from '@/framework/rows/listFields';
-import { readAmount } from '@/ui/fields/numberTyping';
+import { parseAmount } from '@/ui/fields/numberTyping';
 import {
   type Choice,
   type Condition,
@@ -83,7 +83,7 @@ const OPERATOR = /^(>=|<=|>|<|!)?([\s\S]*)$/;
 
 /** A value as the server reads it: 1.3.2026 becomes 2026-03-01, 1.234,5 becomes 1234.5. */
 const toServerValue = (text: string, type: string | undefined): string =>
-  (type === 'date' && parseDay(text)) || (type === 'numeric' && readAmount(text)) || text;
+  (type === 'date' && parseDay(text)) || (type === 'numeric' && parseAmount(text)) || text;
 
 /**
  * A condition as a user types it: ">=5", "!A", "100:200" (the upper end excluded). Class lists want it taken
@@ -143,7 +143,7 @@ const createRangeFormat = (
 
 export const dayRange = createRangeFormat(parseDay, addDays);
 /** To the hundredth, as amounts are shown. */
-export const amountRange = createRangeFormat(readAmount, (value, steps) =>
+export const amountRange = createRangeFormat(parseAmount, (value, steps) =>
   new Big(value).plus(steps / 100).toFixed(),
 );
 

@@ -1,7 +1,7 @@
 import { parseDay } from '@/core/days';
 import { Big } from '@/core/numbers';
 import { normalizeForSearch, spellingVariants } from '@/core/text';
-import { readAmount } from '@/ui/fields/numberTyping';
+import { parseAmount } from '@/ui/fields/numberTyping';
 import type { RequestPart, SearchTree } from './types';
 
 /** A field that the server can search. */
@@ -28,7 +28,7 @@ export const hasOtherSpellings = (text: string): boolean =>
 /** Amounts are shown rounded, and typed without their last decimals. */
 function amountConditions(field: string, word: string): SearchTree[] {
   if (!AMOUNT_WITH_SPACES.test(word) && !AMOUNT.test(word)) return [];
-  const value = readAmount(word);
+  const value = parseAmount(word);
   if (!value) return [];
   const unit = new Big(10).pow(-(value.split('.')[1]?.length ?? 0));
   const [down, up] = value.startsWith('-') ? [unit, unit.div(2)] : [unit.div(2), unit];

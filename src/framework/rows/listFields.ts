@@ -1,4 +1,4 @@
-import { readOptions } from '@/ui/fields/options';
+import { parseOptions } from '@/ui/fields/options';
 
 /** A field as the server describes it for a list. */
 export interface ListField {
@@ -36,7 +36,7 @@ export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTy
   return Object.fromEntries(typed.map(field => [columnOf(field), field.tablefieldtype!]));
 }
 
-export const parseChoices = (given: unknown): Choice[] => readOptions(given) as unknown as Choice[];
+export const parseChoices = (given: unknown): Choice[] => parseOptions(given) as unknown as Choice[];
 
 /** What a field can hold: as the server names it, or as the rows of a list say it in words. */
 export function choicesOfField(field: ListField, valueTexts: Record<string, string> = {}): Choice[] {

@@ -3,7 +3,7 @@ import { FormModel } from '@/framework/form/formModel';
 import { field, page } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { track } from '@/ui/lookup/lookup';
+import { trackLookup } from '@/ui/lookup/lookup';
 import { ChangeQueue } from './changeQueue';
 import { ServerFields } from './serverFields';
 
@@ -121,7 +121,7 @@ test.each([
       form.leaveField('cari');
     };
     form.setPendingLookup('cari', { text: 'C7', over: undefined });
-    void track(search());
+    void trackLookup(search());
     form.setAsUser('_key_sis_doviz', 2);
     form.setAsUser('not', 'Acil');
     expect(sent).toEqual([]);

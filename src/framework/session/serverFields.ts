@@ -1,6 +1,6 @@
 import type { FormModel } from '@/framework/form/formModel';
 import type { FieldRule, Form, Values } from '@/framework/form/types';
-import { waitForLookups } from '@/ui/lookup/lookup';
+import { waitForRunningLookups } from '@/ui/lookup/lookup';
 import type { ChangeQueue } from './changeQueue';
 import { CURRENCY, RATE } from './dependentFields';
 
@@ -63,7 +63,7 @@ export class ServerFields {
   ): Promise<T> {
     const { pendingFields, widgetTypeOf } = this.form()!;
     const isOvertaken = async () => {
-      await waitForLookups();
+      await waitForRunningLookups();
       return pendingFields.get().indexOf(field) !== pendingFields.get().lastIndexOf(field);
     };
     pendingFields.set([...pendingFields.get(), field]);

@@ -113,7 +113,7 @@ export function FilterMenu({ componentId, selectedFilters, programTarihi }: Prop
             <NuvDatePicker
               key={key}
               label={label}
-              clear={false}
+              clearable={false}
               value={String(filters[key] ?? first)}
               onChange={day => day && set({ ...filters, [key]: day })}
             />

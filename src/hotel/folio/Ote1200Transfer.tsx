@@ -144,13 +144,13 @@ export function Ote1200Transfer(props: Props) {
         />
         <NuvDatePicker
           label="İşlem Tarihi Aralığı"
-          clear={false}
+          clearable={false}
           value={kart.baslangic}
           onChange={day => set({ baslangic: day ?? kart.baslangic })}
         />
         <NuvDatePicker
           label="Bitiş"
-          clear={false}
+          clearable={false}
           value={kart.bitis}
           onChange={day => set({ bitis: day ?? kart.bitis })}
         />
@@ -161,7 +161,7 @@ export function Ote1200Transfer(props: Props) {
         />
         <NuvDatePicker
           label="Transfer Tarihi"
-          clear={false}
+          clearable={false}
           value={kart.Transfertarihi}
           onChange={day => set({ Transfertarihi: day ?? kart.Transfertarihi })}
         />

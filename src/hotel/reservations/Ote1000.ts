@@ -14,7 +14,7 @@ import {
 } from '@/framework/list/standardActions';
 import type { Choice, ListAction, ListContext, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { typedDay } from '@/ui/fields/times';
+import { parseTypedDay } from '@/ui/fields/times';
 import { entriesOf } from './entries';
 import { tellUnbooked } from './leaving';
 import { movesOf, openAccount } from './moves';
@@ -74,7 +74,7 @@ export const Ote1000 = defineList<Row>({
   searchFields: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
   // Who arrives today, or leaves? When that was booked nobody asks.
   interpretText(text, list) {
-    const day = /\D/.test(text) && typedDay(text, today());
+    const day = /\D/.test(text) && parseTypedDay(text, today());
     if (!day) return undefined;
     const [, , states] = shownKind(list).only;
     const field = /[BRİN]/.test(String(states)) ? 'gelistarihi' : 'ayrilistarihi';

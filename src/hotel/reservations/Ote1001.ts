@@ -14,7 +14,7 @@ import type { FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/frame
 import { each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import { large, warning } from '@/framework/question/rules';
-import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
+import { fetchNextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { roomDoubt } from '../board/rooms';
 import { currencyLooks, IN_LIRA } from '../folio/money';
 import { nights } from '../folio/nights';
@@ -59,7 +59,7 @@ const ownNumber: FieldRule = {
     if (isStored(form) || form.lastSetByUser('rezno')) return;
     const series = { table_name: 'ote_rezervasyonkarti', column_name: 'rezno' };
     const rezno = (await others(form, app, 'rezno'))
-      ? await nextNumber(series, '', app.callServer)
+      ? await fetchNextNumber(series, '', app.callServer)
       : form.values.rezno;
     return rezno && { set: { rezno, $free: rezno } };
   },

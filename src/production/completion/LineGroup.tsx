@@ -103,7 +103,7 @@ function Row({ line: { id, values }, open, onPress, onRemove, onMenu }: RowProps
   const quantity = (field: string, label: string) => (
     <NuvQuantityInput
       key={field}
-      beside
+      labelAtLeft
       label={`${label} (${made})`}
       value={leadingNumber(values[field])?.toFixed()}
       onChange={value => open.change(id, field, value)}

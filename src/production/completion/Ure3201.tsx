@@ -14,7 +14,7 @@ import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
-import { Holding, useHolding } from '@/ui/fields/editing';
+import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -81,7 +81,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
     entry?.run();
   }
 
-  const { isHeld, hold } = useHolding();
+  const { isBlocked, block } = useConfirmBlocker();
   const pane = (name: string) => {
     const group = groups.find(({ label }) => label === name);
     return group ? <LineGroup open={open} group={group} /> : <General open={open} />;
@@ -113,7 +113,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
                       {translate._(name)}
                     </Text>
                   ) : null}
-                  <Holding value={hold}>{pane(name)}</Holding>
+                  <ConfirmBlocker value={block}>{pane(name)}</ConfirmBlocker>
                 </View>
               ))}
           </View>
@@ -132,7 +132,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
             <NuvButton
               text={translate._('Kaydet')}
               testID="Kaydet"
-              disabled={busy || isHeld}
+              disabled={busy || isBlocked}
               onPress={() => void open.save()}
               style={styles.button}
             />
@@ -140,7 +140,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
               text={translate._('Kaydet ve Tamamla')}
               testID="Kaydet ve Tamamla"
               color={colors.ACTIONPOSITIVE}
-              disabled={busy || isHeld}
+              disabled={busy || isBlocked}
               onPress={() => void open.complete()}
               style={styles.wide}
             />
@@ -169,13 +169,13 @@ function General({ open }: { open: OpenCompletion }) {
       {fixed('Açıklama', order.aciklama)}
       {fixed('Durum', stateName(order.durum))}
       <NuvDatePicker
-        clear={false}
+        clearable={false}
         label="Sarf Tarihi"
         value={usedAt.tarih}
         onChange={tarih => tarih && set({ at: { ...usedAt, tarih } })}
       />
       <NuvTimePicker
-        clear={false}
+        clearable={false}
         label="Sarf Saati"
         value={usedAt.saat.slice(0, 5)}
         onChange={saat => saat && set({ at: { ...usedAt, saat } })}

@@ -11,7 +11,7 @@ import type { FormModel } from '@/framework/form/formModel';
 import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForText, askUser, pickOption } from '@/ui/dialogs/dialogs';
-import { lookupsSettled } from '@/ui/lookup/lookup';
+import { finishLookups } from '@/ui/lookup/lookup';
 import { parametersOf, reportOf } from './request';
 import { runOf } from './run';
 import { type SavedSets, setOf } from './sets';
@@ -91,7 +91,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
     const findProblem = async (text: string) => (text.trim() ? undefined : 'Parametre adı boş olamaz');
     const name = (await askForText({ title: 'Parametre Adı', value: chosen, findProblem }))?.trim();
     if (!name) return;
-    await lookupsSettled();
+    await finishLookups();
     const set = setOf(parametersOf(form), { widget: form.widgetTypeOf, pageOf: form.linePage });
     if (!(await store(all => Object.assign(all, { [name]: set })))) return;
     setChosen(name);

@@ -2,7 +2,7 @@ import { keyText } from '@/core/keys';
 import type { FormModel } from '@/framework/form/formModel';
 import { type FieldDefinition, toServerValue, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
-import { findByKey } from '@/ui/lookup/lookup';
+import { fetchByKey } from '@/ui/lookup/lookup';
 
 /** The code that was settled when the form opened. */
 export const reportOf = (form: Form): string => String(form.values.$report ?? '');
@@ -42,7 +42,7 @@ async function codesIn(form: FormModel, name: string): Promise<string> {
   const codes = [form.values[name] ?? []].flat().map(async (row: Values) => {
     const known =
       row[targetresultkey] ??
-      (await findByKey({ targetscreenid, targetresultkey }, row._key))?.[targetresultkey];
+      (await fetchByKey({ targetscreenid, targetresultkey }, row._key))?.[targetresultkey];
     if (!known) throw new Error(name);
     return known;
   });

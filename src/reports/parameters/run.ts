@@ -7,7 +7,7 @@ import { findSaveBlocker, servicesForForm } from '@/framework/form/formSteps';
 import type { Form } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
 import { type Printout, printouts } from '@/ui/files/printouts';
-import { lookupsSettled } from '@/ui/lookup/lookup';
+import { finishLookups } from '@/ui/lookup/lookup';
 import { labelIn } from './entries';
 import { recipientOf, titleOf } from './mail';
 import { fieldIn, likelyReason, readParameters, refusalOf, reportOf, requestOf } from './request';
@@ -39,7 +39,7 @@ async function make(
   { mails, isSaved }: MakeOptions = {},
 ): Promise<Printout | undefined> {
   const here = navigation.currentComponentId();
-  await lookupsSettled();
+  await finishLookups();
   await form.waitForRules();
   const stop = await findSaveBlocker(form, form.def, servicesForForm(appServices, form));
   if (stop) {

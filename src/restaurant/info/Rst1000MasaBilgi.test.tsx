@@ -4,7 +4,7 @@ import { registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { DialogHost } from '@/ui/dialogs/dialogs';
-import { lookupsSettled, UNRESOLVED } from '@/ui/lookup/lookup';
+import { finishLookups, UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { tableLine, testHouse, testTable } from '../house/testing';
 import type { TableInfo } from '../house/types';
 import { firstChoices, type OrderOpening } from '../order/dishes';
@@ -29,7 +29,7 @@ test('who has to count the guests of a new table is asked for them, though its i
   const info = { kisisayisi: 1 } as TableInfo;
   await render(<Rst1000MasaBilgi componentId="1" title="Masa Bilgisi" {...{ house, info, opening }} />);
   await fireEvent.press(screen.getByRole('button', { name: 'Kaydet' }));
-  await act(lookupsSettled);
+  await act(finishLookups);
   expect(firstChoices(open.mock.lastCall![1] as OrderOpening).guests).toBe('-');
 });
 
@@ -45,13 +45,13 @@ test('a mistyped code that was taken away again leaves no complaint', async () =
     await fireEvent(field, 'focus');
     await fireEvent.changeText(field, code);
     await fireEvent(field, 'blur');
-    await act(lookupsSettled);
+    await act(finishLookups);
   };
   await type('yokyok');
   await fireEvent.press(screen.getByRole('button', { name: 'Kaydet' }));
-  expect(await screen.findByText(UNRESOLVED)).toBeTruthy();
+  expect(await screen.findByText(UNRESOLVED_CODE)).toBeTruthy();
   await type('');
-  expect(screen.queryByText(UNRESOLVED)).toBeNull();
+  expect(screen.queryByText(UNRESOLVED_CODE)).toBeNull();
 });
 
 test.each([

@@ -17,7 +17,7 @@ import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { UNRESOLVED } from '@/ui/lookup/lookup';
+import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
@@ -138,7 +138,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
     setSaving(true);
     setProblem('');
     await appServices.waitForLookups();
-    if (unresolved.current) setProblem(UNRESOLVED);
+    if (unresolved.current) setProblem(UNRESOLVED_CODE);
     else await (table ? store(table) : takeOrder());
     setSaving(false);
   }

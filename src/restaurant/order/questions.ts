@@ -1,7 +1,7 @@
 import { translate } from '@/core/translate';
 import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
-import { MONEY } from '@/ui/fields/numberTyping';
+import { MONEY_RULES } from '@/ui/fields/numberTyping';
 import { inMain } from '../house/numbers';
 import { GUESTS } from '../house/options';
 import type { Row } from '../house/types';
@@ -26,7 +26,7 @@ export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'm
 
 export const questions = {
   async price(dish: string): Promise<string | undefined> {
-    const typed = await askForNumberOnKeypad({ title: 'Fiyat Gir', text: dish, ...MONEY });
+    const typed = await askForNumberOnKeypad({ title: 'Fiyat Gir', text: dish, ...MONEY_RULES });
     if (typed === undefined || Number(typed)) return typed;
     const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
     const answer = await askUser({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });

@@ -17,7 +17,7 @@ import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { confirmDiscard, useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
-import { MONEY } from '@/ui/fields/numberTyping';
+import { MONEY_RULES } from '@/ui/fields/numberTyping';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { useLabelsFitBeside } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -39,7 +39,7 @@ const pick = (screenName: string, lookupCode: string) => () =>
   });
 
 const asked: Asked = {
-  amount: (way, value, limit) => askForNumberOnKeypad({ text: way.aciklama, value, limit, ...MONEY }),
+  amount: (way, value, limit) => askForNumberOnKeypad({ text: way.aciklama, value, limit, ...MONEY_RULES }),
   account: pick('Scf1100', 'unvan'),
   card: pick('Ote1060', 'kartno'),
   isThere,

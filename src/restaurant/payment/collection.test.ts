@@ -1,7 +1,7 @@
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices, delayAnswers } from '@/framework/form/testing';
 import type { PendingRequest } from '@/framework/sending/sendOnce';
-import { UNRESOLVED } from '@/ui/lookup/lookup';
+import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
@@ -314,7 +314,7 @@ test('no money goes to the account that was there before a code that nobody has'
   await press('KREDİ KARTI');
   const typed = collection.onUnresolved('account');
   typed('120.99');
-  expect([await collection.save(), sent, collection.problem.get()]).toEqual([false, [], UNRESOLVED]);
+  expect([await collection.save(), sent, collection.problem.get()]).toEqual([false, [], UNRESOLVED_CODE]);
   typed();
   expect(collection.problem.get()).toBe('');
   expect(await collection.save()).toBe(true);

@@ -17,7 +17,7 @@ import {
   sendOnce,
   whatBecame,
 } from '@/framework/sending/sendOnce';
-import { UNRESOLVED } from '@/ui/lookup/lookup';
+import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { alone } from '../house/alone';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
@@ -621,7 +621,7 @@ export class Collection {
     const isUnread = () => this.hasTerminal.get() === undefined && this.goesBy('X');
     if (isUnread()) await this.load();
     if (isUnread()) return this.stop(UNREAD);
-    if (this.unresolved.size) return this.stop(UNRESOLVED);
+    if (this.unresolved.size) return this.stop(UNRESOLVED_CODE);
     const refusal = this.refusal(this.bill.get());
     if (refusal) {
       this.app.showMessage(refusal, 'Warning');

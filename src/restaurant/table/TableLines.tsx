@@ -81,7 +81,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
   );
   return (
     <View style={[styles.line, isBound(line) && styles.bound, isPicked && styles.picked]}>
-      {isMoving ? <Tick on={isPicked} /> : null}
+      {isMoving ? <Tick isOn={isPicked} /> : null}
       {isOpen && may('04')
         ? button('trash', 'İade', colors.TEXTERROR, () => void returnLine(open, line), isBusy)
         : null}

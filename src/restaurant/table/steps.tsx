@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { MONEY } from '@/ui/fields/numberTyping';
+import { MONEY_RULES } from '@/ui/fields/numberTyping';
 import { alone } from '../house/alone';
 import { askReason } from '../house/askReason';
 import { commands, PATIENCE, TOO_FEW } from '../house/commands';
@@ -152,7 +152,7 @@ export async function discountToAmount(open: OpenTable): Promise<void> {
     title: 'İndirim',
     text: 'İndirimden sonra kalacak tutar',
     value,
-    ...MONEY,
+    ...MONEY_RULES,
   });
   if (rest === undefined) return;
   const rate = rateThatLeaves(rest, lines);

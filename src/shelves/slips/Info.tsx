@@ -37,19 +37,19 @@ export function Info({ open, hidden }: { open: OpenSlip; hidden: boolean }) {
         getDataOnStart={!readonly}
         value={slip.fisno}
         onChange={fisno => open.change({ fisno: fisno ?? '' })}
-        onDrawn={fisno => open.draw(fisno)}
+        onAutomaticNumber={fisno => open.draw(fisno)}
         testID="fisno"
       />
       <NuvDatePicker
         label="Tarih"
-        clear={false}
+        clearable={false}
         readonly={readonly}
         value={slip.tarih}
         onChange={tarih => tarih && open.change({ tarih })}
       />
       <NuvTimePicker
         label="Saat"
-        clear={false}
+        clearable={false}
         readonly={readonly}
         value={slip.saat}
         onChange={saat => saat && open.change({ saat })}

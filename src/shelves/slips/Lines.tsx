@@ -196,7 +196,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
       ) : null}
       <Held work={work} movement={movement} />
       <NuvStepper
-        keys
+        usesKeypad
         label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
         decimals={work.decimals}
         readonly={!!sent || line.takip === 'S'}

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { methods, shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { track } from '@/ui/lookup/lookup';
+import { trackLookup } from '@/ui/lookup/lookup';
 import { aMinutePasses, clockOfTests, company } from '../../../demo-server/testing.ts';
 import { OpenSlip } from './openSlip';
 
@@ -28,7 +28,7 @@ test('a slip that is started right after a document was picked is made for that 
 test('a slip that is started before its number has come waits for it', async () => {
   jest.spyOn(webservice, 'call').mockResolvedValue(done([]));
   const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
-  void track(new Promise(resolve => setTimeout(resolve, 20)).then(() => open.draw('RF1')));
+  void trackLookup(new Promise(resolve => setTimeout(resolve, 20)).then(() => open.draw('RF1')));
   expect(await open.start()).toBeUndefined();
 });
 

@@ -18,7 +18,7 @@ import { appServices, servicesForPeriod } from '@/framework/io';
 import { findSentRecord, type Table } from '@/framework/sending/findSentRecord';
 import { Marks } from '@/framework/sending/pendingRequests';
 import { failureText, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
-import { type NumberSeries, nextNumber } from '@/ui/lookup/NuvKeyEdit';
+import { fetchNextNumber, type NumberSeries } from '@/ui/lookup/NuvKeyEdit';
 import { readTracked, type Tracked } from '../tracked';
 import { ShelfWork } from './shelfWork';
 import {
@@ -368,7 +368,7 @@ export class OpenSlip {
     const taken = rowsOf(
       await webservice.call<Row[]>(methods.rafYeriFisiListele, query, { callerShowsRefusal: true }),
     );
-    const next = taken?.length ? await nextNumber(SERIES) : undefined;
+    const next = taken?.length ? await fetchNextNumber(SERIES) : undefined;
     if (!next || next === fisno) return false;
     this.draw(next);
     return true;

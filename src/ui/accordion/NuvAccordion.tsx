@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
-import { type FieldProps, FieldShell, Reading, ReadText } from '../fields/Field';
+import { type FieldProps, FieldShell, ReadOnlyStyle, ReadOnlyText } from '../fields/Field';
 import { NuvCheckBox } from '../fields/NuvSwitch';
 import { AccordionCore } from './AccordionCore';
 import {
@@ -31,11 +31,11 @@ export function NuvAccordion(p: NuvAccordionProps) {
   const rows = parseRows(p.widgetinit);
   const sections = groupIntoSections(rows, p.label);
   const keys = Array.isArray(p.value) ? p.value : [];
-  if (useContext(Reading)) {
+  if (useContext(ReadOnlyStyle)) {
     const chosen = rows.filter(([, key]) => isChecked(keys, key));
     return (
       <FieldShell {...p}>
-        <ReadText text={chosen.map(([, , name]) => translate._(name)).join(', ')} testID={p.testID} />
+        <ReadOnlyText text={chosen.map(([, , name]) => translate._(name)).join(', ')} testID={p.testID} />
       </FieldShell>
     );
   }

@@ -1,5 +1,5 @@
 import { parseJson } from '@/core/json';
-import { sameOption } from '../fields/options';
+import { isSameOption } from '../fields/options';
 
 /** Place in the tree ("1.2.3"), key, text; what follows is not read. */
 export type AccordionRow = readonly [index: string, key: unknown, name: string, checked?: unknown];
@@ -45,7 +45,7 @@ const parentIndex = (index: unknown): string => String(index).split('.').slice(0
 const keysInBranch = (node: AccordionNode): unknown[] => [node.key, ...node.items.flatMap(keysInBranch)];
 
 export const isChecked = (keys: readonly unknown[], key: unknown): boolean =>
-  keys.some(other => sameOption(other, key));
+  keys.some(other => isSameOption(other, key));
 
 /** How many are checked below a group, those in closed groups too. */
 export const countChecked = (
@@ -73,7 +73,7 @@ export function keysAfterToggle(
     to ? checked.add(String(one)) : checked.delete(String(one));
 
   function updateBranch(node: AccordionNode): boolean {
-    if (sameOption(node.key, key)) {
+    if (isSameOption(node.key, key)) {
       for (const below of keysInBranch(node)) setChecked(below, checks);
       return true;
     }
@@ -90,6 +90,6 @@ export function keysAfterToggle(
     else updateBranch(section as AccordionNode);
   }
   // A stored key that the list no longer offers is not this tap's business.
-  const notOffered = keys.filter(one => !rows.some(row => sameOption(row[1], one)));
+  const notOffered = keys.filter(one => !rows.some(row => isSameOption(row[1], one)));
   return [...rows.map(row => row[1]).filter(one => checked.has(String(one))), ...notOffered];
 }

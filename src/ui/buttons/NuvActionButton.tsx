@@ -13,7 +13,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { openDialog } from '../dialogs/dialogs';
-import { usePress } from '../fields/usePress';
+import { usePressAfterEditing } from '../fields/usePress';
 import { Icon } from './Icon';
 
 export interface ActionItem<K = string> {
@@ -57,7 +57,7 @@ export function NuvActionButton<K = string>({
   isInBottomBar = false,
   isBusy = false,
 }: Props<K>) {
-  const press = usePress(async () => {
+  const press = usePressAfterEditing(async () => {
     onPress?.();
     if (!items.length) return;
     const item = await openDialog<ActionItem<K>>(label, close => <ActionMenu items={items} close={close} />, {

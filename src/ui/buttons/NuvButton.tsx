@@ -13,7 +13,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { usePress } from '../fields/usePress';
+import { usePressAfterEditing } from '../fields/usePress';
 import { isDesktopWidth } from '../page/columns';
 import { Icon } from './Icon';
 
@@ -53,7 +53,7 @@ export function NuvButton({
   testID,
   children,
 }: NuvButtonProps) {
-  const press = usePress(() => onPress?.());
+  const press = usePressAfterEditing(() => onPress?.());
   const atDesk = isDesktopWidth(useWindowDimensions().width);
   const textColor = disabled ? colors.LISTGRAYDARK : given;
   return (

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
-import { Holding, useHolding } from '../fields/editing';
+import { ConfirmBlocker, useConfirmBlocker } from '../fields/editing';
 import { SheetDragHandlers } from './Sheet';
 
 export interface DialogButton {
@@ -49,8 +49,8 @@ export function DialogBox({
   children,
 }: Props) {
   const dragHandlers = useContext(SheetDragHandlers);
-  const { isHeld, hold } = useHolding();
-  const content = <Holding value={hold}>{children}</Holding>;
+  const { isBlocked, block } = useConfirmBlocker();
+  const content = <ConfirmBlocker value={block}>{children}</ConfirmBlocker>;
   return (
     <View
       style={[styles.box, { borderColor: color, maxWidth, maxHeight: maxHeight ?? '100%' }]}
@@ -90,7 +90,7 @@ export function DialogBox({
               {...button}
               key={at}
               // What is wrong stands at its field; whoever gives it up can leave.
-              disabled={button.disabled || (isHeld && at === 0 && buttons.length > 1)}
+              disabled={button.disabled || (isBlocked && at === 0 && buttons.length > 1)}
               text={translate._(button.text)}
               testID={button.testID ?? button.text}
               style={styles.button}

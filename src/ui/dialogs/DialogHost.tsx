@@ -11,8 +11,8 @@ import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'rea
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useBackHandler, useFrontScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { EAR, WRITES } from '../fields/editing';
-import { listenToKeys } from '../fields/keys';
+import { HIDDEN_SCAN_INPUT, TEXT_INPUTS } from '../fields/editing';
+import { enableKeyboardNavigation } from '../fields/keys';
 import { askedNow, awaitCode, codeFields, hearIn, hearKeys, isAnswer } from '../scanner/hearing';
 import { BUTTONS_TEST_ID } from './DialogBox';
 import { useIsJustOpened } from './firstMoment';
@@ -28,7 +28,7 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   const isCovered = open.length > 0;
   useBackHandler(layers.leaveTop, isCovered);
   useInert(app, isCovered);
-  useEffect(listenToKeys, []);
+  useEffect(enableKeyboardNavigation, []);
   useEffect(hearKeys, []);
   const screen = useFrontScreenId();
   const isJustOpened = useIsJustOpened(open.at(-1)?.id ?? screen);
@@ -154,7 +154,7 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
     askedNow();
     const onKeyDown = (event: KeyboardEvent) => {
       const target = event.target as HTMLElement;
-      if ((target !== element && !target.matches(EAR)) || event.key !== 'Enter') return;
+      if ((target !== element && !target.matches(HIDDEN_SCAN_INPUT)) || event.key !== 'Enter') return;
       event.preventDefault();
       if (returnConfirms && !event.repeat && isAnswer())
         element.querySelector<HTMLElement>(`[data-testid="${BUTTONS_TEST_ID}"] button`)?.click();
@@ -166,7 +166,7 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
       const restoreFocus = () => {
         const isSaving = document.querySelector(SAVING_OVERLAY) !== null;
         // Entering a text would open a phone's keyboard over the reason why it was refused.
-        if (isSaving && !previousFocus?.element.matches(WRITES))
+        if (isSaving && !previousFocus?.element.matches(TEXT_INPUTS))
           return void setTimeout(restoreFocus, SAVING_CHECK_MS);
         focusBeforeClosedDialog = undefined;
         if (

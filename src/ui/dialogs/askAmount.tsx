@@ -6,21 +6,21 @@ import { decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { KeyPad } from '../buttons/KeyPad';
 import { NuvButton } from '../buttons/NuvButton';
-import { askMeant } from '../fields/askMeant';
+import { askIntendedQuantity } from '../fields/askMeant';
 import {
-  meaningsOf,
+  applyTyping,
+  findNumberProblem,
+  formatForKeypad,
   type NumberRules,
-  padText,
-  type Typed,
-  typedValue,
-  typeNumber,
-  wrongIn,
+  parseShownNumber,
+  possibleMeanings,
+  type TypedNumber,
 } from '../fields/numberTyping';
 import { useTooLowForDialog } from '../page/columns';
 import { DialogBox, openDialog } from './dialogs';
 import { type KeypadNumber, useKeyboardForKeypad } from './numberKeys';
 
-interface KeypadQuestion extends Omit<NumberRules, 'mark' | 'least'> {
+interface KeypadQuestion extends Omit<NumberRules, 'decimalMark' | 'minDecimals'> {
   title?: string;
   text?: string;
   value?: string;
@@ -34,7 +34,7 @@ export const askForNumberOnKeypad = (question: KeypadQuestion = {}): Promise<str
     isQuestion: true,
   });
 
-const EMPTY: Typed = { text: '', raw: '' };
+const EMPTY: TypedNumber = { text: '', typedText: '' };
 
 function KeypadDialog({
   title = 'Numaratör',
@@ -45,22 +45,22 @@ function KeypadDialog({
   min = 0,
   ...otherRules
 }: KeypadQuestion & { close: (answer?: string) => void }) {
-  const rules = { min, ...otherRules, mark: decimalMark() };
+  const rules = { min, ...otherRules, decimalMark: decimalMark() };
   const [number, setNumber] = useState<KeypadNumber>(() => {
-    const text = value.replace('.', rules.mark);
-    return { text, raw: text, isProposed: value !== '0' };
+    const text = value.replace('.', rules.decimalMark);
+    return { text, typedText: text, isProposed: value !== '0' };
   });
   const { isProposed } = number;
-  const text = padText(number.text);
-  const currentValue = typedValue(text) ?? '0';
-  const problem = isProposed ? undefined : wrongIn(text, rules);
+  const text = formatForKeypad(number.text);
+  const currentValue = parseShownNumber(text) ?? '0';
+  const problem = isProposed ? undefined : findNumberProblem(text, rules);
   const typeText = (next: string) => {
     const key = isProposed && next.slice(number.text.length);
-    setNumber(key ? typeNumber(EMPTY, key, rules) : typeNumber(number, next, rules));
+    setNumber(key ? applyTyping(EMPTY, key, rules) : applyTyping(number, next, rules));
   };
   const confirm = () => {
-    const meanings = isProposed ? undefined : meaningsOf(number.raw, rules);
-    if (meanings) askMeant(meanings, meant => meant && close(meant));
+    const meanings = isProposed ? undefined : possibleMeanings(number.typedText, rules);
+    if (meanings) askIntendedQuantity(meanings, meant => meant && close(meant));
     else if (!problem) close(currentValue);
   };
   const keypad = useRef<ComponentRef<typeof View>>(null);

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { NuvQuantityInput } from '../fields/NuvQuantityInput';
-import { MONEY } from '../fields/numberTyping';
+import { MONEY_RULES } from '../fields/numberTyping';
 import { askForNumberOnKeypad } from './askAmount';
 import {
   askForNumber,
@@ -105,7 +105,7 @@ test('entries: the text as typed, the number with a point', async () => {
 });
 
 test('more than the limit stands on large keys until it is right, and is no answer', async () => {
-  const paid = await open(() => askForNumberOnKeypad({ value: '480', limit: '480.00', ...MONEY }));
+  const paid = await open(() => askForNumberOnKeypad({ value: '480', limit: '480.00', ...MONEY_RULES }));
   for (const key of '2000') await press(key);
   expect(screen.getByTestId('numarator')).toHaveTextContent('2000');
   expect(screen.getByText('En fazla 480,00')).toBeTruthy();

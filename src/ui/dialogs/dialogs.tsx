@@ -242,7 +242,7 @@ function TextInputDialog(p: TextQuestion & CloseProps) {
         maxLength={p.maxLength}
         value={value}
         onChange={setText}
-        onRefused={reason => {
+        onProblemChange={reason => {
           isRefusedByField.current = !!reason;
         }}
         onSubmit={() => void confirm()}
@@ -291,7 +291,7 @@ export const pickOption = <K extends OptionKey>({
 }: OptionsQuestion<K> & Abortable & { value?: unknown }): Promise<K | undefined> =>
   openDialog<K>(
     question.title,
-    close => <OptionSheet {...question} chosen={[value]} onChoose={close} onLeave={close} />,
+    close => <OptionSheet {...question} initialKeys={[value]} onChoose={close} onLeave={close} />,
     {
       signal,
       isQuestion: true,
@@ -307,7 +307,7 @@ export const pickOptions = <K extends OptionKey>({
 }: OptionsQuestion<K> & { values?: readonly unknown[] }): Promise<K[] | undefined> =>
   openDialog<K[]>(
     question.title,
-    close => <OptionSheet {...question} chosen={values} onChooseMany={close} onLeave={close} />,
+    close => <OptionSheet {...question} initialKeys={values} onChooseMany={close} onLeave={close} />,
     {
       isQuestion: true,
       isSheet: true,

@@ -1,9 +1,9 @@
 import type { RefObject } from 'react';
 
-import type { Typed } from '../fields/numberTyping';
+import type { TypedNumber } from '../fields/numberTyping';
 
 /** A number on large keys. What was proposed gives way to the first digit. */
-export interface KeypadNumber extends Typed {
+export interface KeypadNumber extends TypedNumber {
   isProposed?: boolean;
 }
 

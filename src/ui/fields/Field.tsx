@@ -17,17 +17,17 @@ import { useLabelsFitBeside } from '../page/columns';
  *   or before any button acts; directly after `onChange` for all others. Once per change, never without one.
  *   Reactions that ask the server or fill other fields belong here.
  */
-export interface FieldProps<Shown, Given = Shown> {
+export interface FieldProps<Value, NewValue = Value> {
   /** Visible label, translated when shown, and the accessible name. */
   label: string;
-  value: Shown;
-  onChange: (value: Given) => void;
-  onDone?: (value: Given) => void;
+  value: Value;
+  onChange: (value: NewValue) => void;
+  onDone?: (value: NewValue) => void;
   /**
    * In place of `onDone`, when the user is through with a text that the field doesn't take: why. Without a reason
    * the field takes what stands there now. Whoever saves waits until no field refuses its text.
    */
-  onRefused?: (reason?: string) => void;
+  onProblemChange?: (reason?: string) => void;
   mandatory?: boolean;
   readonly?: boolean;
   /** Shown below the field in red. */
@@ -38,7 +38,7 @@ export interface FieldProps<Shown, Given = Shown> {
   /** For a field whose label stands elsewhere, as in a table; it stays the accessible name. */
   hideLabel?: boolean;
   /** Label at the left of the field in place of above it. */
-  beside?: boolean;
+  labelAtLeft?: boolean;
   /** Makes the label a button, for quick actions. */
   onLabelPress?: () => void;
   style?: StyleProp<ViewStyle>;
@@ -50,14 +50,14 @@ export interface FieldAction {
   onPress: () => void;
   testID?: string;
   /** Changes nothing, and so works in a read-only field too. */
-  views?: true;
+  worksWhenReadOnly?: true;
   /** Keys do the same in the field's text: whoever goes on with Tab isn't held up here. */
-  hasShortcut?: true;
+  isSkippedByTab?: true;
 }
 
 type ShellProps = Pick<
   FieldProps<unknown>,
-  'label' | 'mandatory' | 'readonly' | 'error' | 'hideLabel' | 'beside' | 'onLabelPress' | 'style'
+  'label' | 'mandatory' | 'readonly' | 'error' | 'hideLabel' | 'labelAtLeft' | 'onLabelPress' | 'style'
 > & {
   focused?: boolean;
   actions?: FieldAction[];
@@ -73,44 +73,46 @@ export const fieldTestID = (testID: string | undefined, readonly?: boolean): str
  * Set around fields that nobody can change now: they stand there like a text, without frames. 'lead' is what the record
  * is looked up for, 'code' what only tells it apart from others.
  */
-export const Reading = createContext<false | 'text' | 'lead' | 'code'>(false);
+export const ReadOnlyStyle = createContext<false | 'text' | 'lead' | 'code'>(false);
 
 /** Label, frame, actions at the right end and the lines below: what all fields share. */
 export function FieldShell(p: ShellProps) {
-  const reading = useContext(Reading);
-  const roomy = useLabelsFitBeside();
-  const beside = p.beside && reading !== 'lead' && (reading || roomy);
-  const aside = reading ? styles.readAside : styles.aside;
+  const readOnlyStyle = useContext(ReadOnlyStyle);
+  const hasRoomForLabel = useLabelsFitBeside();
+  const isLabelAtLeft = p.labelAtLeft && readOnlyStyle !== 'lead' && (readOnlyStyle || hasRoomForLabel);
+  const labelWidth = readOnlyStyle ? styles.readAside : styles.aside;
   const label = p.hideLabel ? null : (
     <Text
       style={[
         styles.label,
-        reading && styles.labelRead,
-        p.onLabelPress ? styles.labelLink : beside && [aside, !reading && styles.labelBeside],
+        readOnlyStyle && styles.labelRead,
+        p.onLabelPress
+          ? styles.labelLink
+          : isLabelAtLeft && [labelWidth, !readOnlyStyle && styles.labelBeside],
       ]}
     >
-      {p.mandatory && !reading ? <Text style={styles.star}>* </Text> : null}
+      {p.mandatory && !readOnlyStyle ? <Text style={styles.star}>* </Text> : null}
       {translate._(p.label)}
     </Text>
   );
   return (
-    <View style={[beside ? styles.rowBeside : styles.field, p.style, reading && styles.read]}>
+    <View style={[isLabelAtLeft ? styles.rowBeside : styles.field, p.style, readOnlyStyle && styles.read]}>
       {label && p.onLabelPress ? (
         <Pressable
           role="button"
           onPress={p.onLabelPress}
-          style={[styles.labelButton, beside && aside, reading && styles.inText]}
+          style={[styles.labelButton, isLabelAtLeft && labelWidth, readOnlyStyle && styles.inText]}
         >
           {label}
         </Pressable>
       ) : (
         label
       )}
-      <View style={beside && styles.besideBody}>
-        {reading && p.detail ? <ReadText text={p.detail} /> : null}
+      <View style={isLabelAtLeft && styles.besideBody}>
+        {readOnlyStyle && p.detail ? <ReadOnlyText text={p.detail} /> : null}
         <View
           style={
-            reading
+            readOnlyStyle
               ? styles.plain
               : [
                   styles.frame,
@@ -120,14 +122,14 @@ export function FieldShell(p: ShellProps) {
                 ]
           }
         >
-          {reading && p.detail ? <Reading value="code">{p.children}</Reading> : p.children}
+          {readOnlyStyle && p.detail ? <ReadOnlyStyle value="code">{p.children}</ReadOnlyStyle> : p.children}
           {p.actions
-            ?.filter(action => action.views || !p.readonly)
+            ?.filter(action => action.worksWhenReadOnly || !p.readonly)
             .map(action => (
-              <ActionButton key={action.icon} {...action} style={reading && styles.inText} />
+              <ActionButton key={action.icon} {...action} style={readOnlyStyle && styles.inText} />
             ))}
         </View>
-        {p.detail && !reading ? <Text style={styles.detail}>{p.detail}</Text> : null}
+        {p.detail && !readOnlyStyle ? <Text style={styles.detail}>{p.detail}</Text> : null}
         {p.error ? (
           <Text style={styles.error} role="alert">
             {translate._(p.error)}
@@ -139,13 +141,13 @@ export function FieldShell(p: ShellProps) {
 }
 
 /** What stands in the frame's place while a field is only read. */
-export function ReadText({ text, testID }: { text: string; testID?: string }) {
-  const reading = useContext(Reading);
+export function ReadOnlyText({ text, testID }: { text: string; testID?: string }) {
+  const readOnlyStyle = useContext(ReadOnlyStyle);
   return (
     <Text
       selectable
       testID={fieldTestID(testID, true)}
-      style={[styles.text, reading === 'lead' && styles.lead, reading === 'code' && styles.code]}
+      style={[styles.text, readOnlyStyle === 'lead' && styles.lead, readOnlyStyle === 'code' && styles.code]}
     >
       {text}
     </Text>
@@ -157,7 +159,7 @@ function ActionButton({
   label,
   onPress,
   testID,
-  hasShortcut,
+  isSkippedByTab,
   style,
 }: FieldAction & { style?: StyleProp<ViewStyle> }) {
   return (
@@ -165,7 +167,7 @@ function ActionButton({
       role="button"
       accessibilityLabel={translate._(label)}
       testID={testID}
-      tabIndex={hasShortcut ? -1 : undefined}
+      tabIndex={isSkippedByTab ? -1 : undefined}
       onPress={onPress}
       style={({ pressed }) => [styles.action, style, pressed && styles.pressed]}
     >
@@ -184,7 +186,7 @@ export function FieldButton(p: {
   icon?: string;
   onPress: () => void;
 }) {
-  if (useContext(Reading)) return <ReadText {...p} />;
+  if (useContext(ReadOnlyStyle)) return <ReadOnlyText {...p} />;
   return (
     <Pressable
       role="combobox"

@@ -1,33 +1,33 @@
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
 
-type Links = Map<string, { order: number; focus: () => void }>;
-const Chain = createContext<Links | undefined>(undefined);
+type ChainedFields = Map<string, { order: number; focus: () => void }>;
+const Chain = createContext<ChainedFields | undefined>(undefined);
 
 /** Around the fields of a form: the return key goes to the text with the next `order`. */
 export function FieldChain({ children }: { children: ReactNode }) {
-  const [links] = useState<Links>(() => new Map());
-  return <Chain.Provider value={links}>{children}</Chain.Provider>;
+  const [fields] = useState<ChainedFields>(() => new Map());
+  return <Chain.Provider value={fields}>{children}</Chain.Provider>;
 }
 
 /** Gives what leads to the next text. False: this is the last one. */
-export function useChain(
+export function useNextField(
   order: number | undefined,
   id: string,
   focus: () => void,
 ): (() => boolean) | undefined {
-  const links = useContext(Chain);
-  const latest = useRef(focus);
+  const fields = useContext(Chain);
+  const latestFocus = useRef(focus);
   useEffect(() => {
-    latest.current = focus;
+    latestFocus.current = focus;
   });
   useEffect(() => {
-    if (!links || order === undefined) return;
-    links.set(id, { order, focus: () => latest.current() });
-    return () => void links.delete(id);
-  }, [links, order, id]);
-  if (!links || order === undefined) return undefined;
+    if (!fields || order === undefined) return;
+    fields.set(id, { order, focus: () => latestFocus.current() });
+    return () => void fields.delete(id);
+  }, [fields, order, id]);
+  if (!fields || order === undefined) return undefined;
   return () => {
-    const later = [...links.values()].filter(link => link.order > order).sort((a, b) => a.order - b.order);
+    const later = [...fields.values()].filter(field => field.order > order).sort((a, b) => a.order - b.order);
     later[0]?.focus();
     return later.length > 0;
   };

@@ -2,17 +2,17 @@ import { useLayoutEffect, useRef } from 'react';
 import { translate } from '@/core/translate';
 import { pickOption, pickOptions } from '../dialogs/dialogs';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
-import { type Option, type OptionKey, optionOf } from './options';
+import { findOption, type Option, type OptionKey } from './options';
 
 interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
   options: readonly Option<K>[];
   /** Names a stored value that the list doesn't offer. */
-  unlisted?: string;
+  unlistedText?: string;
   /** Whoever chooses what stands there already has chosen it, too. */
-  confirms?: boolean;
+  reportsSameChoice?: boolean;
 }
 
-const keysOf = (options: readonly Option[]) => options.map(([key]) => String(key)).join();
+const joinKeys = (options: readonly Option[]) => options.map(([key]) => String(key)).join();
 
 /**
  * One of a fixed list. A stored value that the list no longer offers stays until another one is chosen; with
@@ -20,25 +20,25 @@ const keysOf = (options: readonly Option[]) => options.map(([key]) => String(key
  */
 export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
   const readonly = p.readonly || p.options.length === 0;
-  const chosen = optionOf(p.options, p.value);
+  const chosen = findOption(p.options, p.value);
   // Another value can come while the list is open, and so can more to choose from.
   const latest = useRef(p);
-  const shown = useRef<AbortController>(undefined);
+  const openDialog = useRef<AbortController>(undefined);
   useLayoutEffect(() => {
     const before = latest.current.options;
     latest.current = p;
-    if (shown.current && keysOf(before) !== keysOf(p.options)) shown.current.abort();
+    if (openDialog.current && joinKeys(before) !== joinKeys(p.options)) openDialog.current.abort();
   });
   async function open() {
     let key: K | undefined;
     do {
-      shown.current = new AbortController();
+      openDialog.current = new AbortController();
       const { label, options, value } = latest.current;
-      key = await pickOption({ title: label, options, value, signal: shown.current.signal });
-    } while (key === undefined && shown.current.signal.aborted);
-    shown.current = undefined;
-    const { options, value, confirms, onChange, onDone } = latest.current;
-    if (key === undefined || (!confirms && optionOf(options, value)?.[0] === key)) return;
+      key = await pickOption({ title: label, options, value, signal: openDialog.current.signal });
+    } while (key === undefined && openDialog.current.signal.aborted);
+    openDialog.current = undefined;
+    const { options, value, reportsSameChoice, onChange, onDone } = latest.current;
+    if (key === undefined || (!reportsSameChoice && findOption(options, value)?.[0] === key)) return;
     onChange(key);
     onDone?.(key);
   }
@@ -46,7 +46,7 @@ export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
     <ChoiceField
       {...p}
       readonly={readonly}
-      text={chosen ? translate._(chosen[1]) : (p.unlisted ?? '')}
+      text={chosen ? translate._(chosen[1]) : (p.unlistedText ?? '')}
       onPress={() => void open()}
     />
   );
@@ -60,7 +60,7 @@ interface NuvMultiComboProps<K extends OptionKey>
 /** Any number of a fixed list. */
 export function NuvMultiCombo<K extends OptionKey>(p: NuvMultiComboProps<K>) {
   const labels = (p.value ?? []).flatMap(key => {
-    const option = optionOf(p.options, key);
+    const option = findOption(p.options, key);
     return option ? [translate._(option[1])] : [];
   });
   async function open() {

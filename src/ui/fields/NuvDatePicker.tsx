@@ -2,18 +2,18 @@ import { dateOf, formatDay } from '@/core/days';
 import { translate } from '@/core/translate';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
 import { pickDay, pickTime } from './pick';
-import { replaceTime } from './times';
+import { withSecondsOf } from './times';
 
-interface Clearable extends FieldProps<string | null | undefined, string | null> {
+interface ClearableProps extends FieldProps<string | null | undefined, string | null> {
   /** false: no clear button. */
-  clear?: boolean;
+  clearable?: boolean;
 }
 
-interface DateProps extends Clearable {
+interface DateProps extends ClearableProps {
   /** The name of the day behind the date. */
-  weekday?: boolean;
+  showsWeekday?: boolean;
   /** The day can't lie ahead, as with births: "60" is 1960. */
-  past?: boolean;
+  onlyPast?: boolean;
 }
 
 const WEEKDAYS = ['Paz', 'Pzt', 'Sal', 'Çar', 'Per', 'Cum', 'Cmt'];
@@ -22,22 +22,22 @@ const WEEKDAYS = ['Paz', 'Pzt', 'Sal', 'Çar', 'Per', 'Cum', 'Cmt'];
  * A calendar day, given as YYYY-MM-DD or null. A loaded text that carries a time behind the day stays as it is
  * until the user picks.
  */
-export function NuvDatePicker({ weekday, past, ...p }: DateProps) {
+export function NuvDatePicker({ showsWeekday, onlyPast, ...p }: DateProps) {
   const date = dateOf(p.value ?? '');
-  const name = weekday && date ? ` ${translate._(WEEKDAYS[date.getDay()]!)}` : '';
+  const name = showsWeekday && date ? ` ${translate._(WEEKDAYS[date.getDay()]!)}` : '';
   return (
     <PickerField
       {...p}
       icon="date"
       text={formatDay(p.value) + name}
-      pick={() => pickDay(p.label, p.value, past)}
+      pick={() => pickDay(p.label, p.value, onlyPast)}
       placeholder={p.placeholder ?? 'GG.AA.YYYY'}
     />
   );
 }
 
 /** A time of day, given as HH:MM or null; with the seconds of the loaded time when it had some. */
-export function NuvTimePicker(p: Clearable) {
+export function NuvTimePicker(p: ClearableProps) {
   return (
     <PickerField
       {...p}
@@ -45,7 +45,7 @@ export function NuvTimePicker(p: Clearable) {
       text={(p.value ?? '').slice(0, 5)}
       pick={async () => {
         const picked = await pickTime(p.label, p.value);
-        return picked && replaceTime(p.value, picked);
+        return picked && withSecondsOf(p.value, picked);
       }}
       placeholder={p.placeholder ?? 'SS:DD'}
     />
@@ -56,23 +56,25 @@ function PickerField({
   icon,
   text,
   pick,
-  clear = true,
+  clearable = true,
   ...p
-}: Clearable & { icon: string; text: string; pick: () => Promise<string | undefined> }) {
-  function tell(value: string | null) {
+}: ClearableProps & { icon: string; text: string; pick: () => Promise<string | undefined> }) {
+  function reportValue(value: string | null) {
     p.onChange(value);
     p.onDone?.(value);
   }
-  async function open() {
+  async function openPicker() {
     const picked = await pick();
-    if (picked) tell(picked);
+    if (picked) reportValue(picked);
   }
   return (
     <FieldShell
       {...p}
-      actions={text && clear ? [{ icon: 'close', label: 'Temizle', onPress: () => tell(null) }] : []}
+      actions={
+        text && clearable ? [{ icon: 'close', label: 'Temizle', onPress: () => reportValue(null) }] : []
+      }
     >
-      <FieldButton {...p} text={text} icon={icon} onPress={() => void open()} />
+      <FieldButton {...p} text={text} icon={icon} onPress={() => void openPicker()} />
     </FieldShell>
   );
 }

@@ -14,7 +14,7 @@ interface NuvSliderProps extends Omit<FieldProps<number>, 'placeholder'> {
 
 /** A number from a range where the rough place matters more than the digits; `onDone` when it is let go. */
 export function NuvSlider({ min = 0, max, step = 1, ...p }: NuvSliderProps) {
-  const told = useRef(p.value);
+  const lastReported = useRef(p.value);
   return (
     <FieldShell {...p}>
       <SliderBar
@@ -27,8 +27,8 @@ export function NuvSlider({ min = 0, max, step = 1, ...p }: NuvSliderProps) {
         testID={fieldTestID(p.testID, p.readonly)}
         onChange={p.onChange}
         onDone={value => {
-          if (value === told.current) return;
-          told.current = value;
+          if (value === lastReported.current) return;
+          lastReported.current = value;
           p.onDone?.(value);
         }}
       />

@@ -8,7 +8,7 @@ import { askForNumberOnKeypad } from '../dialogs/askAmount';
 import { askForNumber } from '../dialogs/dialogs';
 import { finishEditing } from './editing';
 import { type FieldProps, FieldShell, fieldTestID } from './Field';
-import { viewText } from './numberTyping';
+import { formatForDisplay } from './numberTyping';
 
 interface NuvStepperProps
   extends Omit<FieldProps<string | number | null | undefined, string>, 'placeholder'> {
@@ -17,39 +17,39 @@ interface NuvStepperProps
   step?: number;
   decimals?: number;
   /** A tap on the number opens large keys in place of the screen's keyboard: for gloves. */
-  keys?: boolean;
+  usesKeypad?: boolean;
   /** The number is being typed, or no more. */
   onTyping?: (isTyping: boolean) => void;
 }
 
 /** A number changed in place: "− 3 +" for one more or less, a tap on the number to type it. */
-export function NuvStepper({ min = 0, max, step = 1, decimals = 0, keys, ...p }: NuvStepperProps) {
+export function NuvStepper({ min = 0, max, step = 1, decimals = 0, usesKeypad, ...p }: NuvStepperProps) {
   const number = toBig(p.value);
-  const text = viewText(p.value, { decimals, mark: decimalMark() });
+  const text = formatForDisplay(p.value, { decimals, decimalMark: decimalMark() });
   const label = translate._(p.label);
 
-  function set(next: Big) {
-    const low = next.lt(min) ? toBig(min)! : next;
-    const value = max !== undefined && low.gt(max) ? toBig(max)! : low;
+  function changeTo(next: Big) {
+    const atLeastMin = next.lt(min) ? toBig(min)! : next;
+    const value = max !== undefined && atLeastMin.gt(max) ? toBig(max)! : atLeastMin;
     if (number?.eq(value)) return;
     p.onChange(value.toFixed());
     p.onDone?.(value.toFixed());
   }
 
-  async function type() {
+  async function askForValue() {
     p.onTyping?.(true);
     const rules = { decimals, min, limit: max };
     const typed = toBig(
-      await (keys
+      await (usesKeypad
         ? askForNumberOnKeypad({ title: p.label, value: number?.toFixed(), ...rules })
         : askForNumber({ title: p.label, value: p.value, ...rules })),
     );
-    if (typed) set(typed);
+    if (typed) changeTo(typed);
     p.onTyping?.(false);
   }
 
-  const move = (icon: string, name: string, by: number) => {
-    const end = by < 0 ? min : max;
+  const renderStepButton = (icon: string, name: string, difference: number) => {
+    const end = difference < 0 ? min : max;
     const atEnd = end !== undefined && number?.eq(end);
     const disabled = p.readonly || atEnd;
     return (
@@ -60,7 +60,7 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, keys, ...p }:
         aria-disabled={disabled}
         onPress={() => {
           finishEditing();
-          set((number ?? toBig(min)!).plus(by));
+          changeTo((number ?? toBig(min)!).plus(difference));
         }}
         style={({ pressed }) => [styles.button, disabled && styles.pale, pressed && styles.pressed]}
       >
@@ -72,7 +72,7 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, keys, ...p }:
   return (
     <FieldShell {...p}>
       <View role="group" accessibilityLabel={label} style={styles.row}>
-        {move('minus', 'Azalt', -step)}
+        {renderStepButton('minus', 'Azalt', -step)}
         <Pressable
           role="button"
           accessibilityLabel={`${label}: ${text}`}
@@ -80,14 +80,14 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, keys, ...p }:
           disabled={p.readonly}
           aria-disabled={p.readonly}
           testID={fieldTestID(p.testID, p.readonly)}
-          onPress={() => void type()}
+          onPress={() => void askForValue()}
           style={({ pressed }) => [styles.number, pressed && styles.pressed]}
         >
           <Text numberOfLines={1} style={styles.text}>
             {text || '–'}
           </Text>
         </Pressable>
-        {move('plus', 'Artır', step)}
+        {renderStepButton('plus', 'Artır', step)}
       </View>
     </FieldShell>
   );

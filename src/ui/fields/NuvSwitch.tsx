@@ -3,15 +3,19 @@ import { Pressable, type StyleProp, StyleSheet, Text, type TextStyle, View } fro
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
+import { type FieldProps, FieldShell, fieldTestID, ReadOnlyStyle, ReadOnlyText } from './Field';
 import { Tick } from './Tick';
 
-type TwoState = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress'> & {
+type SwitchProps = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress'> & {
   styleText?: StyleProp<TextStyle>;
 };
 
 /** The whole line takes the tap, so that a thumb hits it. */
-function TwoStateRow({ role, mark, ...p }: TwoState & { role: 'switch' | 'checkbox'; mark: ReactNode }) {
+function SwitchRow({
+  role,
+  control,
+  ...p
+}: SwitchProps & { role: 'switch' | 'checkbox'; control: ReactNode }) {
   return (
     <Pressable
       role={role}
@@ -31,7 +35,7 @@ function TwoStateRow({ role, mark, ...p }: TwoState & { role: 'switch' | 'checkb
         p.style,
       ]}
     >
-      {role === 'checkbox' ? mark : null}
+      {role === 'checkbox' ? control : null}
       {p.hideLabel ? null : (
         <View style={styles.texts}>
           <Text
@@ -43,23 +47,23 @@ function TwoStateRow({ role, mark, ...p }: TwoState & { role: 'switch' | 'checkb
           {p.error ? <Text style={[styles.small, styles.red]}>{translate._(p.error)}</Text> : null}
         </View>
       )}
-      {role === 'switch' ? mark : null}
+      {role === 'switch' ? control : null}
     </Pressable>
   );
 }
 
-export function NuvSwitch(p: TwoState) {
-  if (useContext(Reading))
+export function NuvSwitch(p: SwitchProps) {
+  if (useContext(ReadOnlyStyle))
     return (
       <FieldShell {...p}>
-        <ReadText text={translate._(p.value ? 'Evet' : 'Hayır')} testID={p.testID} />
+        <ReadOnlyText text={translate._(p.value ? 'Evet' : 'Hayır')} testID={p.testID} />
       </FieldShell>
     );
   return (
-    <TwoStateRow
+    <SwitchRow
       {...p}
       role="switch"
-      mark={
+      control={
         <View style={[styles.track, p.value && styles.on, p.readonly && styles.off]}>
           <View style={[styles.thumb, p.value && styles.thumbOn]} />
         </View>
@@ -68,8 +72,8 @@ export function NuvSwitch(p: TwoState) {
   );
 }
 
-export function NuvCheckBox(p: TwoState) {
-  return <TwoStateRow {...p} role="checkbox" mark={<Tick on={p.value} pale={p.readonly} />} />;
+export function NuvCheckBox(p: SwitchProps) {
+  return <SwitchRow {...p} role="checkbox" control={<Tick isOn={p.value} isDisabled={p.readonly} />} />;
 }
 
 const styles = StyleSheet.create({

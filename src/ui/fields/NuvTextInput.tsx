@@ -31,23 +31,30 @@ import { estimateTextWidth } from '../page/textWidth';
 import { addCodeField } from '../scanner/hearing';
 import { type KeyStream, TypedKeys } from '../scanner/keyStream';
 import { refuseCode } from '../scanner/read';
-import type { AskMeant } from './askMeant';
-import { editing, onceMeant, useHeld } from './editing';
-import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
-import { useChain } from './FieldChain';
+import type { AskIntendedNumber } from './askMeant';
+import { editedField, runAfterNumberAnswer, useBlockConfirming } from './editing';
 import {
-  editText,
-  meaningsOf,
-  type Typed,
-  typedAs,
-  typedValue,
-  typeNumber,
-  viewText,
-  wrongIn,
+  type FieldAction,
+  type FieldProps,
+  FieldShell,
+  fieldTestID,
+  ReadOnlyStyle,
+  ReadOnlyText,
+} from './Field';
+import { useNextField } from './FieldChain';
+import {
+  applyTyping,
+  findNumberProblem,
+  formatForDisplay,
+  formatForEditing,
+  parseShownNumber,
+  possibleMeanings,
+  type TypedNumber,
+  toTypedNumber,
 } from './numberTyping';
-import { afterPress, pressInto } from './pressing';
-import { selectAll, selectEntered, selecting } from './selecting';
-import { usePress } from './usePress';
+import { pressInProps, runAfterPress } from './pressing';
+import { selectAll, selectOnFocusProps, selectTextOnFocus } from './selecting';
+import { usePressAfterEditing } from './usePress';
 
 /** digits: a number that is a name, such as a tax number. */
 export type TextKind = 'text' | 'note' | 'phone' | 'email' | 'digits' | 'password';
@@ -57,7 +64,7 @@ export interface TextHandle {
   blur: () => void;
 }
 
-interface Common {
+interface CommonProps {
   ref?: Ref<TextHandle>;
   actions?: FieldAction[];
   /** Place in the form: the return key goes on to the next editable text (see FieldChain). */
@@ -76,11 +83,11 @@ interface Common {
 
 interface NuvTextInputProps
   extends Omit<FieldProps<string | null | undefined, string>, 'onChange' | 'onDone'>,
-    Common {
+    CommonProps {
   onChange?: (value: string) => void;
   onDone?: (value: string, isScanned: boolean) => void;
   /** Takes all that is typed here, in place of `onChange`, and tells scans and hands apart. */
-  keys?: KeyStream;
+  keyStream?: KeyStream;
   kind?: TextKind;
   maxLength?: number;
   /** false: exempt from the company's rule that all texts are upper case. */
@@ -94,42 +101,42 @@ const keyboards: Partial<Record<TextKind, KeyboardTypeOptions>> = {
 };
 
 /** The company keeps all its texts like that. */
-const inCapitals = () => isYes(parameter('sis.sistem.herzamanbuyukharf'));
+const isUpperCaseRequired = () => isYes(parameter('sis.sistem.herzamanbuyukharf'));
 
-const BAD_MAIL = 'Hatalı E-mail Formatı';
+const INVALID_EMAIL = 'Hatalı E-mail Formatı';
 
 export function NuvTextInput(p: NuvTextInputProps) {
   const { kind = 'text', upper = kind === 'text' || kind === 'note' } = p;
-  const [badMail, setBadMail] = useState(false);
+  const [showsInvalidEmail, setShowsInvalidEmail] = useState(false);
   const text = p.value ?? '';
-  const typed = useRef(new TypedKeys());
+  const typedKeys = useRef(new TypedKeys());
 
-  const wrong = kind === 'email' && text.trim() !== '' && !isValidEmailFormat(text);
+  const isInvalidEmail = kind === 'email' && text.trim() !== '' && !isValidEmailFormat(text);
 
-  function finish(at: number) {
-    if (p.keys) return p.keys.settle();
-    setBadMail(wrong);
-    p.onRefused?.(wrong ? BAD_MAIL : undefined);
+  function finish(returnKeyTime: number) {
+    if (p.keyStream) return p.keyStream.settle();
+    setShowsInvalidEmail(isInvalidEmail);
+    p.onProblemChange?.(isInvalidEmail ? INVALID_EMAIL : undefined);
     // What was typed stays, to be mended.
-    if (wrong) return infoPanel.updatePanel(BAD_MAIL, 'Error');
-    const settled = upper && inCapitals() ? turkishToUpperCase(text) : text;
-    if (settled !== text) p.onChange?.(settled);
-    p.onDone?.(settled, typed.current.scannedBy(at) === text);
+    if (isInvalidEmail) return infoPanel.updatePanel(INVALID_EMAIL, 'Error');
+    const finalText = upper && isUpperCaseRequired() ? turkishToUpperCase(text) : text;
+    if (finalText !== text) p.onChange?.(finalText);
+    p.onDone?.(finalText, typedKeys.current.scannedBy(returnKeyTime) === text);
   }
 
   return (
-    <TextBody
+    <TextOrInput
       {...p}
-      error={p.error ?? (badMail && wrong ? BAD_MAIL : undefined)}
+      error={p.error ?? (showsInvalidEmail && isInvalidEmail ? INVALID_EMAIL : undefined)}
       text={text}
       onText={(next, at) => {
-        (p.keys ?? typed.current).write(text, next, at);
+        (p.keyStream ?? typedKeys.current).write(text, next, at);
         p.onChange?.(next);
       }}
-      onDrawn={ms => (p.keys ?? typed.current).drawn(ms)}
+      onDrawn={ms => (p.keyStream ?? typedKeys.current).drawn(ms)}
       onDone={finish}
       onFocus={() => {
-        typed.current = new TypedKeys(text, !p.keepFocus);
+        typedKeys.current = new TypedKeys(text, !p.keepFocus);
         p.onFocus?.();
       }}
       input={{
@@ -137,7 +144,7 @@ export function NuvTextInput(p: NuvTextInputProps) {
         secureTextEntry: kind === 'password',
         multiline: kind === 'note',
         maxLength: p.maxLength,
-        autoCapitalize: upper && inCapitals() ? 'characters' : 'none',
+        autoCapitalize: upper && isUpperCaseRequired() ? 'characters' : 'none',
       }}
     />
   );
@@ -145,10 +152,10 @@ export function NuvTextInput(p: NuvTextInputProps) {
 
 export interface NuvNumberInputProps
   extends FieldProps<string | number | null | undefined, string | null>,
-    Common {
+    CommonProps {
   decimals?: number;
   /** So many decimals are always shown, further ones only where they aren't 0. */
-  least?: number;
+  minDecimals?: number;
   /** An amount or a price: in "1.500" the point groups the digits, however many decimals it has. */
   isMoney?: boolean;
   /** What the number counts, such as "$": it stands behind one that is only read. */
@@ -164,108 +171,124 @@ export interface NuvNumberInputProps
    */
   onCode?: (code: string) => void;
   /** For quantities: asks which number was meant. Undefined: what stood there before. */
-  askMeant?: AskMeant;
+  askIntendedNumber?: AskIntendedNumber;
   /** Where "5+3" stands for several numbers: each takes one of those behind the first. */
-  further?: readonly ((value: string) => void)[];
+  onFurtherNumbers?: readonly ((value: string) => void)[];
 }
 
 /** No amount has so many digits. */
-const CODE_DIGITS = 12;
+const MIN_CODE_DIGITS = 12;
 
 /** A code that was scanned into a number, or typed there if it has so many digits, and what stood before it. */
-function codeIn(typed: TypedKeys, at: number, least: number): { code: string; before: string } | undefined {
-  const { text } = typed;
-  const scanned = typed.scannedBy(at);
+function findCode(
+  typedKeys: TypedKeys,
+  returnKeyTime: number,
+  minDigits: number,
+): { code: string; before: string } | undefined {
+  const { text } = typedKeys;
+  const scanned = typedKeys.scannedBy(returnKeyTime);
   const code = scanned || findScannedCode(text)?.code;
-  const isCode = code && (scanned || code.length >= least);
+  const isCode = code && (scanned || code.length >= minDigits);
   return isCode ? { code, before: text.slice(0, text.lastIndexOf(code)) } : undefined;
 }
 
-const sameNumber = (a: unknown, b: unknown) => viewText(a, { mark: ',' }) === viewText(b, { mark: ',' });
+const isSameNumber = (a: unknown, b: unknown) =>
+  formatForDisplay(a, { decimalMark: ',' }) === formatForDisplay(b, { decimalMark: ',' });
 
 /** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
 export function NuvNumberInput(p: NuvNumberInputProps) {
-  const { decimals, least, limit, min, isMoney, further = [] } = p;
-  const rules = { decimals, least, limit, min, isMoney, mark: decimalMark() };
-  const partsOf = (typed: string) => {
+  const { decimals, minDecimals, limit, min, isMoney, onFurtherNumbers = [] } = p;
+  const rules = { decimals, minDecimals, limit, min, isMoney, decimalMark: decimalMark() };
+  const splitSum = (typed: string) => {
     const parts = typed.split('+');
-    return parts.length - 1 > further.length ? [typed] : parts;
+    return parts.length - 1 > onFurtherNumbers.length ? [typed] : parts;
   };
   // What is being typed, and the value it stands for: a value that the form sets meanwhile wins over it.
-  const [draft, setDraft] = useState<Typed & { value: unknown; wrong?: string }>();
-  const own = draft && sameNumber(draft.value, p.value);
-  const text = own ? draft.text : draft ? editText(p.value, rules) : viewText(p.value, rules);
-  const wrong = own ? draft.wrong : undefined;
-  useHeld(wrong);
+  const [draft, setDraft] = useState<TypedNumber & { value: unknown; wrong?: string }>();
+  const isDraftShown = draft && isSameNumber(draft.value, p.value);
+  const text = isDraftShown
+    ? draft.text
+    : draft
+      ? formatForEditing(p.value, rules)
+      : formatForDisplay(p.value, rules);
+  const wrong = isDraftShown ? draft.wrong : undefined;
+  useBlockConfirming(wrong);
   /** The keys, for a code among them, the number that stood here before, and whether it has become another one. */
   const keys = useRef({ typed: new TypedKeys(), before: null as string | null, isNew: false });
 
   /** What a text comes to, and why it can't be taken. */
-  const read = (typed: Typed) => {
-    const parts = partsOf(typed.text);
-    const wrong = parts.map(part => wrongIn(part, rules)).find(Boolean);
-    return { ...typed, value: typedValue(parts[0]!), wrong };
+  const parseTyping = (typed: TypedNumber) => {
+    const parts = splitSum(typed.text);
+    const wrong = parts.map(part => findNumberProblem(part, rules)).find(Boolean);
+    return { ...typed, value: parseShownNumber(parts[0]!), wrong };
   };
 
-  const mean = useEffectEvent((value: string | null) => {
-    setDraft(now => now && { ...typedAs(value), value });
+  const applyIntendedNumber = useEffectEvent((value: string | null) => {
+    setDraft(now => now && { ...toTypedNumber(value), value });
     p.onChange(value);
     p.onDone?.(value);
   });
 
   /** The number that was typed before a code counts, and can be typed on. */
-  function finish(at: number) {
+  function finish(returnKeyTime: number) {
     const { typed, before, isNew } = keys.current;
     const isAmount = p.decimals !== undefined;
-    const scanned = p.onCode || isAmount ? codeIn(typed, at, p.onCode ? 0 : CODE_DIGITS) : undefined;
+    const scanned =
+      p.onCode || isAmount ? findCode(typed, returnKeyTime, p.onCode ? 0 : MIN_CODE_DIGITS) : undefined;
     const now = scanned
-      ? read(typeNumber(typedAs(null), scanned.before, rules))
-      : { text, raw: own ? draft.raw : '', value: typedValue(partsOf(text)[0]!), wrong };
-    p.onRefused?.(now.wrong);
+      ? parseTyping(applyTyping(toTypedNumber(null), scanned.before, rules))
+      : {
+          text,
+          typedText: isDraftShown ? draft.typedText : '',
+          value: parseShownNumber(splitSum(text)[0]!),
+          wrong,
+        };
+    p.onProblemChange?.(now.wrong);
     // What was typed stays, to be mended.
     if (now.wrong && !scanned) return true;
-    const [, ...more] = now.wrong ? [] : partsOf(now.text);
+    const [, ...more] = now.wrong ? [] : splitSum(now.text);
     const value = scanned && !now.text ? before : now.value;
-    const meanings = p.askMeant && meaningsOf(now.raw, rules);
+    const meanings = p.askIntendedNumber && possibleMeanings(now.typedText, rules);
     keys.current.isNew = false;
     if (scanned || meanings || more.length) {
-      const left = now.wrong ? now : typedAs(value);
+      const left = now.wrong ? now : toTypedNumber(value);
       keys.current = { typed: new TypedKeys(left.text), before: value, isNew: false };
       setDraft({ ...left, value });
       p.onChange(value);
     }
-    if (meanings) p.askMeant!(meanings, meant => mean(meant ?? before));
+    if (meanings) p.askIntendedNumber!(meanings, meant => applyIntendedNumber(meant ?? before));
     else if (isNew) p.onDone?.(value);
-    for (const [at, part] of more.entries()) further[at]!(typedValue(part) ?? '0');
-    if (scanned) onceMeant(() => (p.onCode ?? refuseCode)(scanned.code), true);
+    for (const [returnKeyTime, part] of more.entries())
+      onFurtherNumbers[returnKeyTime]!(parseShownNumber(part) ?? '0');
+    if (scanned) runAfterNumberAnswer(() => (p.onCode ?? refuseCode)(scanned.code), true);
     return !!scanned;
   }
 
   return (
-    <TextBody
+    <TextOrInput
       {...p}
       text={text}
       error={wrong ?? p.error}
-      placeholder={p.placeholder ?? (p.decimals ? viewText(0, rules) : undefined)}
+      placeholder={p.placeholder ?? (p.decimals ? formatForDisplay(0, rules) : undefined)}
       onText={(next, at) => {
         keys.current.typed.write(text, next, at);
-        const typed = read(typeNumber(own ? draft : { text, raw: text }, next, rules));
+        const typed = parseTyping(applyTyping(isDraftShown ? draft : { text, typedText: text }, next, rules));
         setDraft(typed);
         // Letters make no other number, but perhaps a code.
-        if (!sameNumber(typed.value, p.value)) {
+        if (!isSameNumber(typed.value, p.value)) {
           keys.current.isNew = true;
           p.onChange(typed.value);
         }
-        p.onRefused?.(typed.wrong);
+        p.onProblemChange?.(typed.wrong);
       }}
       onDrawn={ms => keys.current.typed.drawn(ms)}
       onDone={finish}
       onFocus={() => {
-        const stored = typedAs(p.value);
+        const stored = toTypedNumber(p.value);
         if (!wrong) {
           keys.current = {
             typed: new TypedKeys(stored.text, true),
-            before: typedValue(stored.text),
+            before: parseShownNumber(stored.text),
             isNew: false,
           };
           setDraft({ ...stored, value: p.value });
@@ -283,10 +306,10 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
 }
 
 type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
-  Common & {
+  CommonProps & {
     text: string;
     unit?: string;
-    keys?: KeyStream;
+    keyStream?: KeyStream;
     /** `at`: when the key was pressed, however late it is heard. */
     onText: (text: string, at: number) => void;
     /** On a device: how long it took to draw what the last key has changed. */
@@ -297,54 +320,54 @@ type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
     input: TextInputProps;
   };
 
-function TextBody(p: BodyProps) {
-  if (!useContext(Reading)) return <TypeBody {...p} />;
+function TextOrInput(p: BodyProps) {
+  if (!useContext(ReadOnlyStyle)) return <EditableText {...p} />;
   const text = p.unit && p.text ? `${p.text}\u00a0${p.unit}` : p.text;
   return (
     <FieldShell {...p}>
-      <ReadText text={p.input.secureTextEntry ? '••••' : text} testID={p.testID} />
+      <ReadOnlyText text={p.input.secureTextEntry ? '••••' : text} testID={p.testID} />
     </FieldShell>
   );
 }
 
-function TypeBody(p: BodyProps) {
+function EditableText(p: BodyProps) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [focused, setFocused] = useState(false);
-  const changed = useRef(false);
+  const hasChanged = useRef(false);
   /** No key has come since it was entered. */
-  const isFresh = useRef(false);
+  const isUntouched = useRef(false);
   // The latest handlers: finishing can come from a button that knows nothing of this field's last drawing.
   const latest = useRef(p);
   /** When the last key was heard that hasn't been drawn yet. */
-  const heard = useRef<number>(undefined);
+  const undrawnKeyAt = useRef<number>(undefined);
   useLayoutEffect(() => {
     latest.current = p;
-    if (heard.current !== undefined) p.onDrawn(performance.now() - heard.current);
-    heard.current = undefined;
+    if (undrawnKeyAt.current !== undefined) p.onDrawn(performance.now() - undrawnKeyAt.current);
+    undrawnKeyAt.current = undefined;
   });
-  const [finish] = useState(() => (returned = Number.NaN) => {
+  const [finish] = useState(() => (returnKeyTime = Number.NaN) => {
     // What was typed for a scanner's field came from anywhere.
-    if (!changed.current && !latest.current.keys) return false;
-    changed.current = false;
-    editing.finished();
-    return latest.current.onDone(returned);
+    if (!hasChanged.current && !latest.current.keyStream) return false;
+    hasChanged.current = false;
+    editedField.noteFinished();
+    return latest.current.onDone(returnKeyTime);
   });
   // A hardware key on a device is only heard of by what it changes.
-  const pressed = useRef(0);
-  useEffect(() => () => editing.end(finish), [finish]);
+  const lastKeyTime = useRef(0);
+  useEffect(() => () => editedField.leave(finish), [finish]);
   useEffect(() => {
-    if (p.keys && box.current) addCodeField(box.current, p.keys);
-  }, [p.keys]);
+    if (p.keyStream && box.current) addCodeField(box.current, p.keyStream);
+  }, [p.keyStream]);
   useImperativeHandle(p.ref, () => ({
     focus: () => box.current?.focus(),
     blur: () => box.current?.blur(),
   }));
   const id = useId();
-  const next = useChain(p.readonly ? undefined : p.order, id, () => box.current?.focus());
+  const focusNextField = useNextField(p.readonly ? undefined : p.order, id, () => box.current?.focus());
 
-  const submit = usePress(() => {
+  const submit = usePressAfterEditing(() => {
     p.onSubmit?.();
-    if (!p.keepFocus && !next?.()) setTimeout(() => box.current?.blur());
+    if (!p.keepFocus && !focusNextField?.()) setTimeout(() => box.current?.blur());
   });
 
   const { multiline, secureTextEntry } = p.input;
@@ -352,17 +375,17 @@ function TypeBody(p: BodyProps) {
   const [isCut, setIsCut] = useState(false);
   // Kept in place of the width, which would have every field drawn a second time.
   // What is longer than its line can be read in full below it.
-  const judge = () => {
+  const checkIfCut = () => {
     const isLong =
       !multiline && !secureTextEntry && estimateTextWidth(p.text, fonts.FONTSIZETEXT) > width.current;
-    const now = isLong && overflows(box.current);
+    const now = isLong && isTextCut(box.current);
     // A scanner types faster than React finds out by itself that nothing changes, and is then taken for an endless loop.
     if (now !== isCut) setIsCut(now);
   };
-  useEffect(judge, [p.text]);
-  const isLine = !multiline && !p.keepFocus;
+  useEffect(checkIfCut, [p.text]);
+  const isSingleLine = !multiline && !p.keepFocus;
   useLayoutEffect(() => {
-    if (isFresh.current && isLine && box.current) selectAll(box.current, p.text);
+    if (isUntouched.current && isSingleLine && box.current) selectAll(box.current, p.text);
   }, [p.text]);
   return (
     <FieldShell {...p} detail={p.detail || (isCut && !focused ? p.text : undefined)} focused={focused}>
@@ -371,7 +394,7 @@ function TypeBody(p: BodyProps) {
         onLayout={({ nativeEvent: { layout } }) => {
           if (!layout.width) return;
           width.current = layout.width - 24;
-          judge();
+          checkIfCut();
         }}
       >
         <TextInput
@@ -388,7 +411,7 @@ function TypeBody(p: BodyProps) {
           autoComplete={p.input.secureTextEntry ? 'current-password' : 'off'}
           autoFocus={p.autoFocus}
           // The focus can come back in the middle of a code: its next key would take the place of those before.
-          {...(isLine && selecting)}
+          {...(isSingleLine && selectOnFocusProps)}
           showSoftInputOnFocus={p.showSoftInputOnFocus}
           // What browsers on phones understand.
           inputMode={p.showSoftInputOnFocus === false ? 'none' : p.input.inputMode}
@@ -396,49 +419,49 @@ function TypeBody(p: BodyProps) {
           submitBehavior={multiline ? 'newline' : 'submit'}
           // The browser knows the older name only.
           blurOnSubmit={false}
-          returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
-          {...pressInto(p.onPressIn)}
+          returnKeyType={multiline ? undefined : focusNextField ? 'next' : 'done'}
+          {...pressInProps(p.onPressIn)}
           onKeyPress={event => {
-            pressed.current = event.timeStamp;
+            lastKeyTime.current = event.timeStamp;
           }}
           onChange={event => {
-            pressed.current ||= event.timeStamp;
+            lastKeyTime.current ||= event.timeStamp;
           }}
           onChangeText={text => {
-            isFresh.current = false;
-            changed.current = true;
+            isUntouched.current = false;
+            hasChanged.current = true;
             const at = keyPressTime(text.slice(-1));
-            if (at === undefined && Platform.OS !== 'web') heard.current = performance.now();
+            if (at === undefined && Platform.OS !== 'web') undrawnKeyAt.current = performance.now();
             // What is scanned is led here wherever the focus is.
-            if (!p.keepFocus) editing.typed();
-            p.onText(text, at ?? pressed.current);
-            pressed.current = 0;
+            if (!p.keepFocus) editedField.noteKey();
+            p.onText(text, at ?? lastKeyTime.current);
+            lastKeyTime.current = 0;
           }}
           onFocus={event => {
             setFocused(true);
-            isFresh.current = true;
-            editing.begin(finish);
+            isUntouched.current = true;
+            editedField.enter(finish);
             p.onFocus?.();
-            if (isLine) selectEntered(event);
+            if (isSingleLine) selectTextOnFocus(event);
           }}
           onBlur={() => {
-            isFresh.current = false;
-            afterPress(() => {
+            isUntouched.current = false;
+            runAfterPress(() => {
               setFocused(Boolean(box.current?.isFocused()));
               finish();
-              editing.end(finish);
+              editedField.leave(finish);
               latest.current.onLeave?.();
             });
           }}
           onSubmitEditing={event => {
             // Who has scanned into a number goes on in it.
             // The next text can come without a key of its own.
-            pressed.current = 0;
+            lastKeyTime.current = 0;
             const at = keyPressTime('\n') ?? event?.timeStamp;
-            if (p.keys) p.keys.press('Enter', at);
+            if (p.keyStream) p.keyStream.press('Enter', at);
             else if (!multiline && finish(at) !== true) submit();
           }}
-          style={[styles.input, multiline ? styles.note : apart]}
+          style={[styles.input, multiline ? styles.note : OUT_OF_LAYOUT]}
         />
       </View>
     </FieldShell>
@@ -446,14 +469,14 @@ function TypeBody(p: BodyProps) {
 }
 
 /** A browser knows better than any estimate whether a line is cut; asking it takes time, so only long ones are. */
-const overflows = (box: unknown): boolean =>
+const isTextCut = (box: unknown): boolean =>
   Platform.OS !== 'web' ||
   !(box instanceof HTMLElement) ||
   !box.clientWidth ||
   box.scrollWidth > box.clientWidth;
 
 /** In a browser a line that takes no part in the layout around it spares the whole form a new one at each key. */
-const apart =
+const OUT_OF_LAYOUT =
   Platform.OS === 'web' && ({ position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 } as const);
 
 const styles = StyleSheet.create({

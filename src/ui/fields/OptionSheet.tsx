@@ -6,21 +6,21 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox } from '../dialogs/DialogBox';
 import { NuvTextInput } from './NuvTextInput';
-import { type Option, type OptionKey, sameOption, searchOptions } from './options';
+import { filterOptions, isSameOption, type Option, type OptionKey } from './options';
 import { Tick } from './Tick';
 
-const ROW = 52;
-const LINE = 21;
+const ROW_HEIGHT = 52;
+const LINE_HEIGHT = 21;
 /** A letter's usual width, and what a row holds beside its text. */
-const LETTER = fonts.FONTSIZETEXT * 0.56;
-const BESIDE = 100;
+const LETTER_WIDTH = fonts.FONTSIZETEXT * 0.56;
+const WIDTH_BESIDE_TEXT = 100;
 /** From here on, finding by eye takes longer than typing. */
-const SEARCH_FROM = 12;
+const MIN_OPTIONS_FOR_SEARCH = 12;
 
 interface Props<K extends OptionKey> {
   title: string;
   options: readonly Option<K>[];
-  chosen: readonly unknown[];
+  initialKeys: readonly unknown[];
   /** One of the two: a tap chooses, or it ticks and a button confirms. */
   onChoose?: (key: K) => void;
   onChooseMany?: (keys: K[]) => void;
@@ -31,36 +31,38 @@ interface Props<K extends OptionKey> {
 export function OptionSheet<K extends OptionKey>({
   title,
   options,
-  chosen,
+  initialKeys,
   onChoose,
   onChooseMany,
   onLeave,
 }: Props<K>) {
   const { width, height, fontScale } = useWindowDimensions();
   const [search, setSearch] = useState('');
-  const [ticked, setTicked] = useState<K[]>(() =>
-    chosen.flatMap(key => options.filter(option => sameOption(option[0], key)).map(option => option[0])),
+  const [selected, setSelected] = useState<K[]>(() =>
+    initialKeys.flatMap(key =>
+      options.filter(option => isSameOption(option[0], key)).map(option => option[0]),
+    ),
   );
-  const many = !!onChooseMany;
-  const labelled = options.map(([key, label]) => [key, translate._(label)] as const);
-  const shown = searchOptions(labelled, search);
+  const isMultiple = !!onChooseMany;
+  const translatedOptions = options.map(([key, label]) => [key, translate._(label)] as const);
+  const shown = filterOptions(translatedOptions, search);
   // Known before they are drawn, so that the list opens at the chosen one; long labels take the lines they need.
-  const letters = Math.floor((Math.min(width, 512) - BESIDE) / (LETTER * fontScale));
+  const lettersPerLine = Math.floor((Math.min(width, 512) - WIDTH_BESIDE_TEXT) / (LETTER_WIDTH * fontScale));
   const heightOf = ([, label]: readonly [K, string]) =>
-    Math.max(ROW, Math.ceil(label.length / letters) * LINE * fontScale + 14);
+    Math.max(ROW_HEIGHT, Math.ceil(label.length / lettersPerLine) * LINE_HEIGHT * fontScale + 14);
   const heights = shown.map(heightOf);
-  const tall = labelled.reduce((sum, option) => sum + heightOf(option), 0);
+  const fullHeight = translatedOptions.reduce((sum, option) => sum + heightOf(option), 0);
   const offsets = [0];
   for (const one of heights) offsets.push(offsets.at(-1)! + one);
-  const isTicked = (key: K) => ticked.some(other => sameOption(other, key));
-  const first = shown.findIndex(([key]) => isTicked(key));
+  const isSelected = (key: K) => selected.some(other => isSameOption(other, key));
+  const firstSelected = shown.findIndex(([key]) => isSelected(key));
   // One button for what is shown: after a search the rest stays as it is.
-  const all = shown.every(([key]) => isTicked(key));
-  const rest = ticked.filter(key => !shown.some(([other]) => sameOption(other, key)));
+  const areAllSelected = shown.every(([key]) => isSelected(key));
+  const selectedButNotShown = selected.filter(key => !shown.some(([other]) => isSameOption(other, key)));
 
   function press(key: K) {
-    if (!many) return onChoose?.(key);
-    setTicked(isTicked(key) ? ticked.filter(other => !sameOption(other, key)) : [...ticked, key]);
+    if (!isMultiple) return onChoose?.(key);
+    setSelected(isSelected(key) ? selected.filter(other => !isSameOption(other, key)) : [...selected, key]);
   }
 
   return (
@@ -69,15 +71,15 @@ export function OptionSheet<K extends OptionKey>({
       scroll={false}
       maxHeight={height * 0.85}
       buttons={
-        many
+        isMultiple
           ? [
-              { text: 'TAMAM', color: colors.MULTIPICKERSUCCESS, onPress: () => onChooseMany(ticked) },
+              { text: 'TAMAM', color: colors.MULTIPICKERSUCCESS, onPress: () => onChooseMany(selected) },
               { text: 'KAPAT', color: colors.MULTIPICKERDANGER, onPress: onLeave },
             ]
           : [{ text: 'Kapat', color: colors.LISTGRAYDARK, onPress: onLeave }]
       }
     >
-      {options.length >= SEARCH_FROM ? (
+      {options.length >= MIN_OPTIONS_FOR_SEARCH ? (
         <NuvTextInput
           label="Ara"
           placeholder="Ara"
@@ -92,31 +94,35 @@ export function OptionSheet<K extends OptionKey>({
         data={shown}
         keyExtractor={([key]) => String(key)}
         getItemLayout={(_, index) => ({ length: heights[index]!, offset: offsets[index]!, index })}
-        initialScrollIndex={first > 4 ? first - 2 : undefined}
+        initialScrollIndex={firstSelected > 4 ? firstSelected - 2 : undefined}
         keyboardShouldPersistTaps="handled"
         // As high as all options, so that the sheet stands still while the search narrows them.
-        style={[styles.list, { height: Math.max(ROW, tall) }]}
-        role={many ? 'group' : 'radiogroup'}
+        style={[styles.list, { height: Math.max(ROW_HEIGHT, fullHeight) }]}
+        role={isMultiple ? 'group' : 'radiogroup'}
         accessibilityLabel={translate._(title)}
         ListEmptyComponent={<Text style={styles.none}>{translate._('Kayıt bulunamadı.')}</Text>}
         renderItem={({ item: [key, label], index }) => (
           <Pressable
-            role={many ? 'checkbox' : 'radio'}
-            aria-checked={isTicked(key)}
+            role={isMultiple ? 'checkbox' : 'radio'}
+            aria-checked={isSelected(key)}
             accessibilityLabel={label}
             onPress={() => press(key)}
             style={({ pressed }) => [styles.row, { height: heights[index] }, pressed && styles.pressed]}
           >
-            <Tick on={isTicked(key)} round={!many} />
-            <Text style={[styles.label, isTicked(key) && styles.chosen]}>{label}</Text>
+            <Tick isOn={isSelected(key)} isRound={!isMultiple} />
+            <Text style={[styles.label, isSelected(key) && styles.chosen]}>{label}</Text>
           </Pressable>
         )}
       />
-      {many && shown.length ? (
+      {isMultiple && shown.length ? (
         <NuvButton
-          text={translate._(all ? 'Hepsini kaldır' : 'Hepsini seç')}
+          text={translate._(areAllSelected ? 'Hepsini kaldır' : 'Hepsini seç')}
           color={colors.ACTIONBUTTONCOLOR}
-          onPress={() => setTicked(all ? rest : [...rest, ...shown.map(([key]) => key)])}
+          onPress={() =>
+            setSelected(
+              areAllSelected ? selectedButNotShown : [...selectedButNotShown, ...shown.map(([key]) => key)],
+            )
+          }
           style={styles.all}
         />
       ) : null}
@@ -137,7 +143,7 @@ const styles = StyleSheet.create({
     borderColor: colors.BORDERCOLOR,
   },
   pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
-  label: { flex: 1, fontSize: fonts.FONTSIZETEXT, lineHeight: LINE, color: colors.TEXTDARK },
+  label: { flex: 1, fontSize: fonts.FONTSIZETEXT, lineHeight: LINE_HEIGHT, color: colors.TEXTDARK },
   chosen: { fontWeight: 'bold' },
   all: { margin: 12, marginBottom: 4 },
 });

@@ -3,9 +3,17 @@ import { colors } from '@/core/colors';
 import { Icon } from '../buttons/Icon';
 
 /** The one look of what is ticked, or chosen as one of many (`round`). Whoever draws it takes the tap. */
-export const Tick = ({ on, round, pale }: { on: boolean; round?: boolean; pale?: boolean }) => (
-  <View style={[styles.box, round && styles.round, on && styles.on, pale && styles.pale]}>
-    {on ? <Icon name="checkmark" size={18} color={colors.TEXTLIGHT} /> : null}
+export const Tick = ({
+  isOn,
+  isRound,
+  isDisabled,
+}: {
+  isOn: boolean;
+  isRound?: boolean;
+  isDisabled?: boolean;
+}) => (
+  <View style={[styles.box, isRound && styles.round, isOn && styles.on, isDisabled && styles.pale]}>
+    {isOn ? <Icon name="checkmark" size={18} color={colors.TEXTLIGHT} /> : null}
   </View>
 );
 

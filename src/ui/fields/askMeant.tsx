@@ -4,32 +4,32 @@ import { fonts } from '@/core/fonts';
 import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { DialogBox, openDialog } from '../dialogs/dialogs';
-import { awaitMeant } from './editing';
+import { holdActionsUntilAnswered } from './editing';
 
-const SAID = ['Tam sayı', 'Küsuratlı'] as const;
+const MEANING_LABELS = ['Tam sayı', 'Küsuratlı'] as const;
 
 /** `use` gets the one that was meant, before anything goes on that has waited for it. Undefined: it is taken back. */
-export type AskMeant = (meanings: readonly [string, string], use: (meant?: string) => void) => void;
+export type AskIntendedNumber = (meanings: readonly [string, string], use: (meant?: string) => void) => void;
 
 /** Which of several readings was meant. Large for a thumb, and no answer for Return: it may be a scanner's. */
-export const askWhich = (readings: readonly (readonly [text: string, said: string])[]) =>
+export const pickTypedMeaning = (readings: readonly (readonly [text: string, said: string])[]) =>
   openDialog<number>(
     'Miktar',
     close => (
       <DialogBox title="Miktar">
         <Text style={styles.text}>{translate._('Hangisini yazdınız?')}</Text>
         <View style={styles.row}>
-          {readings.map(([text, said], at) => (
+          {readings.map(([text, label], at) => (
             // No button of the usual kind: those wait for this answer.
             <Pressable
-              key={said}
+              key={label}
               role="button"
-              accessibilityLabel={`${text} ${said}`}
+              accessibilityLabel={`${text} ${label}`}
               onPress={() => close(at)}
               style={({ pressed }) => [styles.choice, pressed && styles.pressed]}
             >
               <Text style={styles.number}>{text}</Text>
-              <Text style={styles.said}>{said}</Text>
+              <Text style={styles.said}>{label}</Text>
             </Pressable>
           ))}
         </View>
@@ -39,13 +39,15 @@ export const askWhich = (readings: readonly (readonly [text: string, said: strin
   );
 
 /** Which of two quantities was meant by "12.500". */
-export const askMeant: AskMeant = (meanings, use) => {
-  const answer = askWhich(meanings.map((one, at) => [formatNumber(one), translate._(SAID[at]!)]));
-  awaitMeant(
+export const askIntendedQuantity: AskIntendedNumber = (meanings, onAnswer) => {
+  const answer = pickTypedMeaning(
+    meanings.map((one, at) => [formatNumber(one), translate._(MEANING_LABELS[at]!)]),
+  );
+  holdActionsUntilAnswered(
     answer.then((at = -1) => {
-      const meant = meanings[at];
-      use(meant);
-      return meant !== undefined;
+      const intended = meanings[at];
+      onAnswer(intended);
+      return intended !== undefined;
     }),
   );
 };

@@ -352,7 +352,7 @@ test.each<[typed: string, more: object, asks: string | undefined]>([
 
 test('a number that the field can’t take stands there with the reason, and nobody acts on it', async () => {
   const refused = jest.fn();
-  await show('1', bind => <NuvNumberInput {...bind} decimals={2} onRefused={refused} />);
+  await show('1', bind => <NuvNumberInput {...bind} decimals={2} onProblemChange={refused} />);
   await type('0,375');
   await fireEvent(field(), 'submitEditing');
   await leave();

@@ -1,2 +1,2 @@
 /** On a device the system itself moves the focus by keys. */
-export const listenToKeys = (): (() => void) => () => {};
+export const enableKeyboardNavigation = (): (() => void) => () => {};

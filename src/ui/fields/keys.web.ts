@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
-import { EAR } from './editing';
-import { isShown } from './shown';
+import { HIDDEN_SCAN_INPUT } from './editing';
+import { isVisible } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
 const LIST = '[data-testid=list-page]';
@@ -9,7 +9,7 @@ const MENU = '[data-testid=main-menu]';
 /** In the menu the arrows go from screen to screen; Tab leads to the star on each. */
 const STAR = `${MENU} [aria-pressed]`;
 const GROUPS = `[role=radiogroup],[role=tablist],[role=group],[role=dialog],${MENU},${LIST}`;
-const STEPS: Record<string, readonly [x: number, y: number]> = {
+const DIRECTIONS: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
   ArrowLeft: [-1, 0],
@@ -21,26 +21,28 @@ const STEPS: Record<string, readonly [x: number, y: number]> = {
  * behind a field, the arrows go through a group, a dialog, the menu or the rows of a list, whatever its shape, and from
  * the search above a list or the menu into it, and Tab out of it; Ctrl+S saves.
  */
-export function listenToKeys(): () => void {
+export function enableKeyboardNavigation(): () => void {
   const onKey = (event: KeyboardEvent) => {
     const { key } = event;
     if (!(event.target instanceof HTMLElement) || event.defaultPrevented) return;
-    const target = event.target.matches(EAR) ? event.target.parentElement! : event.target;
+    const target = event.target.matches(HIDDEN_SCAN_INPUT) ? event.target.parentElement! : event.target;
     if ((event.ctrlKey || event.metaKey) && !event.altKey && key.toLowerCase() === 's') {
       event.preventDefault();
-      if (!event.repeat) save();
+      if (!event.repeat) pressSaveButton();
       return;
     }
     if (event.altKey || event.ctrlKey || event.metaKey) return;
     const pressed =
-      key === 'ArrowDown' ? openerOf(target) : key === ' ' && target.matches(CHOICES) ? target : undefined;
+      key === 'ArrowDown' ? findOpener(target) : key === ' ' && target.matches(CHOICES) ? target : undefined;
     if (pressed) {
       event.preventDefault();
       if (!event.repeat) pressed.click();
       return;
     }
     const next =
-      key === 'Tab' && !event.shiftKey ? behindList(target) : STEPS[key] && nextOf(target, STEPS[key]);
+      key === 'Tab' && !event.shiftKey
+        ? findElementAfterList(target)
+        : DIRECTIONS[key] && findNextInDirection(target, DIRECTIONS[key]);
     if (!next) return;
     event.preventDefault();
     next.focus();
@@ -51,52 +53,52 @@ export function listenToKeys(): () => void {
 }
 
 /** What shows the entries of a field, or the list behind a code. */
-function openerOf(target: HTMLElement): HTMLElement | null | undefined {
+function findOpener(target: HTMLElement): HTMLElement | null | undefined {
   if (target.matches('[role=combobox]')) return target;
   // Below a search stand the rows.
   if (target.matches(SEARCH) || !(target instanceof HTMLInputElement)) return undefined;
   return target.parentElement?.parentElement?.querySelector(':scope > button[tabindex="-1"]');
 }
 
-const seen = (elements: Iterable<HTMLElement>) => [...elements].filter(isShown);
+const onlyVisible = (elements: Iterable<HTMLElement>) => [...elements].filter(isVisible);
 
-function save(): void {
-  const buttons = seen(document.querySelectorAll<HTMLElement>('button:not([disabled])'));
+function pressSaveButton(): void {
+  const buttons = onlyVisible(document.querySelectorAll<HTMLElement>('button:not([disabled])'));
   const button = buttons.findLast(one => one.textContent?.trim() === translate._('Kaydet'));
   button?.click();
 }
 
 /** The first row of the list or menu that is in front. */
-const firstRow = () =>
-  seen(
+const findFirstRow = () =>
+  onlyVisible(
     document.querySelectorAll<HTMLElement>(`:is(${LIST},${MENU}) :is(button,[role=checkbox]):not(${STAR})`),
   )[0];
 
 /** The arrows go through the rows: Tab leads out behind the list, which may have no end. */
-function behindList(from: HTMLElement): HTMLElement | undefined {
+function findElementAfterList(from: HTMLElement): HTMLElement | undefined {
   const list = from.closest(LIST);
   if (!list || from.nextElementSibling?.matches('button') || list.querySelector('input')) return undefined;
-  return seen(document.querySelectorAll<HTMLElement>('button,input')).find(
+  return onlyVisible(document.querySelectorAll<HTMLElement>('button,input')).find(
     one => !list.contains(one) && list.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING,
   );
 }
 
 /** In a dialog one goes on from what is chosen there. */
-const firstChoice = (dialog: Element, all: string): HTMLElement | undefined =>
-  seen(dialog.querySelectorAll<HTMLElement>('[aria-pressed=true],[aria-checked=true]'))[0] ??
-  seen(dialog.querySelectorAll<HTMLElement>(all))[0];
+const findFirstChoice = (dialog: Element, all: string): HTMLElement | undefined =>
+  onlyVisible(dialog.querySelectorAll<HTMLElement>('[aria-pressed=true],[aria-checked=true]'))[0] ??
+  onlyVisible(dialog.querySelectorAll<HTMLElement>(all))[0];
 
-function nextOf(from: HTMLElement, [x, y]: readonly [number, number]): HTMLElement | undefined {
+function findNextInDirection(from: HTMLElement, [x, y]: readonly [number, number]): HTMLElement | undefined {
   // After a search the focus is nowhere.
-  if (from === document.body) return y > 0 ? firstRow() : undefined;
+  if (from === document.body) return y > 0 ? findFirstRow() : undefined;
   if (from instanceof HTMLInputElement) {
     if (y <= 0) return undefined;
-    if (from.matches(SEARCH)) return firstRow();
+    if (from.matches(SEARCH)) return findFirstRow();
     const dialog = from.closest('[role=dialog]');
-    return dialog ? firstChoice(dialog, '[role=radio],[role=checkbox]') : undefined;
+    return dialog ? findFirstChoice(dialog, '[role=radio],[role=checkbox]') : undefined;
   }
   // A dialog has the focus itself until a key chooses one of its entries.
-  if (from.matches('[role=dialog]') && y > 0) return firstChoice(from, `button,${CHOICES}`);
+  if (from.matches('[role=dialog]') && y > 0) return findFirstChoice(from, `button,${CHOICES}`);
   if (!from.matches(`button,${CHOICES}`)) return undefined;
   const start = from.getBoundingClientRect();
   let next: HTMLElement | undefined;

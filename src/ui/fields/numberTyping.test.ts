@@ -1,21 +1,21 @@
 import {
-  editText,
-  MONEY,
-  padText,
-  type Typed,
-  typedValue,
-  typeNumber,
-  viewText,
-  wrongIn,
+  applyTyping,
+  findNumberProblem,
+  formatForDisplay,
+  formatForEditing,
+  formatForKeypad,
+  MONEY_RULES,
+  parseShownNumber,
+  type TypedNumber,
 } from './numberTyping';
 
-const rules = { decimals: 2, mark: ',' } as const;
-const EMPTY: Typed = { text: '', raw: '' };
+const rules = { decimals: 2, decimalMark: ',' } as const;
+const EMPTY: TypedNumber = { text: '', typedText: '' };
 
 /** One key after the other into an empty field. */
 const type = (keys: string, more: object = {}) =>
-  [...keys].reduce((typed, key) => typeNumber(typed, typed.text + key, { ...rules, ...more }), EMPTY).text;
-const paste = (text: string) => typeNumber({ text: '5', raw: '5' }, text, rules).text;
+  [...keys].reduce((typed, key) => applyTyping(typed, typed.text + key, { ...rules, ...more }), EMPTY).text;
+const paste = (text: string) => applyTyping({ text: '5', typedText: '5' }, text, rules).text;
 
 test.each([
   ['10.000', '10000'],
@@ -37,7 +37,7 @@ test.each<[keys: string, more: object, why: string | undefined]>([
   ['41,2500', {}, undefined],
   ['12,5', { decimals: 0 }, 'Yalnız tam sayı'],
   ['1.234,567', {}, 'En fazla 2 ondalık'],
-  ['2000', { ...MONEY, limit: '480.00' }, 'En fazla 480,00'],
+  ['2000', { ...MONEY_RULES, limit: '480.00' }, 'En fazla 480,00'],
   ['480', { limit: 480 }, undefined],
   ['100,5', { limit: 100 }, 'En fazla 100'],
   ['-5', {}, undefined],
@@ -49,7 +49,7 @@ test.each<[keys: string, more: object, why: string | undefined]>([
   ['12,5,6', {}, 'Sayı okunamıyor.'],
 ])('no key of %s in %j makes another number: %s', (keys, more, why) => {
   const text = type(keys, more);
-  expect([text.length, wrongIn(text, { ...rules, ...more })]).toEqual([
+  expect([text.length, findNumberProblem(text, { ...rules, ...more })]).toEqual([
     keys.replace(/\.(?=.*,)/, '').length,
     why,
   ]);
@@ -61,13 +61,13 @@ test.each([
   [',5', '0,5'],
   ['-', '-0'],
   ['100', '100'],
-])('large keys show %j as %s', (typed, shown) => expect(padText(typed)).toBe(shown));
+])('large keys show %j as %s', (typed, shown) => expect(formatForKeypad(typed)).toBe(shown));
 
 test('a point groups three digits only where the field has no three decimals', () => {
   expect(type('1.500', { decimals: 0 })).toBe('1500');
   expect(type('1.500', { decimals: 3 })).toBe('1,500');
   expect(type('1.500', { decimals: undefined })).toBe('1,500');
-  expect(type('1,500', { mark: '.' })).toBe('1500');
+  expect(type('1,500', { decimalMark: '.' })).toBe('1500');
 });
 
 test.each([
@@ -84,19 +84,19 @@ test.each([
   ['1234,50', '1234.50'],
   ['-', null],
   ['', null],
-])('%s stands for %s', (text, value) => expect(typedValue(text)).toBe(value));
+])('%s stands for %s', (text, value) => expect(parseShownNumber(text)).toBe(value));
 
 test('a stored number is read grouped and rounded, as in lists, and edited plain', () => {
-  expect(viewText('1234567.899', rules)).toBe('1 234 567,90');
-  expect(viewText('1234567.89', { decimals: 2, mark: '.' })).toBe('1 234 567.89');
-  expect(viewText(7.6, { decimals: 0, mark: ',' })).toBe('8');
-  expect(viewText(null, rules)).toBe('');
+  expect(formatForDisplay('1234567.899', rules)).toBe('1 234 567,90');
+  expect(formatForDisplay('1234567.89', { decimals: 2, decimalMark: '.' })).toBe('1 234 567.89');
+  expect(formatForDisplay(7.6, { decimals: 0, decimalMark: ',' })).toBe('8');
+  expect(formatForDisplay(null, rules)).toBe('');
   // Where a rate can give a third decimal, it only shows when there is one.
-  const third = { decimals: 3, least: 2, mark: ',' } as const;
-  expect(['6400', '6400.5001', '155.152'].map(value => viewText(value, third))).toEqual([
+  const third = { decimals: 3, minDecimals: 2, decimalMark: ',' } as const;
+  expect(['6400', '6400.5001', '155.152'].map(value => formatForDisplay(value, third))).toEqual([
     '6 400,00',
     '6 400,50',
     '155,152',
   ]);
-  expect(editText('1234.50', rules)).toBe('1234,5');
+  expect(formatForEditing('1234.50', rules)).toBe('1234,5');
 });

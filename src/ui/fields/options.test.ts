@@ -1,4 +1,4 @@
-import { optionOf, readOptions, searchOptions } from './options';
+import { filterOptions, findOption, parseOptions } from './options';
 
 test.each([
   [
@@ -29,7 +29,7 @@ test.each([
   ['[null,[1,"Bir"]]', [[1, 'Bir']]],
   ['[[1,', []],
   [undefined, []],
-])('entries from %p', (given, options) => expect(readOptions(given)).toEqual(options));
+])('entries from %p', (given, options) => expect(parseOptions(given)).toEqual(options));
 
 test('a key is found whether it comes as number or text, and 0 is a key of its own', () => {
   const options = [
@@ -37,11 +37,11 @@ test('a key is found whether it comes as number or text, and 0 is a key of its o
     [0, 'Sıfır'],
     [7, 'Yedi'],
   ] as const;
-  expect(optionOf(options, '7')?.[1]).toBe('Yedi');
-  expect(optionOf(options, '7.0000000000')?.[1]).toBe('Yedi');
-  expect(optionOf(options, '7.5')).toBeUndefined();
-  expect(optionOf(options, 0)?.[1]).toBe('Sıfır');
-  expect(optionOf(options, null)?.[1]).toBe('Boş');
+  expect(findOption(options, '7')?.[1]).toBe('Yedi');
+  expect(findOption(options, '7.0000000000')?.[1]).toBe('Yedi');
+  expect(findOption(options, '7.5')).toBeUndefined();
+  expect(findOption(options, 0)?.[1]).toBe('Sıfır');
+  expect(findOption(options, null)?.[1]).toBe('Boş');
 });
 
 test('searching minds neither case nor dots nor the order of words', () => {
@@ -49,8 +49,8 @@ test('searching minds neither case nor dots nor the order of words', () => {
     [1, 'İSTANBUL Anadolu'],
     [2, 'Isparta'],
   ] as const;
-  expect(searchOptions(options, 'anadolu istan')).toEqual([options[0]]);
-  expect(searchOptions(options, 'ısparta')).toEqual([options[1]]);
+  expect(filterOptions(options, 'anadolu istan')).toEqual([options[0]]);
+  expect(filterOptions(options, 'ısparta')).toEqual([options[1]]);
 });
 
 test('a month that comes with a time is the same month', () => {
@@ -58,5 +58,5 @@ test('a month that comes with a time is the same month', () => {
     ['2026-11-30', 'Kasım'],
     ['2026-12-31', 'Aralık'],
   ] as const;
-  expect(optionOf(months, '2026-12-31 00:00:00.00')?.[1]).toBe('Aralık');
+  expect(findOption(months, '2026-12-31 00:00:00.00')?.[1]).toBe('Aralık');
 });

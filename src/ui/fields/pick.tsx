@@ -6,10 +6,10 @@ import { currentTime, type Day, dateOf, dayOf, formatTime, today } from '@/core/
 import { DialogBox, openDialog } from '../dialogs/dialogs';
 import { useOutsideTap } from '../dialogs/Sheet';
 import { useTooLowForDialog } from '../page/columns';
-import { dateOfTime } from './times';
+import { dateAtTime } from './times';
 
 /** The platform's own picker; undefined when it was left. pick.web.tsx draws one for the browser. */
-function pick(
+function openPlatformPicker(
   mode: 'date' | 'time',
   title: string,
   value: Date,
@@ -28,14 +28,14 @@ function pick(
         onError: () => resolve(undefined),
       }),
     );
-  return openDialog<Date>(title, close => <Wheel {...{ mode, title, value, maximumDate, close }} />, {
+  return openDialog<Date>(title, close => <PickerSheet {...{ mode, title, value, maximumDate, close }} />, {
     isQuestion: true,
     isSheet: true,
     closesOnOutsideTap: true,
   });
 }
 
-function Wheel(p: {
+function PickerSheet(p: {
   mode: 'date' | 'time';
   title: string;
   value: Date;
@@ -72,19 +72,19 @@ function Wheel(p: {
   );
 }
 
-/** @param past the day can't lie ahead */
-export async function pickDay(title: string, day?: Day | null, past = false): Promise<Day | undefined> {
-  const date = await pick(
+/** @param onlyPast the day can't lie ahead */
+export async function pickDay(title: string, day?: Day | null, onlyPast = false): Promise<Day | undefined> {
+  const date = await openPlatformPicker(
     'date',
     title,
     dateOf(day || today()) ?? currentTime(),
-    past ? currentTime() : undefined,
+    onlyPast ? currentTime() : undefined,
   );
   return date && dayOf(date);
 }
 
 /** "HH:MM" */
 export async function pickTime(title: string, time?: string | null): Promise<string | undefined> {
-  const date = await pick('time', title, dateOfTime(time));
+  const date = await openPlatformPicker('time', title, dateAtTime(time));
   return date && formatTime(date);
 }

@@ -22,38 +22,38 @@ import { useOutsideTap } from '../dialogs/Sheet';
 import { useTooLowForDialog } from '../page/columns';
 import { NuvTextInput } from './NuvTextInput';
 import { hasMouse } from './shown';
-import { readTime, typedDay } from './times';
+import { parseTime, parseTypedDay } from './times';
 
 /**
  * The browser's own date field follows the browser's language, not the user's, so this one draws a month. Far
  * days are typed.
  */
-const sheet = { isQuestion: true, isSheet: true, closesOnOutsideTap: true };
+const SHEET_OPTIONS = { isQuestion: true, isSheet: true, closesOnOutsideTap: true };
 
-/** @param past the day can't lie ahead */
-export const pickDay = (title: string, day?: Day | null, past = false): Promise<Day | undefined> =>
+/** @param onlyPast the day can't lie ahead */
+export const pickDay = (title: string, day?: Day | null, onlyPast = false): Promise<Day | undefined> =>
   openDialog<Day>(
     title,
-    close => <MonthSheet title={title} day={day?.slice(0, 10)} past={past} close={close} />,
-    sheet,
+    close => <MonthSheet title={title} day={day?.slice(0, 10)} onlyPast={onlyPast} close={close} />,
+    SHEET_OPTIONS,
   );
 
 export const pickTime = (title: string, time?: string | null): Promise<string | undefined> =>
   openDialog<string>(
     title,
     close => <ClockSheet title={title} time={time?.slice(0, 5)} close={close} />,
-    sheet,
+    SHEET_OPTIONS,
   );
 
 const WEEKDAYS = 'Pzt Sal Çar Per Cum Cmt Paz'.split(' ');
 
-const firstOfMonth = (day: Day, months = 0): Day => {
+const firstOfMonth = (day: Day, monthsLater = 0): Day => {
   const date = dateOf(day)!;
-  return dayOf(new Date(date.getFullYear(), date.getMonth() + months, 1, 12));
+  return dayOf(new Date(date.getFullYear(), date.getMonth() + monthsLater, 1, 12));
 };
 
 /** Six weeks from Monday on, so that the sheet keeps its height. */
-function weeksOf(month: Day): Day[][] {
+function weeksShownFor(month: Day): Day[][] {
   const start = addDays(month, -((dateOf(month)!.getDay() + 6) % 7));
   return Array.from({ length: 6 }, (_, week) =>
     Array.from({ length: 7 }, (_, at) => addDays(start, week * 7 + at)),
@@ -61,54 +61,58 @@ function weeksOf(month: Day): Day[][] {
 }
 
 /** A day or an hour that is typed. What is none is said, and nothing but "Vazgeç" drops it. */
-function useTyped(
-  first: string,
-  read: (text: string) => string | undefined,
-  wrong: string,
+function useTypedEntry(
+  initialText: string,
+  parse: (text: string) => string | undefined,
+  invalidText: string,
   close: (value?: string) => void,
 ) {
-  const [text, setText] = useState(first);
-  const [isAsked, setAsked] = useState(false);
-  const value = read(text);
-  const accept = () => (value ? close(value) : setAsked(true));
-  useOutsideTap(() => (text === first || !text ? close() : accept()));
+  const [text, setText] = useState(initialText);
+  const [isSubmitted, setSubmitted] = useState(false);
+  const value = parse(text);
+  const submit = () => (value ? close(value) : setSubmitted(true));
+  useOutsideTap(() => (text === initialText || !text ? close() : submit()));
   const digits = text.replace(/\D/g, '').length;
   // Between two digits of a day, a month or an hour nobody has typed it yet.
-  const isWhole = isAsked || (digits > 3 && digits % 2 === 0);
-  const type = (next: string) => {
+  const looksComplete = isSubmitted || (digits > 3 && digits % 2 === 0);
+  const typeText = (next: string) => {
     setText(next);
-    setAsked(false);
+    setSubmitted(false);
   };
   const button: DialogButton = {
     text: 'Tamam',
     testID: 'picker-tamam-btn',
     color: colors.ACTIONPOSITIVE,
     disabled: !text,
-    onPress: accept,
+    onPress: submit,
   };
-  const field = { value: text, onSubmit: accept, error: text && !value && isWhole ? wrong : undefined };
-  return { value, type, button, field };
+  const field = {
+    value: text,
+    onSubmit: submit,
+    error: text && !value && looksComplete ? invalidText : undefined,
+  };
+  return { value, type: typeText, button, field };
 }
 
 /** What is typed and the buttons stand above and below what is tapped, or beside it on a phone on its side. */
-function PickerBox(p: { title: string; buttons: DialogButton[]; head: ReactNode; children: ReactNode }) {
-  const low = useTooLowForDialog();
+function PickerBox(p: { title: string; buttons: DialogButton[]; input: ReactNode; children: ReactNode }) {
+  const isLowWindow = useTooLowForDialog();
   // One tree for both, so that whoever turns the phone types on.
   return (
     <DialogBox
-      title={low ? undefined : p.title}
-      buttons={low ? [] : p.buttons}
-      maxWidth={low ? 760 : undefined}
+      title={isLowWindow ? undefined : p.title}
+      buttons={isLowWindow ? [] : p.buttons}
+      maxWidth={isLowWindow ? 760 : undefined}
     >
-      <View style={low && styles.sides}>
-        <View style={low && styles.side}>
-          {low ? (
+      <View style={isLowWindow && styles.sides}>
+        <View style={isLowWindow && styles.side}>
+          {isLowWindow ? (
             <Text role="heading" numberOfLines={1} style={styles.month}>
               {translate._(p.title)}
             </Text>
           ) : null}
-          {p.head}
-          {low ? (
+          {p.input}
+          {isLowWindow ? (
             <View style={styles.sideButtons}>
               {p.buttons.map(button => (
                 <NuvButton
@@ -121,22 +125,22 @@ function PickerBox(p: { title: string; buttons: DialogButton[]; head: ReactNode;
             </View>
           ) : null}
         </View>
-        <View style={low && styles.main}>{p.children}</View>
+        <View style={isLowWindow && styles.main}>{p.children}</View>
       </View>
     </DialogBox>
   );
 }
 
-function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: Day) => void }) {
+function MonthSheet(p: { title: string; day?: Day; onlyPast: boolean; close: (day?: Day) => void }) {
   const now = today();
   const first = dateOf(p.day ?? '') ? p.day! : now;
-  const read = (text: string) => typedDay(text, first, p.past);
+  const read = (text: string) => parseTypedDay(text, first, p.onlyPast);
   const {
     value: typed,
     type,
     button,
     field,
-  } = useTyped(formatDay(p.day), read, 'Böyle bir gün yok.', p.close);
+  } = useTypedEntry(formatDay(p.day), read, 'Böyle bir gün yok.', p.close);
   const [month, setMonth] = useState(firstOfMonth(first));
   const date = dateOf(month)!;
   const name = `${translate._(MONTHS[date.getMonth()]!)} ${date.getFullYear()}`;
@@ -148,7 +152,7 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
         { text: 'Bugün', color: colors.ACTIONBUTTONCOLOR, onPress: () => p.close(now) },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
-      head={
+      input={
         <>
           <NuvTextInput
             label="Tarih"
@@ -165,11 +169,15 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
             }}
           />
           <View style={styles.head}>
-            <Turn icon="chevron-back" label="Önceki ay" onPress={() => setMonth(firstOfMonth(month, -1))} />
+            <MonthButton
+              icon="chevron-back"
+              label="Önceki ay"
+              onPress={() => setMonth(firstOfMonth(month, -1))}
+            />
             <Text aria-live="polite" style={styles.month}>
               {name}
             </Text>
-            <Turn
+            <MonthButton
               icon="chevron-forward"
               label="Sonraki ay"
               onPress={() => setMonth(firstOfMonth(month, 1))}
@@ -186,16 +194,16 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
             </Text>
           ))}
         </View>
-        {weeksOf(month).map(week => (
+        {weeksShownFor(month).map(week => (
           <View key={week[0]} style={styles.row}>
             {week.map(day => (
-              <Cell
+              <PickerCell
                 key={day}
                 text={String(Number(day.slice(8)))}
                 label={formatDay(day)}
-                chosen={day === typed}
-                marked={day === now}
-                pale={day.slice(0, 7) !== month.slice(0, 7)}
+                isSelected={day === typed}
+                isToday={day === now}
+                isOtherMonth={day.slice(0, 7) !== month.slice(0, 7)}
                 onPress={() => p.close(day)}
               />
             ))}
@@ -206,9 +214,9 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
   );
 }
 
-const rowsOf = (count: number, step: number, width: number) =>
-  Array.from({ length: count / width }, (_, row) =>
-    Array.from({ length: width }, (_, at) => twoDigits((row * width + at) * step)),
+const numberRows = (count: number, step: number, perRow: number) =>
+  Array.from({ length: count / perRow }, (_, row) =>
+    Array.from({ length: perRow }, (_, at) => twoDigits((row * perRow + at) * step)),
   );
 
 function ClockSheet(p: { title: string; time?: string; close: (time?: string) => void }) {
@@ -218,10 +226,10 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
     type,
     button,
     field,
-  } = useTyped(p.time || now, readTime, 'Böyle bir saat yok.', p.close);
-  const low = useTooLowForDialog();
+  } = useTypedEntry(p.time || now, parseTime, 'Böyle bir saat yok.', p.close);
+  const isLowWindow = useTooLowForDialog();
   const [hour, minute] = (time ?? ':').split(':');
-  const part = (
+  const renderNumbers = (
     name: string,
     rows: string[][],
     chosen: string | undefined,
@@ -232,11 +240,11 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
       {rows.map(row => (
         <View key={row[0]} style={styles.row}>
           {row.map(value => (
-            <Cell
+            <PickerCell
               key={value}
               text={value}
               label={`${translate._(name)} ${value}`}
-              chosen={value === chosen}
+              isSelected={value === chosen}
               onPress={() => choose(value)}
             />
           ))}
@@ -248,7 +256,7 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
     <PickerBox
       title={p.title}
       buttons={[button, { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() }]}
-      head={
+      input={
         <NuvTextInput
           label="Zaman"
           hideLabel
@@ -261,13 +269,15 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
         />
       }
     >
-      {part('Saat', rowsOf(24, 1, low ? 8 : 6), hour, value => type(`${value}:${minute || '00'}`))}
-      {part('Dakika', rowsOf(12, 5, 6), minute, value => type(`${hour || '00'}:${value}`))}
+      {renderNumbers('Saat', numberRows(24, 1, isLowWindow ? 8 : 6), hour, value =>
+        type(`${value}:${minute || '00'}`),
+      )}
+      {renderNumbers('Dakika', numberRows(12, 5, 6), minute, value => type(`${hour || '00'}:${value}`))}
     </PickerBox>
   );
 }
 
-function Turn({ icon, label, onPress }: { icon: string; label: string; onPress: () => void }) {
+function MonthButton({ icon, label, onPress }: { icon: string; label: string; onPress: () => void }) {
   return (
     <Pressable role="button" accessibilityLabel={translate._(label)} onPress={onPress} style={styles.turn}>
       <Icon name={icon} color={colors.BUTTONDARK} />
@@ -278,23 +288,29 @@ function Turn({ icon, label, onPress }: { icon: string; label: string; onPress: 
 interface CellProps {
   text: string;
   label: string;
-  chosen?: boolean;
-  marked?: boolean;
-  pale?: boolean;
+  isSelected?: boolean;
+  isToday?: boolean;
+  isOtherMonth?: boolean;
   onPress: () => void;
 }
 
-function Cell({ text, label, chosen, marked, pale, onPress }: CellProps) {
+function PickerCell({ text, label, isSelected, isToday, isOtherMonth, onPress }: CellProps) {
   return (
     <Pressable
       role="button"
       accessibilityLabel={label}
-      aria-pressed={chosen}
+      aria-pressed={isSelected}
       onPress={onPress}
-      style={({ pressed }) => [styles.cell, marked && styles.marked, (chosen || pressed) && styles.chosen]}
+      style={({ pressed }) => [
+        styles.cell,
+        isToday && styles.marked,
+        (isSelected || pressed) && styles.chosen,
+      ]}
     >
       {({ pressed }) => (
-        <Text style={[styles.number, pale && styles.pale, (chosen || pressed) && styles.numberChosen]}>
+        <Text
+          style={[styles.number, isOtherMonth && styles.pale, (isSelected || pressed) && styles.numberChosen]}
+        >
           {text}
         </Text>
       )}

@@ -1,31 +1,31 @@
 /** The library selects a moment after the focus has come: by then the first keys can be there, and the next one replaces them. */
-export const selecting = { selectTextOnFocus: false };
+export const selectOnFocusProps = { selectTextOnFocus: false };
 
 /** Selects what stands in a line that has just got the focus. Call it after whatever changes the text then. */
-export function selectEntered({ target }: { target: unknown }): void {
+export function selectTextOnFocus({ target }: { target: unknown }): void {
   const box = target as HTMLInputElement;
   // After the field has been drawn with the text that is edited, and before the next key is heard.
   queueMicrotask(() => document.activeElement === box && box.select());
   // The first press puts the cursor where it was pressed, unless it has marked a part of the text: also in a field that
   // the keyboard has led to, where what is typed then would stand behind the old number.
-  const settled = new AbortController();
-  const end = () => settled.abort();
-  const mark = () => {
-    if (!settled.signal.aborted && box.selectionStart === box.selectionEnd) box.select();
+  const stopSelecting = new AbortController();
+  const end = () => stopSelecting.abort();
+  const selectAgain = () => {
+    if (!stopSelecting.signal.aborted && box.selectionStart === box.selectionEnd) box.select();
   };
   const onRelease = () => {
-    mark();
+    selectAgain();
     // What was marked already and is pressed on is dropped a moment later. On a busy device the first key is there before that.
     const markAgain = () => {
-      mark();
+      selectAgain();
       end();
     };
     setTimeout(markAgain);
-    box.addEventListener('keydown', markAgain, { signal: settled.signal, capture: true });
+    box.addEventListener('keydown', markAgain, { signal: stopSelecting.signal, capture: true });
   };
-  document.addEventListener('mouseup', onRelease, { signal: settled.signal });
+  document.addEventListener('mouseup', onRelease, { signal: stopSelecting.signal });
   for (const event of ['beforeinput', 'keydown', 'blur'])
-    box.addEventListener(event, end, { signal: settled.signal });
+    box.addEventListener(event, end, { signal: stopSelecting.signal });
 }
 
 export const selectAll = (box: unknown, _text: string): void => (box as HTMLInputElement).select();

@@ -2,4 +2,4 @@
 export const hasMouse = (): boolean => matchMedia('(hover: hover) and (pointer: fine)').matches;
 
 /** Whether it takes any room on the page: what stands in a covered screen doesn't. Older Safaris have no method for it. */
-export const isShown = (element: Element): boolean => element.getClientRects().length > 0;
+export const isVisible = (element: Element): boolean => element.getClientRects().length > 0;

@@ -17,18 +17,18 @@ function getTargetField(template: Template, fieldname: string): Definition | und
   return undefined;
 }
 
-function change(template: Template, fieldname: string, part: Partial<Definition>): void {
+function updateField(template: Template, fieldname: string, changes: Partial<Definition>): void {
   const field = getTargetField(template, fieldname);
-  if (field) Object.assign(field, part);
+  if (field) Object.assign(field, changes);
 }
 
 /** Adjusts the server's field definitions in place, before or while a form shows them. */
 export const templateFieldHelper = {
   setMandatory: (template: Template, fieldname: string, flag: boolean) =>
-    change(template, fieldname, { mandatory: flag }),
+    updateField(template, fieldname, { mandatory: flag }),
 
   setData(template: Template, fieldname: string, value: unknown, key = 'default', update = true): void {
-    if (Array.isArray(template)) change(template, fieldname, { [key]: value, update });
+    if (Array.isArray(template)) updateField(template, fieldname, { [key]: value, update });
   },
 
   /** Other entries for a combo; the first becomes the value that a new record starts with. */
@@ -38,7 +38,7 @@ export const templateFieldHelper = {
     entries: readonly Option[] | null | undefined,
     update = true,
   ): void {
-    change(template, fieldname, {
+    updateField(template, fieldname, {
       widgetinit: toJson(entries ?? []),
       default: entries?.[0]?.[0] ?? null,
       update,
@@ -48,10 +48,10 @@ export const templateFieldHelper = {
   getData: (object: Record<string, unknown>, key: string): unknown => object[key],
 
   setReadOnlyProperty: (template: Template, fieldname: string, flag: boolean) =>
-    change(template, fieldname, { readonly: flag }),
+    updateField(template, fieldname, { readonly: flag }),
 
   setShowProperty: (template: Template, fieldname: string, flag: boolean) =>
-    change(template, fieldname, { show: flag }),
+    updateField(template, fieldname, { show: flag }),
 
   /** Combo entries from server rows: { _key: 'depoadi' } takes the key and its label from each. */
   generateKeyValueArray(rows: readonly Record<string, any>[], fields: Record<string, string>): Option[] {
@@ -63,7 +63,7 @@ export const templateFieldHelper = {
 
   /** Without a field name, on every field of every page. */
   setTargetFieldNewProperty(template: Template, key: string, value: unknown, fieldname = ''): void {
-    if (fieldname) change(template, fieldname, { [key]: value });
+    if (fieldname) updateField(template, fieldname, { [key]: value });
     else for (const page of template ?? []) for (const field of page.alanlar ?? []) field[key] = value;
   },
 

@@ -1,4 +1,4 @@
-import { readTime, replaceTime, typedDay } from './times';
+import { parseTime, parseTypedDay, withSecondsOf } from './times';
 
 test.each([
   ['3112', '2026-07-01', '2026-12-31'],
@@ -11,7 +11,7 @@ test.each([
   ['3113', '2026-07-01', undefined],
   ['2902', '2026-07-01', undefined],
   ['31', '2026-07-01', undefined],
-])('%s, typed on %s, is %s', (typed, near, day) => expect(typedDay(typed, near)).toBe(day));
+])('%s, typed on %s, is %s', (typed, near, day) => expect(parseTypedDay(typed, near)).toBe(day));
 
 test.each([
   ['9', '09:00'],
@@ -23,10 +23,10 @@ test.each([
   ['2515', undefined],
   ['12:60', undefined],
   ['öğle', undefined],
-])('%s is read as %s', (typed, time) => expect(readTime(typed)).toBe(time));
+])('%s is read as %s', (typed, time) => expect(parseTime(typed)).toBe(time));
 
 test('only a time that had seconds keeps them', () => {
-  expect(replaceTime('14:30:15', '09:05')).toBe('09:05:15');
-  expect(replaceTime('14:30', '09:05')).toBe('09:05');
-  expect(replaceTime(null, '09:05')).toBe('09:05');
+  expect(withSecondsOf('14:30:15', '09:05')).toBe('09:05:15');
+  expect(withSecondsOf('14:30', '09:05')).toBe('09:05');
+  expect(withSecondsOf(null, '09:05')).toBe('09:05');
 });

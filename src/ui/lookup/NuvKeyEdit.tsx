@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { resultOf, type ServerCall, webservice, withRetries } from '@/core/webservice';
 import type { FieldProps } from '../fields/Field';
 import { NuvTextInput } from '../fields/NuvTextInput';
-import { orGivenUp, track } from './lookup';
+import { answerUnlessStopped, trackLookup } from './lookup';
 
 /** What the server draws a document number by. */
 export interface NumberSeries {
@@ -31,16 +31,16 @@ interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
   /** false: a number stays when filter, branch or warehouse change. */
   widgetUpdate?: boolean;
   /** Takes a number that was drawn without being asked for, in place of onChange: nobody has typed it. */
-  onDrawn?: (value: string) => void;
+  onAutomaticNumber?: (value: string) => void;
   maxLength?: number;
   order?: number;
   onFocus?: () => void;
 }
 
 /** The next free number. Undefined when the server gave none; the user has been told why. */
-export async function nextNumber(
+export async function fetchNextNumber(
   series: NumberSeries,
-  on_eki = '',
+  prefix = '',
   call: ServerCall = webservice.call,
 ): Promise<string | undefined> {
   const {
@@ -60,14 +60,14 @@ export async function nextNumber(
     template_type: templateType,
     tarih: today(),
     statu,
-    on_eki,
+    on_eki: prefix,
     filters,
     subekey,
     depokey,
     kategori: series.kategori ?? '',
   };
   const answer = withRetries(call)<{ kod?: unknown }>('sis_numara_getir', asked);
-  const kod = resultOf(await orGivenUp(answer))?.kod;
+  const kod = resultOf(await answerUnlessStopped(answer))?.kod;
   return kod === undefined || kod === null ? undefined : String(kod);
 }
 
@@ -81,31 +81,32 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
     latest.current = p;
   });
   /** A number that arrives after the user has typed one is too late. */
-  const newest = useRef(0);
+  const latestRequest = useRef(0);
 
   /** Nothing that the user does has to wait for it, but a save. */
-  const draw = (prefix: string, unasked = false) => track(take(prefix, unasked), Number.POSITIVE_INFINITY);
-  async function take(prefix: string, unasked: boolean) {
-    const mine = ++newest.current;
-    const number = await nextNumber(latest.current.series, prefix);
-    if (number === undefined || mine !== newest.current) return;
-    if (unasked && latest.current.onDrawn) return latest.current.onDrawn(number);
+  const requestNumber = (prefix: string, isAutomatic = false) =>
+    trackLookup(fetchAndApply(prefix, isAutomatic), Number.POSITIVE_INFINITY);
+  async function fetchAndApply(prefix: string, isAutomatic: boolean) {
+    const thisRequest = ++latestRequest.current;
+    const number = await fetchNextNumber(latest.current.series, prefix);
+    if (number === undefined || thisRequest !== latestRequest.current) return;
+    if (isAutomatic && latest.current.onAutomaticNumber) return latest.current.onAutomaticNumber(number);
     latest.current.onChange(number);
     latest.current.onDone?.(number);
   }
 
   useEffect(() => {
-    if (!p.value && getDataOnStart) void draw(series.oneki ?? '', true);
+    if (!p.value && getDataOnStart) void requestNumber(series.oneki ?? '', true);
   }, []);
 
-  const drawnBy = toJson([series.filters, series.subekey, series.depokey, series.kategori]);
-  const before = useRef(drawnBy);
+  const seriesFilters = toJson([series.filters, series.subekey, series.depokey, series.kategori]);
+  const previousFilters = useRef(seriesFilters);
   useEffect(() => {
-    if (before.current === drawnBy) return;
-    before.current = drawnBy;
+    if (previousFilters.current === seriesFilters) return;
+    previousFilters.current = seriesFilters;
     if (widgetUpdate && series.filters?.length && (getDataOnStart || !p.readonly))
-      void draw(series.oneki ?? '', true);
-  }, [drawnBy]);
+      void requestNumber(series.oneki ?? '', true);
+  }, [seriesFilters]);
 
   return (
     <NuvTextInput
@@ -113,7 +114,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
       upper={false}
       value={text}
       onChange={typed => {
-        newest.current++;
+        latestRequest.current++;
         p.onChange(typed);
       }}
       actions={[
@@ -121,8 +122,8 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
           icon: 'swap',
           label: `${translate._(p.label)}: ${translate._('Numara Al')}`,
           // The first one may not have come, and nobody can type it.
-          ...(!text && getDataOnStart && { views: true }),
-          onPress: () => void draw(text),
+          ...(!text && getDataOnStart && { worksWhenReadOnly: true }),
+          onPress: () => void requestNumber(text),
         },
       ]}
     />

@@ -4,7 +4,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { FieldButton, type FieldProps, FieldShell } from '../fields/Field';
-import { findByKey, type LookupTarget, type Row, recordIn, screenOf } from './lookup';
+import { fetchByKey, type LookupTarget, type Row, recordIn, screenCodeOf } from './lookup';
 
 interface NuvMultiLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
   /** The chosen rows, or their bare keys. */
@@ -21,16 +21,16 @@ const rowsIn = (value: unknown): Row[] =>
 
 /** Points to several records of another list, ticked there. */
 export function NuvMultiLookup(p: NuvMultiLookupProps) {
-  const rows = useCompleteAll(p, rowsIn(p.value));
+  const rows = useCompleteRecords(p, rowsIn(p.value));
   const text = rows.map(row => row[p.targetresultkey] ?? '').join(',');
 
-  function choose(chosen: Row[]) {
+  function reportRows(chosen: Row[]) {
     p.onChange(chosen);
     p.onDone?.(chosen);
   }
 
-  async function pick() {
-    const screenName = screenOf(p.targetscreenid);
+  async function pickFromList() {
+    const screenName = screenCodeOf(p.targetscreenid);
     const { targetscreenid, targetresultkey, infofields, filter } = p;
     const chosen = await navigation.openScreen<Row[]>(screenName, {
       screenName,
@@ -39,24 +39,24 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
       widgetData: rows,
       listFilter: filter ?? [],
     });
-    if (Array.isArray(chosen)) choose(chosen);
+    if (Array.isArray(chosen)) reportRows(chosen);
   }
 
   const clear = {
     icon: 'close',
     label: `${translate._(p.label)}: ${translate._('Temizle')}`,
     testID: `close-button${p.testID ?? ''}`,
-    onPress: () => choose([]),
+    onPress: () => reportRows([]),
   };
   return (
     <FieldShell {...p} actions={rows.length && !isYes(p.optional_delete) ? [clear] : []}>
-      <FieldButton {...p} text={text} icon="list" onPress={() => void pick()} />
+      <FieldButton {...p} text={text} icon="list" onPress={() => void pickFromList()} />
     </FieldShell>
   );
 }
 
 /** Rows known by their key only are asked for, one by one; one that isn't found keeps what is known of it. */
-function useCompleteAll(p: NuvMultiLookupProps, rows: Row[]): Row[] {
+function useCompleteRecords(p: NuvMultiLookupProps, rows: Row[]): Row[] {
   const [found, setFound] = useState<Record<string, Row>>({});
   const missing = rows.filter(row => hasKey(row._key) && row[p.targetresultkey] === undefined);
   const wanted = missing.map(row => keyText(row._key)).filter(key => !found[key]);
@@ -64,7 +64,7 @@ function useCompleteAll(p: NuvMultiLookupProps, rows: Row[]): Row[] {
     let current = true;
     const load = async () => {
       for (const row of missing) {
-        const complete = await findByKey(p, row._key!);
+        const complete = await fetchByKey(p, row._key!);
         if (!current) return;
         if (complete) setFound(before => ({ ...before, [keyText(row._key)]: complete }));
       }

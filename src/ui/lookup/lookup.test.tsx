@@ -5,7 +5,7 @@ import { keyText } from '@/core/keys';
 import { navigation, ScreenIdContext } from '@/core/navigation';
 import { registerScreens } from '@/core/screenRegistry';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { lookupsSettled, onLeaving, recordIn, stopSearching } from './lookup';
+import { actionOnLeaving, finishLookups, recordIn, stopWaitingForLookups } from './lookup';
 import { NuvLookup } from './NuvLookup';
 import { NuvMultiLookup } from './NuvMultiLookup';
 
@@ -50,7 +50,7 @@ async function typeAndLeave(text: string) {
   await fireEvent(field, 'focus');
   await fireEvent.changeText(field, text);
   await fireEvent(field, 'blur');
-  await act(lookupsSettled);
+  await act(finishLookups);
 }
 
 beforeEach(() => {
@@ -67,7 +67,7 @@ test.each([
   ['', 'C1', 'ask'],
   ['C1', 'C2', 'ask'],
 ])('leaving %j as %j: %s', (before, typed, what) => {
-  expect(onLeaving(before, typed)).toBe(what);
+  expect(actionOnLeaving(before, typed)).toBe(what);
 });
 
 const refused: CallOutcome = { state: 'refused', reply: { code: 501 }, reasons: ['x'] };
@@ -140,7 +140,7 @@ test('a code that got no answer is asked for again by whoever waits for its reco
   expect(screen.getByRole('alert')).toBeTruthy();
   expect(unresolved).toBe('C1');
   answer = done([rows[0]]);
-  await act(lookupsSettled);
+  await act(finishLookups);
   expect(value).toEqual(rows[0]);
   expect(unresolved).toBeUndefined();
 });
@@ -153,12 +153,12 @@ test('who waits no longer for a silent server is asked for the record anew by th
   await fireEvent.changeText(field, 'C1');
   await fireEvent(field, 'blur');
   await act(async () => {
-    const save = lookupsSettled();
-    stopSearching();
+    const save = finishLookups();
+    stopWaitingForLookups();
     await save;
   });
   expect([value, unresolved]).toEqual([null, 'C1']);
-  await act(lookupsSettled);
+  await act(finishLookups);
   expect(value).toEqual(rows[0]);
 });
 
@@ -180,7 +180,7 @@ test.each([
   expect(unresolved).toBe('C1');
   loadAccounts.mockImplementation(async () => accounts);
   await fireEvent(field, 'submitEditing');
-  await act(lookupsSettled);
+  await act(finishLookups);
   expect(value).toEqual(rows[0]);
 });
 
@@ -199,7 +199,9 @@ test('the row picked in the list goes to the field that asked', async () => {
 test('a list that depends on another field opens once that has its record, and once only', async () => {
   let known = (_: unknown) => {};
   const narrowed = () => new Promise<any>(resolve => (known = resolve));
-  await render(<NuvLookup {...target} label="Adres" value={null} onChange={() => {}} narrowed={narrowed} />);
+  await render(
+    <NuvLookup {...target} label="Adres" value={null} onChange={() => {}} resolveFilter={narrowed} />,
+  );
   const press = () => fireEvent.press(screen.getByLabelText('Adres: Ara'));
   await press();
   const first = known;
@@ -245,7 +247,7 @@ test('who doesn’t hear of unresolved codes has no record while another one is 
     expect([value, field.props.value]).toEqual([null, 'C1']);
     if (chosen) await act(() => choose(chosen));
     await act(async () => late(done([rows[0]])));
-    await act(lookupsSettled);
+    await act(finishLookups);
     expect(value).toEqual(chosen ?? rows[0]);
     expect(field.props.value).toBe(chosen?.carikartkodu ?? 'C1');
   }
@@ -262,7 +264,7 @@ test('a record known by its key shows its code, its own and not its neighbour’
 test('a record known by its key is there at once when its page comes into view again', async () => {
   answer = done(rows);
   const first = await render(<Host start={NEAR + 1n} />);
-  await act(lookupsSettled);
+  await act(finishLookups);
   await first.unmount();
   answer = { state: 'unknown' };
   await render(<Host start={NEAR + 1n} />);

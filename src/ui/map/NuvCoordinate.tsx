@@ -6,7 +6,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { Point } from '@/platform/location';
 import { NuvButton } from '../buttons/NuvButton';
-import { type FieldProps, FieldShell, Reading, ReadText } from '../fields/Field';
+import { type FieldProps, FieldShell, ReadOnlyStyle, ReadOnlyText } from '../fields/Field';
 import { NuvNumberInput } from '../fields/NuvTextInput';
 
 type Coordinate = string | number | null | undefined;
@@ -22,7 +22,7 @@ const roundDegrees = (degrees: number) => String(Number(degrees.toFixed(6)));
 const toPoint = ({ x, y }: Coordinates) => ({ latitude: x || 0, longitude: y || 0 });
 
 export function NuvCoordinate(p: FieldProps<Coordinates>) {
-  return useContext(Reading) ? <CoordinateText {...p} /> : <CoordinateInput {...p} />;
+  return useContext(ReadOnlyStyle) ? <CoordinateText {...p} /> : <CoordinateInput {...p} />;
 }
 
 /** To look at: on the map too. */
@@ -30,8 +30,11 @@ function CoordinateText(p: FieldProps<Coordinates>) {
   const showMap = () =>
     navigation.push('NuvMap', { title: p.label, coords: toPoint(p.value), doNotShowOkIcon: true });
   return (
-    <FieldShell {...p} actions={[{ icon: 'map', label: 'Harita', views: true, onPress: showMap }]}>
-      <ReadText text={`${p.value.x}, ${p.value.y}`} testID={p.testID} />
+    <FieldShell
+      {...p}
+      actions={[{ icon: 'map', label: 'Harita', worksWhenReadOnly: true, onPress: showMap }]}
+    >
+      <ReadOnlyText text={`${p.value.x}, ${p.value.y}`} testID={p.testID} />
     </FieldShell>
   );
 }
@@ -54,7 +57,7 @@ function CoordinateInput(p: FieldProps<Coordinates>) {
   const input = (name: 'x' | 'y') => (
     <NuvNumberInput
       label={`${name.toUpperCase()}:`}
-      beside
+      labelAtLeft
       placeholder="0.0"
       readonly={p.readonly}
       testID={p.testID && `${p.testID}-${name}`}

@@ -13,7 +13,7 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
 import type { FieldAction } from '../fields/Field';
-import { usePress } from '../fields/usePress';
+import { usePressAfterEditing } from '../fields/usePress';
 import { estimateTextWidth } from './textWidth';
 
 /** Grows with the screen, and is never lower than a thumb needs. */
@@ -76,7 +76,7 @@ function BarButton({ icon, label, onPress, testID }: FieldAction) {
       role="button"
       accessibilityLabel={translate._(label)}
       testID={testID}
-      onPress={usePress(onPress)}
+      onPress={usePressAfterEditing(onPress)}
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
       <Icon name={icon} size={26} color={colors.TEXTLIGHT} />

@@ -13,8 +13,8 @@ import { ActivityIndicator, Platform, type StyleProp, StyleSheet, View, type Vie
 import { colors } from '@/core/colors';
 import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { isWriting } from '../fields/editing';
-import { afterPress } from '../fields/pressing';
+import { isTextInputFocused } from '../fields/editing';
+import { runAfterPress } from '../fields/pressing';
 
 interface VirtualListProps<T> {
   data: readonly T[];
@@ -54,9 +54,11 @@ export function VirtualList<T>({ style, testID, columns = 1, ...rows }: VirtualL
     <View
       testID={testID}
       style={[styles.fill, style]}
-      onFocus={() => isWriting() && setFrozen({ columns: shown })}
+      onFocus={() => isTextInputFocused() && setFrozen({ columns: shown })}
       // After the press that has led elsewhere, which may be to the next one.
-      onBlur={() => afterPress(() => setTimeout(() => setFrozen(now => (now === frozen ? undefined : now))))}
+      onBlur={() =>
+        runAfterPress(() => setTimeout(() => setFrozen(now => (now === frozen ? undefined : now))))
+      }
     >
       <Rows
         {...(rows as VirtualListProps<unknown>)}

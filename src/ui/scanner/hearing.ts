@@ -1,7 +1,7 @@
 import { Platform } from 'react-native';
 import { navigation } from '@/core/navigation';
 import { layers } from '../dialogs/layers';
-import { EAR, WRITES } from '../fields/editing';
+import { HIDDEN_SCAN_INPUT, TEXT_INPUTS } from '../fields/editing';
 import { isPageLoading } from '../page/NuvSpinner';
 import { type Hears, KeyStream } from './keyStream';
 import { refuse } from './read';
@@ -41,7 +41,7 @@ export function addCodeField(element: object, keys: KeyStream): void {
 export function awaitCode(): void {
   const now = document.activeElement;
   const keys = frontPlace()?.keys;
-  if (keys && !now?.matches(`${WRITES}, :focus-visible`) && !now?.closest(DIALOG))
+  if (keys && !now?.matches(`${TEXT_INPUTS}, :focus-visible`) && !now?.closest(DIALOG))
     fieldsOf.get(keys)?.focus({ preventScroll: true });
 }
 
@@ -202,7 +202,7 @@ export function hearKeys(): (() => void) | undefined {
     if (!isWritten && !isReturn && key !== 'Backspace') return;
     const isTyped = heardAt > askedAt;
     if (!isReturn) heardAt = performance.now();
-    const field = target.closest?.<HTMLInputElement>(WRITES);
+    const field = target.closest?.<HTMLInputElement>(TEXT_INPUTS);
     const own = field && codeFields.get(field);
     if (field && (!own || isMended(field))) return;
     const isAsked = !!target.closest?.(DIALOG);
@@ -222,7 +222,7 @@ export function hearKeys(): (() => void) | undefined {
       return;
     }
     if (!isWritten || key === ' ') if (!keys.text && !isOwn) return;
-    if (isReturn || place || own || target.matches(EAR)) {
+    if (isReturn || place || own || target.matches(HIDDEN_SCAN_INPUT)) {
       event.preventDefault();
       event.stopPropagation();
     }

@@ -143,7 +143,7 @@ function AllControls() {
         />
         <WithState
           initialValue="Yanda"
-          render={bind => <NuvTextInput {...bind} label="Etiket solda" beside />}
+          render={bind => <NuvTextInput {...bind} label="Etiket solda" labelAtLeft />}
         />
       </Section>
       <Section title="Sayı">
@@ -213,7 +213,7 @@ function AllControls() {
         <WithState initialValue={today()} render={bind => <NuvDatePicker {...bind} label="Tarih" />} />
         <WithState
           initialValue="2099-12-31 00:00:00.00"
-          render={bind => <NuvDatePicker {...bind} label="Vade" weekday />}
+          render={bind => <NuvDatePicker {...bind} label="Vade" showsWeekday />}
         />
         <WithState initialValue={null} render={bind => <NuvDatePicker {...bind} label="Bitiş Tarihi" />} />
         <WithState initialValue="14:30:15" render={bind => <NuvTimePicker {...bind} label="Saat" />} />

@@ -21,10 +21,10 @@ export function NuvDynamicPage({ componentId }: { componentId: string }) {
     <View style={styles.page}>
       <NuvNavbar title="Dinamik" onBack={() => navigation.pop(componentId)} />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.fields}>
-        <NuvDatePicker beside label="Tarih" value={day} onChange={setDay} />
-        <NuvTimePicker beside label="Saat" value={time} onChange={setTime} />
-        <NuvMultiLookup {...account} beside label="Cari" value={accounts} onChange={setAccounts} />
-        <NuvLookup {...account} beside label="CariLokup" value={one} onChange={setOne} />
+        <NuvDatePicker labelAtLeft label="Tarih" value={day} onChange={setDay} />
+        <NuvTimePicker labelAtLeft label="Saat" value={time} onChange={setTime} />
+        <NuvMultiLookup {...account} labelAtLeft label="Cari" value={accounts} onChange={setAccounts} />
+        <NuvLookup {...account} labelAtLeft label="CariLokup" value={one} onChange={setOne} />
       </ScrollView>
     </View>
   );

@@ -193,7 +193,7 @@ export function Scf2361KalemDuzenle(props: Props) {
           {isPlain ? (
             <>
               <NuvStepper
-                keys
+                usesKeypad
                 label="Miktar"
                 min={-999_999}
                 decimals={decimalsFor('miktar')}
@@ -219,7 +219,7 @@ export function Scf2361KalemDuzenle(props: Props) {
                   <>
                     <Text style={styles.part}>{row.ozellikaciklamalari}</Text>
                     <NuvStepper
-                      keys
+                      usesKeypad
                       label={row.ozellikaciklamalari}
                       hideLabel
                       min={-999_999}

@@ -58,7 +58,7 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
       </Text>
       <View style={styles.line}>
         <NuvStepper
-          keys
+          usesKeypad
           label="Miktar"
           hideLabel
           min={-999_999}

@@ -4,7 +4,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import { createTestServices, type TestSetup } from '@/framework/form/testing';
 import { asked } from '@/framework/question/testing';
-import { track } from '@/ui/lookup/lookup';
+import { trackLookup } from '@/ui/lookup/lookup';
 import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
 
 const line = {
@@ -94,7 +94,7 @@ test('who may see no amounts isn’t told what the materials were bought for', a
 test('whoever has them worked out while the code of the product is still looked up waits for it', async () => {
   const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] }, { mod: 'New' });
   form.setAsUser('miktar', '2');
-  const found = track(Promise.resolve().then(() => form.setAsUser('_key_scf_stokkart', { _key: 8 })));
+  const found = trackLookup(Promise.resolve().then(() => form.setAsUser('_key_scf_stokkart', { _key: 8 })));
   form.emit('press:hesapla');
   await found;
   await form.pendingCallCount.until(calls => !calls);
@@ -105,7 +105,7 @@ test('whoever has them worked out while the code of the product is still looked 
 test('a button works while the slip’s number is still being drawn', async () => {
   const { form, io: app } = await open({ m_kalemler: [{ tutari: '6' }] });
   const number = Promise.withResolvers<void>();
-  void track(number.promise, Number.POSITIVE_INFINITY);
+  void trackLookup(number.promise, Number.POSITIVE_INFINITY);
   form.emit('press:hesapla');
   await form.waitForRules();
   expect(app.messages.join()).toMatch(/^1 malzeme hesaplandı/);
