@@ -7,7 +7,7 @@ import { sameKey } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import type { ScanQueue } from '@/framework/barcode/queue';
-import { wire } from '@/framework/barcode/scanCalls';
+import { scanTransport } from '@/framework/barcode/scanCalls';
 import { createTestServices } from '@/framework/form/testing';
 import { type AppServices, appServices } from '@/framework/io';
 import { storage } from '@/platform/storage';
@@ -204,12 +204,12 @@ works.push({
   waits: true,
   async begin(app) {
     jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
-    const open = new OpenCount(slip, { send: wire.send, pause: async () => {} });
+    const open = new OpenCount(slip, { send: scanTransport.send, waitBeforeRetry: async () => {} });
     await open.load();
     let isAdded = false;
     return {
       async go() {
-        const [failed] = open.scans.failed;
+        const [failed] = open.scans.failedCodes;
         // Of one without an answer the screen offers only to look what became of it.
         if (failed?.unsure) await open.findOut(failed);
         else if (failed) open.scans.retry(failed.id);
@@ -217,7 +217,7 @@ works.push({
         isAdded = true;
         await open.scans.waitUntilSent();
       },
-      problem: () => open.scans.failed[0]?.reason ?? '',
+      problem: () => open.scans.failedCodes[0]?.reason ?? '',
       scans: open.scans,
     };
   },
@@ -254,7 +254,7 @@ works.push({
       { ...kart, _key: key },
       [],
       { decimals: 2, lots: true },
-      { send: wire.send, pause: async () => {} },
+      { send: scanTransport.send, waitBeforeRetry: async () => {} },
     );
     for (const no of [tea!.barkodu, shelf.kod]) work.scans.add('barkod', { no });
     await work.scans.waitUntilSent();

@@ -378,8 +378,8 @@ describe.each(kinds)('$name', kind => {
     expect([closed(), rows(kind).length - before]).toEqual([isStored, isStored ? 1 : 0]);
     if (isStored) return expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
     // Only the user lets it stay out: to correct it is no yes.
-    expect(record.scanQueue.failed).toHaveLength(1);
-    for (const { id } of record.scanQueue.failed) record.scanQueue.retry(id);
+    expect(record.scanQueue.failedCodes).toHaveLength(1);
+    for (const { id } of record.scanQueue.failedCodes) record.scanQueue.retry(id);
     await record.save();
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1]]);
   });
@@ -396,7 +396,7 @@ describe.each(kinds)('$name', kind => {
     const codes = [first, UNKNOWN, second].map(no => ({ no, miktar: '1' }));
     expect(await record.enterCodes('multi_barcode', codes)).toBe(true);
     there.well();
-    const seen = () => record.scanQueue.failed.map(({ entry }) => entry.no);
+    const seen = () => record.scanQueue.failedCodes.map(({ entry }) => entry.no);
     expect([seen(), asked.slice(already).length]).toEqual([named, named.length ? 0 : 1]);
     await record.save();
     expect([seen(), closed()]).toEqual([named, !named.length]);
@@ -466,7 +466,7 @@ describe.each(kinds)('$name', kind => {
     });
     isOff = true;
     scan(record, kind, no);
-    record.scanQueue.type('3');
+    record.scanQueue.typeQuantity('3');
     await record.save();
     isOff = false;
     isSlow = ms > 0;
@@ -557,8 +557,8 @@ describe.each(kinds)('$name', kind => {
     const picked = kind.pick(record, { ...cards[2]!, selectedMiktar: '1' });
     scan(record, kind, second);
     await Promise.all([picked, record.scanQueue.waitUntilSent()]);
-    expect(record.scanQueue.failed).toHaveLength(failed);
-    for (const { id } of record.scanQueue.failed) record.scanQueue.retry(id);
+    expect(record.scanQueue.failedCodes).toHaveLength(failed);
+    for (const { id } of record.scanQueue.failedCodes) record.scanQueue.retry(id);
     await record.scanQueue.waitUntilSent();
     await record.save();
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1, 1]]);

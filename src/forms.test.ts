@@ -13,7 +13,7 @@ import { createRequestBody } from '@/framework/form/requestBody';
 import { type Page, valueName } from '@/framework/form/template';
 import { createTestServices, type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
-import type { State } from '@/framework/kept/draft';
+import type { DraftState } from '@/framework/kept/draft';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { ODD } from '../demo-server/odd.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
@@ -75,7 +75,7 @@ test.each([...forms.keys()])(
     };
     const [closed, form] = [await opened(), await opened()];
     const names = Object.keys(createRequestBody(closed)).sort();
-    await restoreFormDraft(form, parseStored<State<FormDraft>>(toJson(createFormDraft(closed)))!);
+    await restoreFormDraft(form, parseStored<DraftState<FormDraft>>(toJson(createFormDraft(closed)))!);
     expect(Object.keys(createRequestBody(form)).sort()).toEqual(names);
   },
 );

@@ -14,7 +14,7 @@ import { OpenForm, type SavedRecord } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
-import type { State } from '@/framework/kept/draft';
+import type { DraftState } from '@/framework/kept/draft';
 import { toLookupResult } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
@@ -251,7 +251,7 @@ async function work(
   let { open, form } = await start();
   /** The app is closed, with all that was on its way, and goes on with what the device has kept. */
   async function restart() {
-    const left = parseStored<State<FormDraft>>(toJson(createFormDraft(form)))!;
+    const left = parseStored<DraftState<FormDraft>>(toJson(createFormDraft(form)))!;
     waiting = [];
     told.push('-- closed, and opened again');
     ({ open, form } = await start());

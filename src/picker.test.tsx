@@ -3,8 +3,8 @@ import { data } from '@/core/data';
 import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { CodeKeys, type Counted } from '@/framework/barcode/codeKeys';
-import { BARCODE, entryOf, type Mode } from '@/framework/barcode/modes';
+import { CodeInput, type LastScanQuantity } from '@/framework/barcode/codeKeys';
+import { BARCODE_MODE, createScanEntry, type ScanMode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { appServices } from '@/framework/io';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -30,8 +30,8 @@ jest.useFakeTimers();
 /** Where codes go, and what has become of them. */
 interface Place {
   scans: ScanQueue<any>;
-  counted?: Counted;
-  mode: Mode;
+  counted?: LastScanQuantity;
+  mode: ScanMode;
   /** What comes after each of the goods, as their shelf. */
   then?: readonly string[];
   /** Says that so many are meant, where that isn't asked in the queue. */
@@ -40,7 +40,7 @@ interface Place {
   read: () => Promise<Map<string, string>> | Map<string, string>;
 }
 
-const SHELVED: Mode = { ...BARCODE, kind: 'barkod', quantity: 'said' };
+const SHELVED: ScanMode = { ...BARCODE_MODE, codeKind: 'barkod', quantity: 'said' };
 const there = company();
 const barcodes = (count: number): string[] =>
   there
@@ -88,7 +88,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
         }),
       );
       const read = () => new Map([...all].map(([no, many]) => [no, many.toFixed()]));
-      return { scans, counted: scans, mode: BARCODE, read };
+      return { scans, counted: scans, mode: BARCODE_MODE, read };
     },
   },
   documents: {
@@ -104,7 +104,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
           'card',
           'miktar',
         );
-      return { scans: scanQueue, counted: scanQueue, mode: BARCODE, read };
+      return { scans: scanQueue, counted: scanQueue, mode: BARCODE_MODE, read };
     },
   },
   counts: {
@@ -121,7 +121,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
           'stokkodu',
           'sayimmiktari',
         );
-      return { scans, counted: scans, mode: BARCODE, read };
+      return { scans, counted: scans, mode: BARCODE_MODE, read };
     },
   },
   shelves: {
@@ -160,7 +160,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       const asks = { price: nobody, guests: nobody, isThere: nobody, left: nobody, keep: nobody };
       const order = new Order({ house, hall: house.halls[0]!, kind: 'counter' }, appServices, asks);
       const read = () => sumOf(order.lines.get(), 'stokaciklamasi', 'miktar');
-      return { scans: order.scans, counted: order.scans, mode: { ...BARCODE, quantity: 'said' }, read };
+      return { scans: order.scans, counted: order.scans, mode: { ...BARCODE_MODE, quantity: 'said' }, read };
     },
   },
   labels: {
@@ -168,7 +168,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
     async open() {
       const open = new OpenLabels();
       const read = () => new Map([['labels', String(open.now.get()?.labels)]]);
-      return { scans: open.scans, counted: open.scans, mode: { ...BARCODE, quantity: 'typed' }, read };
+      return { scans: open.scans, counted: open.scans, mode: { ...BARCODE_MODE, quantity: 'typed' }, read };
     },
   },
 };
@@ -176,7 +176,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
 /** He says that so many are meant where he is asked. */
 async function settled({ scans }: Place): Promise<void> {
   await scans.waitUntilSent();
-  const asked = scans.failed.filter(({ asks }) => asks);
+  const asked = scans.failedCodes.filter(({ asks }) => asks);
   for (const { id } of asked) scans.retry(id);
   if (asked.length) await settled({ scans } as Place);
 }
@@ -213,26 +213,27 @@ async function walk(name: string, seed: number): Promise<void> {
   const meant: [code: string, many: string][] = [];
 
   const place = await begin();
-  const keys = new CodeKeys({
-    counted: place.counted,
-    takesMany: true,
-    isOpen: false,
-    give: code => {
+  const keys = new CodeInput({
+    lastScanQuantity: place.counted,
+    acceptsQuantityPrefix: true,
+    isKeyboardOpen: false,
+    takeCode: code => {
       story.push(`  gives ${code}`);
-      place.scans.add(place.mode.kind, entryOf(place.mode, code, '')!);
+      place.scans.add(place.mode.codeKind, createScanEntry(place.mode, code, '')!);
       return true;
     },
   });
   const press = async (key: string, least: number, most = least) => {
     await pass(least + below(most - least + 1));
     story.push(`  ${Math.round(performance.now())} ${key}`);
-    keys.keys.press(key, performance.now());
+    keys.keys.pressKey(key, performance.now());
   };
   const scan = async (code: string) => {
     const isWhole = chance(0.3);
     await pass(300 + below(500));
-    if (isWhole) story.push(`  ${Math.round(performance.now())} inserts over ${keys.shown.get()}`);
-    if (isWhole) keys.keys.write(keys.shown.get(), keys.shown.get() + code, performance.now());
+    if (isWhole) story.push(`  ${Math.round(performance.now())} inserts over ${keys.fieldText.get()}`);
+    if (isWhole)
+      keys.keys.applyFieldText(keys.fieldText.get(), keys.fieldText.get() + code, performance.now());
     else for (const key of code) await press(key, 5, 30);
     if (chance(0.8)) await press('Enter', 5, 30);
   };
@@ -253,7 +254,7 @@ async function walk(name: string, seed: number): Promise<void> {
     if (digits) await type(digits);
     for (const next of place.then ?? []) await scan(next);
   }
-  keys.keys.end();
+  keys.keys.finishInput();
   // Whoever saves waits for what he was asked.
   await until(new Promise<void>(done => runAfterNumberAnswer(done, true)));
   await until(settled(place));
@@ -261,8 +262,8 @@ async function walk(name: string, seed: number): Promise<void> {
 
   const other = await begin();
   for (const [no, miktar] of meant) {
-    other.scans.add(other.mode.kind, { ...other.mode.more, no, miktar });
-    for (const next of other.then ?? []) other.scans.add(other.mode.kind, { no: next });
+    other.scans.add(other.mode.codeKind, { ...other.mode.entryFields, no, miktar });
+    for (const next of other.then ?? []) other.scans.add(other.mode.codeKind, { no: next });
   }
   await until(settled(other));
   const should = await until(Promise.resolve(other.read()));

@@ -10,7 +10,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { call, demoCompany, goOffline, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { OpenService } from '@/service/form/openService';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 
@@ -24,17 +24,17 @@ async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (ap
   const kept = (): Promise<void> => (record as any).draft.waitUntilWritten();
   return { record, form: record.form!, asked: app.questionTexts, kept };
 }
-const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
+const customer = () => demoCompany.find('scf_carikart', 'carikartkodu', '120.003');
 const invoice = (props: object) =>
   opened(app => {
     const parameters = { sifType: 'FAT', sifTur: '3' };
     return new OpenDocument({ componentId: 'x', parameters, ...props }, () => ({}), app, call);
   });
-const stored = () => invoice({ mod: 'Modify', data: there.find('scf_fatura', 'fisno', 'FT000060') });
+const stored = () => invoice({ mod: 'Modify', data: demoCompany.find('scf_fatura', 'fisno', 'FT000060') });
 const newForm = ({ def }: typeof Gts1001) => opened(app => new OpenForm(def, { mod: 'New' }, app, () => {}));
 const sign = jest.fn(async () => 'iVBORw0KGgo=');
 const service = () => {
-  const data = there.find('shy_servisformu', 'fisno', 'SRV000010');
+  const data = demoCompany.find('shy_servisformu', 'fisno', 'SRV000010');
   const props = { componentId: 'x', mod: 'Modify' as const, data };
   return opened(app => new OpenService(props, () => ({}), app, call, sign));
 };
@@ -44,9 +44,9 @@ const visit = (note: string) => {
   const at = { latitude: 0, longitude: 0 };
   return { _key_dag_rota: '1', _key_scf_carikart: customer()._key, islemturu: '3', ...at, note };
 };
-const colleague = () => there.find('sis_kullanici', 'kullaniciadi', 'satis')._key;
+const colleague = () => demoCompany.find('sis_kullanici', 'kullaniciadi', 'satis')._key;
 
-const things: LeftThing[] = [
+const things: ReleaseCase[] = [
   [
     'a new invoice',
     async () => {
@@ -99,11 +99,11 @@ const things: LeftThing[] = [
     async () => {
       const { record, form } = await newForm(Scf2191);
       for (const [name, text] of Object.entries(BRAND)) form.setAsUser(name, text);
-      there.fault({ kind: 'silent', method: 'scf_marka_ekle' });
+      demoCompany.fault({ kind: 'silent', method: 'scf_marka_ekle' });
       await record.save();
     },
     async () => {
-      there.send('scf_marka_ekle', { kart: BRAND });
+      demoCompany.send('scf_marka_ekle', { kart: BRAND });
       return (await newForm(Scf2191)).asked;
     },
     [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış:\nYNT/)],
@@ -124,8 +124,8 @@ const things: LeftThing[] = [
       sign.mockClear();
       const { record } = await service();
       await record.save();
-      const signatures: Values[] = there.result('shy_servisformu_imza_listele', { limit: 100 });
-      const { ilgilikisi } = there.find('shy_servisformu', 'fisno', 'SRV000010');
+      const signatures: Values[] = demoCompany.result('shy_servisformu_imza_listele', { limit: 100 });
+      const { ilgilikisi } = demoCompany.find('shy_servisformu', 'fisno', 'SRV000010');
       return [ilgilikisi, signatures.map(one => one.data), sign.mock.calls];
     },
     ['Ayşe', ['iVBORw0KGgo='], []],
@@ -133,16 +133,16 @@ const things: LeftThing[] = [
   [
     'visits, the first one without an answer',
     async () => {
-      there.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
+      demoCompany.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
       await outbox.add(visit('Kapalıydı'));
       goOffline();
       await outbox.add(visit('Yarın gelin'));
     },
     async () => {
       const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
-      there.send('dag_rota_ziyaret_ekle', { kart: { ...visit('Kapalıydı'), ...when } });
+      demoCompany.send('dag_rota_ziyaret_ekle', { kart: { ...visit('Kapalıydı'), ...when } });
       await outbox.send();
-      const visits: Values[] = there.result('dag_rota_ziyaret_listele', { limit: 3 });
+      const visits: Values[] = demoCompany.result('dag_rota_ziyaret_listele', { limit: 3 });
       return visits.map(({ note }) => note);
     },
     ['Yarın gelin', 'Kapalıydı', ''],

@@ -15,7 +15,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { appServices } from '@/framework/io';
-import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { call, demoCompany, goOffline, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { sales } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
 import { remaining } from '@/hotel/reservations/checkOut';
@@ -54,7 +54,7 @@ const nobody = { price: NOBODY, guests: NOBODY, isThere: NOBODY, account: NOBODY
 
 /** A waiter's phone that was just started. */
 async function waiter() {
-  Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
+  Object.assign(data, { anadovizkey: demoCompany.find('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
   // Orders and tills outlive their screens, but not the app: they go with their login.
   const { user_name } = data.datalogin;
   data.datalogin.user_name = 'somebody else';
@@ -69,7 +69,7 @@ async function waiter() {
   const at = (masano: string): OrderOpening => {
     const [first] = house.halls as [Hall];
     const params = { masalaritazele: true, _key_rst_salon: first._key };
-    const hall = withOrders(first, there.result('rst_menu_getir', { params }).__siparisler);
+    const hall = withOrders(first, demoCompany.result('rst_menu_getir', { params }).__siparisler);
     return { house, hall, kind: 'table', table: hall.__masalar.find(table => table.masano === masano)! };
   };
   const dish = (name: string) =>
@@ -87,7 +87,7 @@ async function waiter() {
 /** The device has all of it. */
 const written = () => act(() => new Promise<void>(resolve => setTimeout(resolve, 300)));
 const ordered = (masano: string): Values[] =>
-  there
+  demoCompany
     .result('rst_masa_siparis_listele', { limit: 500 })
     .filter((line: Values) => String(line.masano) === masano);
 
@@ -105,9 +105,9 @@ async function advance() {
 
 /** The guest of room 105 at the desk. */
 async function desk() {
-  await there.session();
+  await demoCompany.session();
   jest.spyOn(webservice, 'call').mockImplementation(call);
-  const stay = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const stay = demoCompany.find('ote_rezervasyonkarti', 'rezno', '10003');
   const io = { ...createTestServices({ defaults: { currency: data.anadovizkey } }), callServer: through };
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
@@ -117,20 +117,20 @@ async function checkOut(kind: 'refused' | 'cut') {
   const { form, open } = await desk();
   form.emit('press:kapat');
   await form.waitForRules();
-  there.fault({ kind, method: 'ote_cout_yap' });
+  demoCompany.fault({ kind, method: 'ote_cout_yap' });
   if (kind === 'cut') goesOfflineAfter('ote_cout_yap');
   await open.save();
-  there.well();
+  demoCompany.well();
 }
 /** What the server knows of it after that. */
 function closed(): unknown {
-  const { _key } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const { _key } = demoCompany.find('ote_rezervasyonkarti', 'rezno', '10003');
   for (const odemeturu of ['E', 'A'])
-    there.send('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
+    demoCompany.send('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
   return _key;
 }
 
-const account = () => there.find('scf_carikart', 'carikartkodu', '120.003')._key;
+const account = () => demoCompany.find('scf_carikart', 'carikartkodu', '120.003')._key;
 const visit = () => ({
   _key_dag_rota: '1',
   _key_scf_carikart: account(),
@@ -156,13 +156,13 @@ async function endOfVisit() {
   return [await screen.findByLabelText('Araç KM'), await screen.findByLabelText('Ziyaret Notu')] as const;
 }
 
-const colleague = (name = 'satis') => there.find('sis_kullanici', 'kullaniciadi', name)._key;
+const colleague = (name = 'satis') => demoCompany.find('sis_kullanici', 'kullaniciadi', name)._key;
 const talkWith = (name?: string) => {
   const to = { aliciKey: colleague(name), convoKey: colleague(name), channelName: 'x' };
   return createTalk({ selfKey: data.kullaniciKey!, selfName: 'demo', ...to });
 };
 
-const things: LeftThing[] = [
+const things: ReleaseCase[] = [
   [
     'an order for new guests that wasn’t sent',
     async () => {
@@ -188,7 +188,7 @@ const things: LeftThing[] = [
         mars: '2',
         digersiparisnotlari: 'Az şerbetli',
       });
-      const dollar = there.find('sis_doviz', 'adi', 'USD')._key;
+      const dollar = demoCompany.find('sis_doviz', 'adi', 'USD')._key;
       order.choose({ waiter: house.waiters[1]!._key, price: 'fiyat2', currency: dollar });
       await written();
     },
@@ -210,7 +210,7 @@ const things: LeftThing[] = [
         line.dovizadi,
         house.waiters.findIndex(one => one._key === line._key_rst_garson),
       ]);
-      const { masanotu, kisisayisi, _key_scf_carikart } = there.find('rst_siparis', 'masano', '13');
+      const { masanotu, kisisayisi, _key_scf_carikart } = demoCompany.find('rst_siparis', 'masano', '13');
       return [said, lines, masanotu, kisisayisi, _key_scf_carikart === account()];
     },
     [
@@ -247,7 +247,7 @@ const things: LeftThing[] = [
       const { at, dish, take } = await waiter();
       const order = take(at('7'));
       await order.add(dish('Çay'));
-      there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
+      demoCompany.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
       goesOfflineAfter('rst_masa_siparis_ekle');
       await order.send();
       await written();
@@ -271,7 +271,7 @@ const things: LeftThing[] = [
       const { at, dish, take } = await waiter();
       const order = take(at('7'));
       await order.add(dish('Çay'));
-      there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele', times: 3 });
+      demoCompany.fault({ kind: 'silent', method: 'rst_masa_siparis_listele', times: 3 });
       await order.send();
       await written();
     },
@@ -293,7 +293,7 @@ const things: LeftThing[] = [
     async () => {
       const { till, pays } = await advance();
       await pays();
-      there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+      demoCompany.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
       goesOfflineAfter('rst_selfservis_ekle');
       await till.save();
       await written();
@@ -368,7 +368,7 @@ const things: LeftThing[] = [
     () => checkOut('cut'),
     async () => {
       const kart = { _key: closed(), __hareketler: [] };
-      there.send('ote_cout_yap', { kart });
+      demoCompany.send('ote_cout_yap', { kart });
       const io = { ...createTestServices(), callServer: through };
       const { open } = await desk();
       await tellUnbooked(io);
@@ -385,7 +385,7 @@ const things: LeftThing[] = [
     },
     async () => {
       await outbox.send();
-      const [found]: Values[] = there.result('dag_rota_ziyaret_listele', { limit: 1 });
+      const [found]: Values[] = demoCompany.result('dag_rota_ziyaret_listele', { limit: 1 });
       return Object.entries(visit()).filter(([name, value]) => String(found?.[name]) !== String(value));
     },
     [],
@@ -393,19 +393,19 @@ const things: LeftThing[] = [
   [
     'the end of a visit without an answer',
     async () => {
-      there.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
+      demoCompany.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
       goesOfflineAfter('dag_rota_ziyaret_ekle');
       await addVisit(visit(), '2026-12-15');
     },
     async () => {
       const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
-      there.send('dag_rota_ziyaret_ekle', { kart: { ...visit(), ...when } });
+      demoCompany.send('dag_rota_ziyaret_ekle', { kart: { ...visit(), ...when } });
       // The next morning, in other books.
-      there.at('2026-12-16 09:00:00');
+      demoCompany.at('2026-12-16 09:00:00');
       data.donem_kodu = 1;
       const told = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
       await readDay();
-      there.at('');
+      demoCompany.at('');
       const asked = jest
         .mocked(webservice.call)
         .mock.calls.flatMap(([method, args]) => (method === 'dag_rota_ziyaret_listele' ? [args] : []));
@@ -431,9 +431,9 @@ const things: LeftThing[] = [
   [
     'messages: one without an answer, a photo behind it, and one that was refused',
     async () => {
-      there.fault({ kind: 'refused', method: 'sis_mesaj_gonder', text: 'Kişi ayrılmış.' });
+      demoCompany.fault({ kind: 'refused', method: 'sis_mesaj_gonder', text: 'Kişi ayrılmış.' });
       await talkWith('depo').send({ text: 'Merhaba', answered: { _id: 5, text: 'Neredesin?' } as never });
-      there.fault({ kind: 'cut', method: 'sis_mesaj_gonder' });
+      demoCompany.fault({ kind: 'cut', method: 'sis_mesaj_gonder' });
       goesOfflineAfter('sis_mesaj_gonder');
       const talk = talkWith();
       void talk.send({ text: 'Yoldayım' });
@@ -444,11 +444,11 @@ const things: LeftThing[] = [
     async () => {
       const [to, gone] = [colleague(), colleague('depo')];
       const own = { _key_sis_kullanici_gonderici: data.kullaniciKey, _key_sis_kullanici_alici: to };
-      there.send('sis_mesaj_gonder', { params: { mesaj: 'Yoldayım', ...own } });
+      demoCompany.send('sis_mesaj_gonder', { params: { mesaj: 'Yoldayım', ...own } });
       await sendLeft();
       await written();
       const sent = chat.messagesOf(chat.conversationId(to, false)).slice(0, 3);
-      const photo = there.result('sis_chatdosya_getir', { params: { fileKey: sent[0]!._id } });
+      const photo = demoCompany.result('sis_chatdosya_getir', { params: { fileKey: sent[0]!._id } });
       const [one] = heldMessages(chat.conversationId(gone, false));
       const refused = [
         one!.text,

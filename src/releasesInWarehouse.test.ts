@@ -4,9 +4,9 @@ import type { Row } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import type { ScanLogText } from '@/framework/barcode/queue';
-import { wire } from '@/framework/barcode/scanCalls';
+import { scanTransport } from '@/framework/barcode/scanCalls';
 import { createTestServices } from '@/framework/form/testing';
-import { type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { demoCompany, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { OpenCompletion } from '@/production/completion/openCompletion';
 import { arrivals } from '@/production/movements/arrivals';
 import { OpenSlip } from '@/shelves/slips/openSlip';
@@ -18,7 +18,7 @@ import { OpenCount } from '@/warehouse/counts/openCount';
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const never = new Promise<never>(() => {});
-const stock = (code: string): Row => there.find('scf_stokkart', 'stokkartkodu', code) as Row;
+const stock = (code: string): Row => demoCompany.find('scf_stokkart', 'stokkartkodu', code) as Row;
 const settled = (open: object): Promise<void> => (open as any).draft.settled();
 
 /** A call that is on its way when the app is killed. */
@@ -28,7 +28,7 @@ function killedAt(method: string) {
     isThere = resolve;
   });
   const send = (name: string, args: Row): Promise<CallOutcome> => {
-    if (name !== method) return wire.send(name, args);
+    if (name !== method) return scanTransport.send(name, args);
     isThere();
     return never;
   };
@@ -38,24 +38,24 @@ function killedAt(method: string) {
 // ---- stocktakes ------------------------------------------------------------------------------------
 
 const ADD = 'scf_sayimfisi_kalemi_ekle';
-const slip = (): Row => there.find('scf_sayimfisi', 'fisno', 'SY000002') as Row;
-async function stocktake(send = wire.send) {
-  const count = new OpenCount(slip(), { send, pause: () => never });
+const slip = (): Row => demoCompany.find('scf_sayimfisi', 'fisno', 'SY000002') as Row;
+async function stocktake(send = scanTransport.send) {
+  const count = new OpenCount(slip(), { send, waitBeforeRetry: () => never });
   await count.load();
   await count.resume();
   return count;
 }
 /** What the server has got of it. */
-function arrived(code: string, sayimmiktari: string, by = there.send): void {
+function arrived(code: string, sayimmiktari: string, by = demoCompany.send): void {
   const { _key, anabirimkey } = stock(code);
   const goods = { _key_scf_stokkart: _key, _key_scf_stokkart_birimleri: anabirimkey, m_varyantlar: [] };
   by(ADD, { kart: { _key_scf_sayimfisi: slip()._key, ...goods, turu: 'B', sayimmiktari } });
 }
-const colleague = (method: string, args?: Row) => there.colleague(method, args ?? {}, 'depo');
+const colleague = (method: string, args?: Row) => demoCompany.colleague(method, args ?? {}, 'depo');
 /** Goods that were in the count before aren't named. */
 function counted(...codes: string[]): [code: string, amount: number][] {
   const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip()._key }];
-  const lines: Row[] = there.result('scf_sayimfisi_kalemi_listele', { filters, limit: 500 });
+  const lines: Row[] = demoCompany.result('scf_sayimfisi_kalemi_listele', { filters, limit: 500 });
   return codes.map(code => [
     code,
     lines
@@ -77,13 +77,13 @@ const [TEA, PAPER, SHAMPOO, GLUE, FIGS, CHEESE] = [
 /** 1.25 kg of figs, from the scales. */
 const WEIGHED = '2700042012501';
 
-const stocktakes: LeftThing[] = [
+const stocktakes: ReleaseCase[] = [
   [
     'codes of a stocktake, one of them on its way',
     async () => {
       const { send, reached } = killedAt(ADD);
       let isKilled = false;
-      const count = await stocktake((name, args) => (isKilled ? send : wire.send)(name, args));
+      const count = await stocktake((name, args) => (isKilled ? send : scanTransport.send)(name, args));
       const add = (code: string, miktar: string, more = {}) =>
         count.scans.add('multi_barcode', { no: stock(code).barkodu, miktar, ...more });
       add(TEA!, '2');
@@ -94,7 +94,7 @@ const stocktakes: LeftThing[] = [
       isKilled = true;
       add(PAPER!, '4');
       await reached;
-      count.scans.correct(count.scans.log.get().find(one => one.amount === '2')!, '9');
+      count.scans.correctQuantity(count.scans.log.get().find(one => one.amount === '2')!, '9');
       add(GLUE!, '5');
       add(GLUE!, '5000');
       await settled(count);
@@ -105,7 +105,7 @@ const stocktakes: LeftThing[] = [
       const count = await stocktake();
       await count.scans.waitUntilSent();
       const { scans, shown } = count;
-      const odd = scans.failed.map(one => [one.entry.miktar, scans.repeatable.includes(one)]);
+      const odd = scans.failedCodes.map(one => [one.entry.miktar, scans.retryableCodes.includes(one)]);
       for (const one of shown.get()) count.confirm(one);
       await scans.waitUntilSent();
       return [odd, readsOf(count), counted(TEA!, PAPER!, SHAMPOO!, GLUE!)];
@@ -130,13 +130,13 @@ const stocktakes: LeftThing[] = [
     'codes of a stocktake without an answer and refused, where others count, too',
     async () => {
       const count = await stocktake(async (name, args) => {
-        if (name !== ADD) return wire.send(name, args);
+        if (name !== ADD) return scanTransport.send(name, args);
         arrived(TEA!, '5', colleague);
         return { state: 'unknown' };
       });
       count.scans.add('multi_barcode', { no: stock(TEA!).barkodu, miktar: '2' });
       await count.scans.waitUntilSent();
-      there.fault({ kind: 'refused', method: methods.barkodOku });
+      demoCompany.fault({ kind: 'refused', method: methods.barkodOku });
       count.scans.add('multi_barcode', { no: WEIGHED, miktar: '4', listed: true });
       await count.scans.waitUntilSent();
       await settled(count);
@@ -144,7 +144,7 @@ const stocktakes: LeftThing[] = [
     async () => {
       arrived(TEA!, '2', colleague);
       const count = await stocktake();
-      const [unsure, refused] = count.scans.failed;
+      const [unsure, refused] = count.scans.failedCodes;
       const isKnown = await count.findOut(unsure!);
       const found = await count.look(unsure!);
       count.scans.retryAll();
@@ -221,7 +221,7 @@ const swap = (value: any, keys: ReadonlyMap<string, unknown>): any => {
  * the device the slip is number 7001, and what is booked on it 7002, 7003 …
  */
 function shelfSlip(turu: string, document?: Row) {
-  const [shelf, other] = there.result('scf_rafyeri_listele', { limit: 2 }) as [Row, Row];
+  const [shelf, other] = demoCompany.result('scf_rafyeri_listele', { limit: 2 }) as [Row, Row];
   const kart = {
     fisno: 'RF77',
     tarih: '2026-12-15',
@@ -239,9 +239,9 @@ function shelfSlip(turu: string, document?: Row) {
     here.set(String(key), own);
     server.set(String(own), key);
   };
-  name((there.send('scf_rafyeri_fisi_ekle', { kart }) as any).reply.key);
+  name((demoCompany.send('scf_rafyeri_fisi_ekle', { kart }) as any).reply.key);
   const send = async (method: string, args: Row): Promise<CallOutcome> => {
-    const answer: any = await wire.send(method, swap(args, server));
+    const answer: any = await scanTransport.send(method, swap(args, server));
     if (method === BOOK && answer.state === 'done') name(answer.reply.key);
     return swap(answer, here);
   };
@@ -249,7 +249,7 @@ function shelfSlip(turu: string, document?: Row) {
     const company = { decimals: 2, lots: true };
     const open = new ShelfWork({ ...kart, _key: BigInt(FIRST) }, kart._key_scf_belgeler, company, {
       send: by,
-      pause: () => never,
+      waitBeforeRetry: () => never,
     });
     await open.resume();
     return open;
@@ -262,7 +262,7 @@ function shelfSlip(turu: string, document?: Row) {
     await send(BOOK, { kart: { ...at, ...goods, miktar, takip: 'B' } });
   };
   const booked = (): string[] => {
-    const rows: Row[] = there.result(OPERATIONS, { params: { __firma: 1, __donem: 2 } });
+    const rows: Row[] = demoCompany.result(OPERATIONS, { params: { __firma: 1, __donem: 2 } });
     return rows
       .filter(row => String(row._key_scf_rafyeri_fisi) === String(server.get(`${FIRST}`)))
       .map(row => [row.stokkartkodu, Number(row.miktar), row.rafyerikodu].join(' · '));
@@ -277,37 +277,43 @@ const read = async (work: ShelfWork, ...codes: string[]) => {
 
 /** Goods that came with a dispatch note, and how many. */
 function note(): { document: Row; line: Row } {
-  const [shelf] = there.result('scf_rafyeri_listele', { limit: 1 });
+  const [shelf] = demoCompany.result('scf_rafyeri_listele', { limit: 1 });
   const slip = {
     turu: shelfSlipKinds.entry,
     belgeturu: shelfSlipSources.IRS,
     _key_sis_depo: shelf._key_sis_depo,
   };
-  const documents: Row[] = there.result('scf_irsaliye_listele', { ...searchOf(slip as Slip), limit: 50 });
+  const documents: Row[] = demoCompany.result('scf_irsaliye_listele', {
+    ...searchOf(slip as Slip),
+    limit: 50,
+  });
   const linesOf = ({ _key }: Row): Row[] =>
-    there.result('scf_rafyeri_fisi_belge_kalemleri_listele', { params: { belgeKeys: [_key] }, limit: 50 });
+    demoCompany.result('scf_rafyeri_fisi_belge_kalemleri_listele', {
+      params: { belgeKeys: [_key] },
+      limit: 50,
+    });
   const all = documents.flatMap(document => linesOf(document).map(line => ({ document, line })));
   return all.find(({ line }) => line.takip === 'B' && Number(line.kalanmiktar) > 3)!;
 }
 
-const shelves: LeftThing[] = [
+const shelves: ReleaseCase[] = [
   [
     'goods in hand on their way from shelf to shelf',
     async () => {
       const { shelf, other, work } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
       await read(open, stock(TEA!).barkodu, shelf, other);
-      open.counted.type('3');
+      open.counted.typeQuantity('3');
       await settled(open);
     },
     async () => {
       const { other, work, booked } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
       const { amount } = open.movement.get()!;
-      open.counted.type('');
+      open.counted.typeQuantity('');
       const { amount: before } = open.movement.get()!;
       const refused = open.choose({ _key: 9n, kod: 'X' }, 'place');
-      open.counted.type('4');
+      open.counted.typeQuantity('4');
       await read(open, other);
       return [amount, before, refused, booked(), readsOf(open)];
     },
@@ -374,7 +380,7 @@ const shelves: LeftThing[] = [
       open.change({ amount: '6' });
       void open.add();
       await reached;
-      open.scans.correct(open.scans.log.get()[0]!, '8');
+      open.scans.correctQuantity(open.scans.log.get()[0]!, '8');
       open.scans.add('barkod', { no: stock(GLUE!).barkodu, miktar: '2' });
       await settled(open);
     },
@@ -410,9 +416,9 @@ const shelves: LeftThing[] = [
       open.change({ amount: '5' });
       await open.add();
       const [tea] = open.scans.log.get();
-      open.scans.correct(tea!, '8');
+      open.scans.correctQuantity(tea!, '8');
       await reached;
-      open.scans.correct(tea!, '9');
+      open.scans.correctQuantity(tea!, '9');
       await settled(open);
     },
     async () => {
@@ -434,7 +440,7 @@ const shelves: LeftThing[] = [
 const newSlip = () => ({
   turu: shelfSlipKinds.transfer,
   belgeturu: shelfSlipSources.none,
-  _key_sis_depo: there.result(methods.rafYeriTakipliDepolar)[0][0],
+  _key_sis_depo: demoCompany.result(methods.rafYeriTakipliDepolar)[0][0],
 });
 async function startSlip(fisno: string): Promise<string> {
   const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
@@ -443,10 +449,10 @@ async function startSlip(fisno: string): Promise<string> {
 }
 
 async function completion() {
-  const app = createTestServices({ server: (method, args) => there.send(method, args) }) as ReturnType<
+  const app = createTestServices({ server: (method, args) => demoCompany.send(method, args) }) as ReturnType<
     typeof createTestServices
   >;
-  const { _key } = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
+  const { _key } = demoCompany.find('ure_is_emri', 'isemrikodu', 'IE-003');
   const open = new OpenCompletion(
     'ISEMRI',
     _key,
@@ -459,11 +465,11 @@ async function completion() {
 }
 const made = ({ values }: OpenCompletion) => values.map(one => [one.stokkodu, Number(one.miktar_gercek)]);
 
-const sent: LeftThing[] = [
+const sent: ReleaseCase[] = [
   [
     'a shelf slip without an answer',
     async () => {
-      there.fault({ kind: 'silent', method: methods.rafYeriFisiEkle });
+      demoCompany.fault({ kind: 'silent', method: methods.rafYeriFisiEkle });
       await startSlip('RF77');
     },
     async () => {
@@ -474,11 +480,13 @@ const sent: LeftThing[] = [
         saat: '08:00:00',
         _key_scf_belgeler: [],
       };
-      there.send(methods.rafYeriFisiEkle, { kart: { ...kart, aciklama: '', surec: shelfSlipStates.open } });
+      demoCompany.send(methods.rafYeriFisiEkle, {
+        kart: { ...kart, aciklama: '', surec: shelfSlipStates.open },
+      });
       jest
         .spyOn(webservice, 'call')
         .mockImplementation(
-          async (method, args) => there.send(method, { donem_kodu: data.donem_kodu, ...args }) as any,
+          async (method, args) => demoCompany.send(method, { donem_kodu: data.donem_kodu, ...args }) as any,
         );
       // In the new books of the next year.
       data.donem_kodu = 3;
@@ -496,14 +504,14 @@ const sent: LeftThing[] = [
       open.remove(second!.id);
       open.add({ ...third!.values, _key: 0, miktar_gercek: '3', anamiktar_gercek: '3' });
       open.usage.set({ at: { tarih: '2026-12-14', saat: '16:45' }, uretimfisiolustur: true });
-      const { _key, _key_kalemturu } = there.result('scf_lot_listele', { limit: 1 })[0];
+      const { _key, _key_kalemturu } = demoCompany.result('scf_lot_listele', { limit: 1 })[0];
       open.serials.set([{ _key, _key_scf_stokkart: _key_kalemturu, numarasi: 'PEY-3', miktar: '2' }]);
       await settled(open);
     },
     async () => {
-      const { _key } = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
+      const { _key } = demoCompany.find('ure_is_emri', 'isemrikodu', 'IE-003');
       const kart = { _key_ure_is_emri: _key, turu: '1', miktar: '5', hareketkodu: 'OH9' };
-      there.send('ure_is_emri_operator_hareket_ekle', { kart });
+      demoCompany.send('ure_is_emri_operator_hareket_ekle', { kart });
       const { open, io: app } = await completion();
       const numbers = open.serials.get().map(({ numarasi, miktar }) => [numarasi, miktar]);
       const found = [...app.questionTexts, made(open), numbers];

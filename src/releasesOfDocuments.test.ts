@@ -10,7 +10,7 @@ import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument'
 import { isSent, type Operation, operate } from '@/edocuments/operations';
 import { createTestServices } from '@/framework/form/testing';
 import type { AppServices } from '@/framework/io';
-import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { call, demoCompany, goOffline, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { photosToSend, sendLeft, waiting } from '@/framework/photos/waiting';
 import { EditingSession } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
@@ -26,8 +26,8 @@ jest.mock('@/ui/dialogs/dialogs', () => ({
 }));
 
 const never = new Promise<never>(() => {});
-const stock = (code: string): Row => there.find('scf_stokkart', 'stokkartkodu', code) as Row;
-const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
+const stock = (code: string): Row => demoCompany.find('scf_stokkart', 'stokkartkodu', code) as Row;
+const customer = () => demoCompany.find('scf_carikart', 'carikartkodu', '120.003');
 
 const SALE = { sifType: 'FAT', sifTur: '3' };
 async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> = {}, by = call) {
@@ -62,14 +62,14 @@ async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> 
 const offered = (about: string) =>
   expect.stringContaining(`Kaydedilmemiş veriler getirilsin mi?\n${about} · 08:00\nVazgeçerseniz silinir.`);
 const ordered = () => ({
-  data: there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var'),
+  data: demoCompany.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var'),
   parameters: { ...SALE, aktarType: 'SIP', fisTur: 'siparisfisi' },
 });
 const firstOf = ({ session }: OpenDocument): string => nameOf(session.lines[0]!);
 const nameOf = ({ _key_kalemturu: card }: Row): string => card?.stokkartkodu ?? card?.aciklama;
 const many = (rows: Row[] = []) => rows.map(({ miktar }) => Number(miktar));
 
-const documents: LeftThing[] = [
+const documents: ReleaseCase[] = [
   [
     'an invoice with changes of all kinds',
     async () => {
@@ -88,7 +88,9 @@ const documents: LeftThing[] = [
       scans.add('multi_serial', { no: 'PEY-3', miktar: '6', turu: 'L' });
       await scans.waitUntilSent();
       const shirt = stock('OZL-VARYANT');
-      const sizes: Row[] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar.slice(0, 2);
+      const sizes: Row[] = demoCompany
+        .result('scf_stokkart_getir', { key: shirt._key })
+        .m_varyantlar.slice(0, 2);
       await document.addSelectedRows([
         { ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) },
       ]);
@@ -108,7 +110,7 @@ const documents: LeftThing[] = [
       form.setInvalidReason('aciklama', 'En fazla 480,00');
       goOffline();
       scans.add('multi_barcode', { no: stock('KRT-013').barkodu, miktar: '1' });
-      scans.type('8');
+      scans.typeQuantity('8');
       await settled();
     },
     async () => {
@@ -161,7 +163,7 @@ const documents: LeftThing[] = [
     },
     async () => {
       const { data, parameters } = order();
-      const by = there.another();
+      const by = demoCompany.another();
       const { _key: tsifm_key }: Row = (by('tsifm_getir', { key: data._key, ...parameters }) as any).reply
         .result;
       const change = (fields: Row) => by('tsifm_degistir', { tsifm_key, ...fields });
@@ -183,7 +185,7 @@ const documents: LeftThing[] = [
 ];
 const order = () => ({
   mod: 'Modify' as const,
-  data: there.find('scf_siparis', 'fisno', 'SP000002'),
+  data: demoCompany.find('scf_siparis', 'fisno', 'SP000002'),
   parameters: { sifType: 'SIP', sifTur: '2' },
 });
 
@@ -194,7 +196,7 @@ async function savedBy(props: Partial<DocumentProps>, change: (session: EditingS
     isGone = resolve;
   });
   // No server gives a session's key twice, but the company begins anew with each test.
-  for (let more = 0; more < 9; more++) there.send('tsifm_getir', { key: '0', ...SALE });
+  for (let more = 0; more < 9; more++) demoCompany.send('tsifm_getir', { key: '0', ...SALE });
   const { document, session } = await opened(props, {}, async (method, args: any, options) => {
     if (args?.islem_tipi !== 'tsifm_save') return call(method, args, options);
     isGone();
@@ -224,7 +226,7 @@ const acceleration = async (session: EditingSession) => {
 const RETURN = { sifType: 'FAT', sifTur: '8' };
 /** What one customer has bought. */
 const sold = (): [Row, Row] => {
-  const rows: Row[] = there.result('scf_fatura_listele_ayrintili');
+  const rows: Row[] = demoCompany.result('scf_fatura_listele_ayrintili');
   const all = rows.filter(row => row.turu === '3' && Number(row.iadekalanmiktar) > 1);
   const byCustomer = Map.groupBy(all, row => String(row._key_scf_carikart));
   return [...byCustomer.values()].find(own => own.length > 1) as [Row, Row];
@@ -301,7 +303,9 @@ documents.push(
       await settled();
     },
     async () => {
-      const [size] = there.result('scf_stokkart_getir', { key: stock('OZL-VARYANT')._key }).m_varyantlar;
+      const [size] = demoCompany.result('scf_stokkart_getir', {
+        key: stock('OZL-VARYANT')._key,
+      }).m_varyantlar;
       const found: unknown[] = [];
       const { document, session } = await opened({ parameters: { sifType: 'IRS', sifTur: '1' } }, {
         openScreen: async (screen: string, { counted }: Row = {}) => {
@@ -339,7 +343,7 @@ documents.push([
     await scan(firstOf(document), '1');
     const last = session.lines.at(-1)!;
     await session.changeHeader('fisno', 'FT-78');
-    there.colleague('scf_siparis_guncelle', { kart: { _key: ordered().data._key, onay: 'RED' } });
+    demoCompany.colleague('scf_siparis_guncelle', { kart: { _key: ordered().data._key, onay: 'RED' } });
     await document.save();
     const [{ title, parameters }] = opens.mock.calls.map(([, props]: any) => props);
     return [asked, title, parameters, nameOf(last), Number(last.miktar)];
@@ -372,7 +376,7 @@ const send: Operation = {
   place: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
   became: row => isSent(row, '_key_ent_fatura'),
 };
-const einvoice = (): Row => there.find('efa_efatura', 'faturano', 'YLD2026000000008') as Row;
+const einvoice = (): Row => demoCompany.find('efa_efatura', 'faturano', 'YLD2026000000008') as Row;
 const mailTo = () =>
   new OpenMail({
     report: 'JVBERg==',
@@ -383,16 +387,16 @@ const mailTo = () =>
   });
 const asked = () => mockAsk.mock.calls.map(([{ text }]) => text);
 
-const others: LeftThing[] = [
+const others: ReleaseCase[] = [
   [
     'an e-invoice without an answer',
     async () => {
-      there.fault({ kind: 'silent', method: SEND });
+      demoCompany.fault({ kind: 'silent', method: SEND });
       await operate(send, einvoice(), { ...createTestServices(), callServer: call });
     },
     async () => {
       const row = einvoice();
-      there.send(SEND, { params: { keys: [row._key] } });
+      demoCompany.send(SEND, { params: { keys: [row._key] } });
       const app = createTestServices();
       return [await operate(send, row, { ...app, callServer: call }), app.messages];
     },
@@ -404,7 +408,7 @@ const others: LeftThing[] = [
       const mail = mailTo();
       await mail.load();
       mail.set({ message: 'Ekstreniz ektedir' });
-      there.fault({ kind: 'silent', method: 'sis_eposta_gonder' });
+      demoCompany.fault({ kind: 'silent', method: 'sis_eposta_gonder' });
       await mail.send();
     },
     async () => {
@@ -424,16 +428,16 @@ const others: LeftThing[] = [
         await photosToSend.add(owner, content);
         await waiting.until(all => all.every(({ state }) => state === 'waiting'));
       };
-      there.fault({ kind: 'silent', method: methods.fotografEkle });
+      demoCompany.fault({ kind: 'silent', method: methods.fotografEkle });
       await add('bir');
-      there.fault({ kind: 'refused', method: methods.fotografEkle });
+      demoCompany.fault({ kind: 'refused', method: methods.fotografEkle });
       await add('iki');
       goOffline();
       await add('uc');
     },
     async () => {
       const _key_kayit = customer()._key;
-      there.send(methods.fotografEkle, {
+      demoCompany.send(methods.fotografEkle, {
         kayitturu: 'scf_carikart',
         _key_kayit,
         order_id: 1,
@@ -442,7 +446,7 @@ const others: LeftThing[] = [
       });
       await sendLeft();
       await waiting.until(all => all.length < 2);
-      const photos: Row[] = there.result(methods.fotografListele, { _key_kayit });
+      const photos: Row[] = demoCompany.result(methods.fotografListele, { _key_kayit });
       return [
         photos.map(one => [one.kayitturu, one.order_id, one.ek_bilgi, one.aws_url]),
         waiting.get().map(({ photo }) => [photo.content, photo.reason]),
@@ -459,8 +463,8 @@ const others: LeftThing[] = [
   [
     'a server that may not have been started',
     async () => {
-      const member = there.result('nuv_uye_listele', { limit: 1 })[0];
-      there.fault({ kind: 'silent', method: START });
+      const member = demoCompany.result('nuv_uye_listele', { limit: 1 })[0];
+      demoCompany.fault({ kind: 'silent', method: START });
       await give(member, serverOrder(member, 'başlatma', START));
     },
     async () => {

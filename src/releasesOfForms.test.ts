@@ -7,7 +7,7 @@ import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { call, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { call, demoCompany, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { Ote1071 } from '@/hotel/folio/deposits';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 import { Scf2101Birimler } from '@/stock/cards/cardLines';
@@ -21,8 +21,8 @@ async function opened(
   props: { mod?: 'Modify'; data?: unknown } = {},
   prepare = (_: AppServices) => {},
 ) {
-  const dollar = there.find('sis_doviz', 'adi', 'USD')._key;
-  data.anadovizkey = String(there.find('sis_doviz', 'adi', 'TL')._key);
+  const dollar = demoCompany.find('sis_doviz', 'adi', 'USD')._key;
+  data.anadovizkey = String(demoCompany.find('sis_doviz', 'adi', 'TL')._key);
   const io = {
     ...createTestServices({ defaults: { currency: data.anadovizkey }, rates: { [dollar]: '41' } }),
     callServer: call,
@@ -32,12 +32,12 @@ async function opened(
   await record.load();
   return { record, form: record.form!, io, dollar: String(dollar) };
 }
-const brand = () => there.result('scf_marka_listele', { limit: 1 })[0];
+const brand = () => demoCompany.result('scf_marka_listele', { limit: 1 })[0];
 
 /** A stock card whose units have barcodes of their own: `act` is what somebody does in the next line that is opened. */
 async function card(act: (line: OpenLine) => unknown) {
   registerScreens({ Scf2101Birimler: async () => Scf2101Birimler });
-  const data = there.find('scf_stokkart', 'stokkartkodu', 'KRT-002');
+  const data = demoCompany.find('scf_stokkart', 'stokkartkodu', 'KRT-002');
   const open = (app: AppServices) => {
     app.openScreen = ((_screen: string, opening: LineFormParams) =>
       new Promise(done => {
@@ -48,7 +48,7 @@ async function card(act: (line: OpenLine) => unknown) {
   return opened(Scf2101.def, { mod: 'Modify', data }, open);
 }
 
-const things: LeftThing[] = [
+const things: ReleaseCase[] = [
   [
     'a deposit in dollars, of which somebody has typed the lira',
     async () => {
@@ -105,13 +105,13 @@ const things: LeftThing[] = [
     async () => {
       const { record, form } = await opened(Scf2191.def, { mod: 'Modify', data: brand() });
       form.setAsUser('marka', 'Yeni Ad');
-      there.fault({ kind: 'silent', method: 'scf_marka_guncelle' });
+      demoCompany.fault({ kind: 'silent', method: 'scf_marka_guncelle' });
       await record.save();
       await (record as any).draft?.settled();
     },
     async () => {
       const { _key, kod } = brand();
-      there.send('scf_marka_guncelle', { kart: { _key, kod, marka: 'Yeni Ad' } });
+      demoCompany.send('scf_marka_guncelle', { kart: { _key, kod, marka: 'Yeni Ad' } });
       return (await opened(Scf2191.def, { mod: 'Modify', data: brand() })).io.questionTexts;
     },
     [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış/)],

@@ -11,7 +11,7 @@ import { registerScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Miy1000 } from '@/crm/prospects/Miy1000';
-import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { call, demoCompany, goOffline, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { saveListDesign } from '@/framework/rows/storedDesign';
 import { Ote1900 } from '@/hotel/charts/Ote1900';
@@ -77,8 +77,8 @@ const KINDS: [group: string, kind: string][] = [
   ['Kasadan Fatura', 'Toptan Satış Faturası (Kasadan)'],
 ];
 async function customer() {
-  const [{ _key, m_adresler }] = [there.find('scf_carikart', 'carikartkodu', '120.003')].map(({ _key }) =>
-    there.result('scf_carikart_getir', { key: _key }),
+  const [{ _key, m_adresler }] = [demoCompany.find('scf_carikart', 'carikartkodu', '120.003')].map(
+    ({ _key }) => demoCompany.result('scf_carikart_getir', { key: _key }),
   );
   const rotaCariData = {
     _key_dag_rota: 1,
@@ -104,7 +104,7 @@ async function reminded() {
   data.loginInfo = false;
 }
 
-const things: LeftThing[] = [
+const things: ReleaseCase[] = [
   [
     'a login with its company',
     async () => {
@@ -283,16 +283,17 @@ testReleases(things);
 /** What the server keeps of a user. He has it on every device, also on one with another release. */
 describe('on the server', () => {
   beforeEach(() => {
-    there.reset();
-    there.enter();
+    demoCompany.reset();
+    demoCompany.enter();
     data.loginNumber++;
     data.firma_kodu = 1;
   });
   const store = (tercihkodu: string, tercih: unknown) => {
     const kart = { _key_sis_kullanici: data.kullaniciKey, tercihkodu, tercih };
-    expect(there.send('sis_kullanici_tercihi_ekle', { kart }).state).toBe('done');
+    expect(demoCompany.send('sis_kullanici_tercihi_ekle', { kart }).state).toBe('done');
   };
-  const stored = (tercihkodu: string) => there.find('sis_kullanici_tercihi', 'tercihkodu', tercihkodu).tercih;
+  const stored = (tercihkodu: string) =>
+    demoCompany.find('sis_kullanici_tercihi', 'tercihkodu', tercihkodu).tercih;
 
   test('a row that somebody has laid out', async () => {
     const design = toJson({
@@ -347,7 +348,7 @@ describe('on the server', () => {
   });
 
   test('the label that was printed last', async () => {
-    const [{ _key }] = there.result('etk_etiket_tasarim_listele', { limit: 1 });
+    const [{ _key }] = demoCompany.result('etk_etiket_tasarim_listele', { limit: 1 });
     const code = 'etk1202.secilitasarim.1';
     store(code, { tasarim: _key });
     const remembered = new RememberedDesign();
@@ -357,7 +358,7 @@ describe('on the server', () => {
   });
 
   test('the currency that a hotel’s income is compared in', async () => {
-    const { _key } = there.find('sis_doviz', 'adi', 'USD');
+    const { _key } = demoCompany.find('sis_doviz', 'adi', 'USD');
     store('1.ote1900.secilikdovizi', { karsilastirmadovizi: _key });
     await render(createElement(Ote1900, { componentId: 'x' }));
     const filters = { gg_gelirkarislastirmadovizkey: _key, karsilastirmalidovizadi: 'USD' };

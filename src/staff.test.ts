@@ -15,8 +15,8 @@ import { OpenForm, type SavedRecord } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
-import type { State } from '@/framework/kept/draft';
-import { CARDS } from '@/framework/records/amounts';
+import type { DraftState } from '@/framework/kept/draft';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { roundNumber } from './payroll/timesheets/days';
 import { Per2001, Per2001EkKazancKalemleri } from './payroll/timesheets/Per2001';
@@ -53,7 +53,10 @@ class Worker {
       defaults: { currency: LIRA },
     });
     const { callServer, userSettings } = app;
-    app.userSettings = () => ({ ...userSettings(), hasRight: right => seesWages || right !== CARDS });
+    app.userSettings = () => ({
+      ...userSettings(),
+      hasRight: right => seesWages || right !== EMPLOYEE_CARD_RIGHT,
+    });
     app.callServer = async (...asked) => {
       for (let late = die.below(3); late; late--) await tick();
       const isLost = asked[0] === 'per_personel_getir' && die.chance(0.1);
@@ -74,7 +77,7 @@ class Worker {
 
   /** The app is closed, and goes on with what the device has kept. */
   async restart(): Promise<void> {
-    const left = parseStored<State<FormDraft>>(toJson(createFormDraft(this.form)))!;
+    const left = parseStored<DraftState<FormDraft>>(toJson(createFormDraft(this.form)))!;
     this.told.push('-- closed, and opened again');
     await this.begin();
     await restoreFormDraft(this.form, left);

@@ -1,7 +1,7 @@
 /** Errands for shelf slips, stocktakes and production orders. */
 import { keyOf } from '@/core/keys';
 import { methods, shelfSlipSources } from '@/core/methods';
-import { readCode } from '@/framework/barcode/modes';
+import { parseQuantityAndCode } from '@/framework/barcode/modes';
 import { OpenForm } from '@/framework/form/openForm';
 import { appServices } from '@/framework/io';
 import { OpenCompletion } from '@/production/completion/openCompletion';
@@ -47,13 +47,13 @@ async function startSlip(slip: OpenSlip) {
 async function scanCodes(slip: OpenSlip, ...codes: string[]) {
   const work = slip.work.get()!;
   for (const code of codes) {
-    work.scans.add('barkod', readCode(code));
+    work.scans.add('barkod', parseQuantityAndCode(code));
     await work.scans.waitUntilSent();
     await wait(30);
   }
   await work.booking;
   await wait(100);
-  for (const { text, reason } of work.scans.failed) addNote(`does not take ${text}`, reason);
+  for (const { text, reason } of work.scans.failedCodes) addNote(`does not take ${text}`, reason);
 }
 const fetchShelfStock = (): Row[] => fetchResult(methods.rafYeriStokMiktar, { limit: 500 });
 
@@ -150,7 +150,7 @@ for (const codes of [
     await goToNextDay();
     await scan('multi_serial', { no: '240115', miktar: '2', turu: 'L' });
     const [first] = scans.log.get();
-    if (first) scans.correct(first, '7');
+    if (first) scans.correctQuantity(first, '7');
     await scans.waitUntilSent();
     await wait(100);
     addNote(

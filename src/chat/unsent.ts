@@ -1,15 +1,15 @@
-import { Folder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/kept/folder';
 import { nameLocks } from '@/platform/nameLocks';
 import type { ChatMessageItem } from './messages';
 
 /** Colleagues write to each other whichever company they work in. */
-const texts = () => new Folder('chat text', 'Mesaj', '');
+const texts = () => new EncryptedFolder('chat text', 'Mesaj', '');
 
-let current: Folder | undefined;
+let current: EncryptedFolder | undefined;
 /** The folder of unsent messages, one for a whole login: it knows which photos it has written already. */
-function messages(): Folder {
-  const folder = new Folder('chat message', 'Mesaj', '');
-  if (current?.place !== folder.place) current = folder;
+function messages(): EncryptedFolder {
+  const folder = new EncryptedFolder('chat message', 'Mesaj', '');
+  if (current?.namePrefix !== folder.namePrefix) current = folder;
   return current;
 }
 
@@ -26,9 +26,9 @@ export const unsent = {
   conversations: () => messages().names(),
   /** The first tab of a login sends what earlier ones have left. */
   async isMine(): Promise<boolean> {
-    const { place } = messages();
-    if (!mine.has(place) && (await nameLocks.tryLock(place))) mine.add(place);
-    return mine.has(place);
+    const { namePrefix } = messages();
+    if (!mine.has(namePrefix) && (await nameLocks.tryLock(namePrefix))) mine.add(namePrefix);
+    return mine.has(namePrefix);
   },
   read: async (id: string) => (await messages().read<ChatMessageItem[]>(id)) ?? [],
   async write(id: string, all: readonly ChatMessageItem[]): Promise<void> {

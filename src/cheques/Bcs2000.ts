@@ -6,7 +6,7 @@ import {
   screenAction,
   viewAction,
 } from '@/framework/list/standardActions';
-import { payrolls, records } from '@/framework/records/records';
+import { payrolls, recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { MOVEMENTS, ofCheque } from './Bcs2010';
 
@@ -61,7 +61,7 @@ export const Bcs2000 = defineList<Cheque>({
       ['cari+"/"+borclu black 10 left 5', 'yok', 'tutar+doviz TEXTDARK 14 bold right 2 para'],
     ),
   },
-  record: row => ({ ...records.cheque, title: row?.turu_txt ?? records.cheque.title }),
+  record: row => ({ ...recordForms.cheque, title: row?.turu_txt ?? recordForms.cheque.title }),
   ...entries('Bcs2010'),
   // Cheques come in and go out by payrolls.
   addMenu: payrolls.map(({ title, ...parameters }) => {

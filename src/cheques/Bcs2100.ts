@@ -2,7 +2,7 @@ import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewOnTap } from '@/framework/list/standardActions';
 import { type ListOption, resolveValue } from '@/framework/list/types';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 interface Payroll {
@@ -42,7 +42,7 @@ export const Bcs2100 = defineList<Payroll>({
       ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],
     ),
   },
-  record: row => ({ ...records.payroll, title: row?.turuack ?? records.payroll.title }),
+  record: row => ({ ...recordForms.payroll, title: row?.turuack ?? recordForms.payroll.title }),
   tapAction: viewOnTap,
   rowMenu: [designAction],
 });

@@ -20,7 +20,7 @@ import type { FieldRule, Form, FormPatch, LinkedFields, Values } from '@/framewo
 import { DATE_RIGHT, each, firsts, mayOpen, salesPerson, startSalesPerson } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import { large } from '@/framework/question/rules';
-import { foreignOf } from '@/framework/records/currencies';
+import { foreignCurrencyOf } from '@/framework/records/currencies';
 import { payrolls } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { nextSerial, rateDecimals } from './amounts';
@@ -230,7 +230,7 @@ export const Bcs2101Kalemler = defineLineForm({
   fieldStates(form) {
     const { kalemturu } = kindOf(form);
     // It comes along from the cheque before, and its own field stands far below.
-    const currency = foreignOf('bcs_ceksenet.tutar', { _key_sis_doviz: form.values._key_sis_doviz });
+    const currency = foreignCurrencyOf('bcs_ceksenet.tutar', { _key_sis_doviz: form.values._key_sis_doviz });
     return {
       ...(currency && { tutar: { title: `${translate._('Tutar')} (${currency})` } }),
       ...each(without[kalemturu] ?? OWN_ACCOUNT, { shown: false }),

@@ -3,7 +3,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
-import { Folder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/kept/folder';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import type { Member } from './member';
 
@@ -27,7 +27,7 @@ export interface Order {
 export const running = new Observable<Readonly<Record<string, { work: string; over: Promise<void> }>>>({});
 
 /** Members whose servers are to be started, until they are: the app may end in between. */
-const folder = () => new Folder('server', 'Sunucu İşlemi');
+const folder = () => new EncryptedFolder('server', 'Sunucu İşlemi');
 
 export async function give(member: Member, order: Order): Promise<void> {
   const { uyekodu = '' } = member;

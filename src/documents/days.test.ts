@@ -257,7 +257,7 @@ async function walk(seed: number, where: number): Promise<void> {
   async function settle({ open }: Paper): Promise<void> {
     for (let turn = 0; turn < 3; turn++) {
       await open.scanQueue.waitUntilSent();
-      for (const { id } of open.scanQueue.failed) {
+      for (const { id } of open.scanQueue.failedCodes) {
         told.push('code');
         if (turn < 2) open.scanQueue.retry(id);
         else open.scanQueue.remove(id);

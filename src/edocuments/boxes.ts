@@ -4,8 +4,8 @@ import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import type { ListAction, ListOption, Params, RecordForm, Right, Row } from '@/framework/list/types';
-import { type Picture, showPicture } from '@/framework/records/picture';
-import { behind, records } from '@/framework/records/records';
+import { type DocumentPdf, fetchAndShowPdf } from '@/framework/records/picture';
+import { linkedRecordForm, recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { cameBack } from './resend';
@@ -16,11 +16,11 @@ const { TEXTSUCCESS: GREEN, TEXTDARK: DARK, TEXTORANGE: ORANGE } = colors;
 
 /** The commercial document behind a row, only to be looked at. */
 const readOnly = (record: RecordForm, key: string, view: string): RecordForm => ({
-  ...behind(record, key),
+  ...linkedRecordForm(record, key),
   rights: { view },
 });
-export const invoiceBehind = (view: string) => readOnly(records.invoice, '_key_scf_fatura', view);
-export const noteBehind = (view: string) => readOnly(records.dispatchNote, '_key_scf_irsaliye', view);
+export const invoiceBehind = (view: string) => readOnly(recordForms.invoice, '_key_scf_fatura', view);
+export const noteBehind = (view: string) => readOnly(recordForms.dispatchNote, '_key_scf_irsaliye', view);
 
 /**
  * `missing` is said of a document that came in and hasn't become one of the company's own yet, and where else among the row's
@@ -61,27 +61,31 @@ export const inquiry =
     return undefined;
   };
 
-const picture = (text: string, right: Right, missing: string, of: (row: Row) => Picture): ListAction => ({
+const picture = (text: string, right: Right, missing: string, of: (row: Row) => DocumentPdf): ListAction => ({
   key: 'fatura',
   text,
   right,
   rowState: 'listed',
   async run(row, list) {
     const app = servicesForPeriod(appServices, list.fiscalPeriod);
-    if (!(await showPicture(of(row), row, app))) app.showMessage(missing, 'Error');
+    if (!(await fetchAndShowPdf(of(row), row, app))) app.showMessage(missing, 'Error');
   },
 });
 
 const INVOICE = 'efa_fatura_goruntule';
 
-export const invoicePicture = (name: 'E-Fatura' | 'E-Arşiv', right: string, report: string): ListAction => ({
+export const invoicePicture = (
+  name: 'E-Fatura' | 'E-Arşiv',
+  right: string,
+  mailTemplateReport: string,
+): ListAction => ({
   ...picture(`${name} Görüntüle`, right, 'E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', row => ({
     method: INVOICE,
     params: { faturano: row.faturano, type: name === 'E-Fatura' ? 'efatura' : 'earsiv', format_type: 'pdf' },
     number: row.faturano,
     name,
     subject: 'scf02387',
-    report,
+    mailTemplateReport,
   })),
   reportCode: INVOICE,
 });
@@ -93,7 +97,7 @@ export const notePicture = (text: string, right: string): ListAction =>
     number: row.irsaliyeno,
     name: 'E-İrsaliye',
     subject: 'scf03461',
-    report: 'Efa3000',
+    mailTemplateReport: 'Efa3000',
   }));
 
 const STATES: [state: RegExp, ground: string][] = [

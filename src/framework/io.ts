@@ -12,7 +12,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { askForText, askUser, type TextQuestion } from '@/ui/dialogs/dialogs';
 import type { ConfirmationLine } from '@/ui/dialogs/Facts';
 import { finishLookups } from '@/ui/lookup/lookup';
-import { enterTyped } from '@/ui/scanner/hearing';
+import { enterTypedCode } from '@/ui/scanner/hearing';
 
 /** Defaults of the company and the user. Both days are those of the moment: a form can stay open overnight. */
 export interface UserDefaults {
@@ -37,7 +37,7 @@ export interface UserDefaults {
 /** What the login brings, read once when something is opened. */
 export interface UserSettings {
   hasRight(right: string): boolean;
-  parameter(key: string): any;
+  parameter(name: string): any;
   defaults: UserDefaults;
 }
 
@@ -48,17 +48,17 @@ export interface UserSettings {
  */
 export interface AppServices {
   /** `period`: other books than the open ones. */
-  userSettings(period?: number): UserSettings;
+  userSettings(fiscalPeriod?: number): UserSettings;
   callServer: ServerCall;
   /** The rate of a currency on a day. */
-  fetchRate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
+  fetchRate(currency: unknown, date: unknown, rateKindParameter?: string): Promise<string | undefined>;
   /** The button that was pressed; undefined when the question was left. `facts`: the same as `text`, to be drawn as what it is. */
   askUser<Choice extends string = 'Tamam' | 'Vazgeç'>(
     title: string,
     text: string,
     choices?: readonly Choice[],
     type?: AlertType,
-    facts?: readonly ConfirmationLine[],
+    confirmationLines?: readonly ConfirmationLine[],
   ): Promise<Choice | undefined>;
   /** A line on the info panel. */
   showMessage(text: string | readonly string[], type?: AlertType): void;
@@ -72,12 +72,12 @@ export interface AppServices {
   waitForLookups(): Promise<void>;
 }
 
-function authorityCode(group: number) {
+function defaultAuthorityCode(group: number) {
   const first = data.ontanimliyetkikodlari[String(group)]?.[0];
   return first && { _key: first.key, kod: first.kodu, kodu: first.kodu, aciklama: first.aciklama };
 }
 
-const operation = () =>
+const defaultUpperOperation = () =>
   hasKey(data.ontanimli__key_sis_ust_islem_turu) && data.ontanimli__ustiskodu
     ? {
         _key: data.ontanimli__key_sis_ust_islem_turu,
@@ -87,7 +87,7 @@ const operation = () =>
     : undefined;
 
 /** Read at each opening: nothing of one user or company may stay for the next. */
-const userSettings = (period?: number): UserSettings => ({
+const readUserSettings = (fiscalPeriod?: number): UserSettings => ({
   hasRight: right => zxcommon.getAuth(right),
   parameter: parameter,
   defaults: {
@@ -95,35 +95,38 @@ const userSettings = (period?: number): UserSettings => ({
       return today();
     },
     get bookingDay() {
-      return bookingDay(period);
+      return bookingDay(fiscalPeriod);
     },
     get fiscalPeriod() {
-      return fiscalPeriodOf(period);
+      return fiscalPeriodOf(fiscalPeriod);
     },
     user: data.kullaniciDict,
     branch: hasKey(data.ontanimli_sube_key) ? defaultBranch() : 0,
     salesPerson: data.ontanimli__key_scf_satiselemani,
     currency: data.anadovizkey,
-    upperOperation: operation(),
-    authorityCode,
+    upperOperation: defaultUpperOperation(),
+    authorityCode: defaultAuthorityCode,
   },
 });
 
 /** Nothing is removed without a question, and it names what goes. */
-export const confirmRemoval = async (io: Pick<AppServices, 'askUser'>, what: unknown): Promise<boolean> => {
-  const text = `${what || translate._('Satır')}\n${translate._('Silmek istediğinize emin misiniz?')}`;
-  return (await io.askUser('Sil', text, ['Sil', 'Vazgeç'], 'Warning')) === 'Sil';
+export const confirmRemoval = async (
+  app: Pick<AppServices, 'askUser'>,
+  description: unknown,
+): Promise<boolean> => {
+  const text = `${description || translate._('Satır')}\n${translate._('Silmek istediğinize emin misiniz?')}`;
+  return (await app.askUser('Sil', text, ['Sil', 'Vazgeç'], 'Warning')) === 'Sil';
 };
 
 /** The real one. */
 export const appServices: AppServices = {
-  userSettings,
+  userSettings: readUserSettings,
   callServer: (method, args, options) => webservice.call(method, args, options),
-  async fetchRate(currency, date, choice) {
+  async fetchRate(currency, date, rateKindParameter) {
     const key = keyOf(currency);
     if (!hasKey(key)) return undefined;
     const day = String(date ?? today()).slice(0, 10);
-    const rate = await zxcommon.getDovizKurWithDate(String(key), day, choice);
+    const rate = await zxcommon.getDovizKurWithDate(String(key), day, rateKindParameter);
     return Number(rate) ? String(rate) : undefined;
   },
   // Three answers want three colours.
@@ -139,21 +142,24 @@ export const appServices: AppServices = {
   openScreen: (screen, props) => navigation.openScreen(screen, props),
   hasScreen: navigation.isRegistered,
   waitForLookups() {
-    enterTyped();
+    enterTypedCode();
     return finishLookups();
   },
 };
 
 /** The same for another period than the session's: what a list of last year opens belongs to last year. */
-export const servicesForPeriod = <W extends Pick<AppServices, 'callServer' | 'openScreen' | 'userSettings'>>(
-  io: W,
-  donem_kodu?: number,
-): W =>
-  donem_kodu === undefined
-    ? io
+export const servicesForPeriod = <
+  Services extends Pick<AppServices, 'callServer' | 'openScreen' | 'userSettings'>,
+>(
+  app: Services,
+  fiscalPeriod?: number,
+): Services =>
+  fiscalPeriod === undefined
+    ? app
     : {
-        ...io,
-        userSettings: () => io.userSettings(donem_kodu),
-        callServer: (method, args, options) => io.callServer(method, { donem_kodu, ...args }, options),
-        openScreen: (screen, props) => io.openScreen(screen, { donem_kodu, ...props }),
+        ...app,
+        userSettings: () => app.userSettings(fiscalPeriod),
+        callServer: (method, args, options) =>
+          app.callServer(method, { donem_kodu: fiscalPeriod, ...args }, options),
+        openScreen: (screen, props) => app.openScreen(screen, { donem_kodu: fiscalPeriod, ...props }),
       };

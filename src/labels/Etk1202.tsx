@@ -10,7 +10,7 @@ import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { BARCODE } from '@/framework/barcode/modes';
+import { BARCODE_MODE } from '@/framework/barcode/modes';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
@@ -139,7 +139,7 @@ export function Etk1202({
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: 'typed' }]} log />
+      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE_MODE, quantity: 'typed' }]} showsLog />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
         <NuvLookup
           label="Etiket Tasarımı"

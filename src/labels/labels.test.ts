@@ -176,5 +176,5 @@ test('goods that wait until the labels before are printed keep nobody from print
   Object.assign(open, { mayLeave: async () => false });
   open.scans.add('multi_barcode', { no: 'other', miktar: '1' });
   await open.scans.waitUntilSent();
-  expect([open.scans.failed.length, open.unread, open.now.get()?.labels]).toEqual([1, undefined, '2']);
+  expect([open.scans.failedCodes.length, open.unread, open.now.get()?.labels]).toEqual([1, undefined, '2']);
 });

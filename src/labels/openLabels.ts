@@ -8,7 +8,7 @@ import { type CallOutcome, failureReason, resultOf, SHORT_TIMEOUT_MS, webservice
 import { zxcommon } from '@/core/zxcommon';
 import { type QueuedCode, type ScanLogEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
-import { seesStock } from '@/framework/records/amounts';
+import { maySeeStockLevels } from '@/framework/records/amounts';
 import {
   allWith,
   type Barcodes,
@@ -55,7 +55,7 @@ export class OpenLabels {
 
   /** A code that belongs to these labels and isn't among them. The next goods wait until these are printed. */
   get unread(): QueuedCode | undefined {
-    return this.scans.failed.find(({ reason }) => reason !== translate._(LATER));
+    return this.scans.failedCodes.find(({ reason }) => reason !== translate._(LATER));
   }
 
   /** Labels that were counted and not printed. */
@@ -80,7 +80,9 @@ export class OpenLabels {
     const mine = ++this.newest;
     const units: [Key, string][] = stock.birim_listesi ?? [];
     const args = { key: stock._key, params: { adedi: 0 } };
-    const answer = await this.calls.ask('scf_stokkart_birimleri_barkodlu_getir', args, { reads: true });
+    const answer = await this.calls.callWithRetry('scf_stokkart_birimleri_barkodlu_getir', args, {
+      onlyReads: true,
+    });
     // Another stock was read meanwhile.
     if (mine !== this.newest) return undefined;
     // Labels of the stock before can have been counted until now.
@@ -102,7 +104,7 @@ export class OpenLabels {
     if (!before?.barcodes || !placeOf(before.barcodes, code)) {
       const filters = [{ field: 'durum', operator: '=', value: 'A' }];
       const args = { filters, sorts: [], params: { barkodWhere: code }, limit: 2, offset: 0 };
-      const answer = await this.calls.ask('scf_stokkart_listele', args, { reads: true });
+      const answer = await this.calls.callWithRetry('scf_stokkart_listele', args, { onlyReads: true });
       if (answer.state !== 'done') return failureReason(answer);
       const stock: Row | undefined = answer.reply.result?.[0];
       if (!stock) return translate._('Barkod bulunamadı');
@@ -200,7 +202,7 @@ export class OpenLabels {
       return undefined;
     }
     if (!branch) return undefined;
-    if (!seesStock(zxcommon.getAuth, ...branch[2]))
+    if (!maySeeStockLevels(zxcommon.getAuth, ...branch[2]))
       return translate._('Bu depolardaki miktarları görme yetkiniz yok.');
     const { stock } = now;
     const [stocks, variants] = await Promise.all([

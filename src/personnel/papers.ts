@@ -3,7 +3,7 @@ import { employeeReports } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import { reportAction } from '@/framework/list/standardActions';
 import type { ListAction, Params, Row } from '@/framework/list/types';
-import { CARDS } from '@/framework/records/amounts';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
 
 /**
  * Whose paper it is, under both names that the reports know. The address to mail it to stands on the card, which is
@@ -41,7 +41,7 @@ const paper = (
     employeeReports[name].code,
     text,
     (row, list) => ({
-      ...about(row._key_per_personel ?? row._key, row, list.hasRight(CARDS)),
+      ...about(row._key_per_personel ?? row._key, row, list.hasRight(EMPLOYEE_CARD_RIGHT)),
       ...daysOf(row),
     }),
     right,

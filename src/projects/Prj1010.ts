@@ -6,7 +6,7 @@ import { fetchForLoad } from '@/framework/list/listService';
 import { viewOnlyForm } from '@/framework/list/openRecord';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The opener knows the project's key; its name may have changed since. */
@@ -65,7 +65,7 @@ export const Prj1010 = defineList<Row, Row>({
       ['aciklama black 12 left 3', 'yok', 'sube black 12 right 1'],
     ),
   },
-  record: viewOnlyForm(records.projectSlip),
+  record: viewOnlyForm(recordForms.projectSlip),
   tapAction: viewOnTap,
   rowMenu: [designAction],
   options: [fiscalPeriodOption],

@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Prj3000 = defineList({
@@ -19,6 +19,6 @@ export const Prj3000 = defineList({
       ['"Tutar: "+tutar black 14 bold left 2 para', '"Proje: "+proje_aciklama #FF6D00 14 right 2'],
     ),
   },
-  record: records.projectSlip,
+  record: recordForms.projectSlip,
   remove: { method: 'prj_proje_fisi_sil', entityName: 'Proje İşlem Fişi' },
 });

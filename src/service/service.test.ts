@@ -6,8 +6,8 @@ import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
-import { BARCODE } from '@/framework/barcode/modes';
-import { wire } from '@/framework/barcode/scanCalls';
+import { BARCODE_MODE } from '@/framework/barcode/modes';
+import { scanTransport } from '@/framework/barcode/scanCalls';
 import { createTestServices, lineScreen, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
@@ -412,7 +412,9 @@ test.each(['offline', 'refused'] as const)(
     const answers: TestSetup['answers'] = { 'Uyarı!': 'Onlarsız Kaydet' };
     const { service, shop, row } = await handedBack({ barkod: Array(9).fill(fault) }, answers);
     let isBack = () => {};
-    const pause = jest.spyOn(wire, 'pause').mockReturnValue(new Promise(resolve => (isBack = resolve)));
+    const pause = jest
+      .spyOn(scanTransport, 'waitBeforeRetry')
+      .mockReturnValue(new Promise(resolve => (isBack = resolve)));
     shop.faults.shy_save = ['refused', 'refused'];
     service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
     await service.save();
@@ -1009,7 +1011,7 @@ test('no total is shown that lacks what was entered last, also while a code that
   const shop = workshop();
   const { form, service } = await open(shop, { mod: 'New' });
   form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
-  service.scanQueue.add(BARCODE.kind, { no: '2000042000011', miktar: '2' });
+  service.scanQueue.add(BARCODE_MODE.codeKind, { no: '2000042000011', miktar: '2' });
   form.emit('tab:Alt Toplamlar');
   expect(form.values.net).toBeUndefined();
   await service.scanQueue.waitUntilSent();

@@ -316,7 +316,7 @@ async function goOn(app: AppServices, sign: Sign, signed: Signed, draft: Draft<S
 
 /** Goes on with signatures that the closing of the app, or a dead spot, has interrupted. */
 export async function finishSigning(app: AppServices, sign: Sign): Promise<void> {
-  for (const { draft, head, state } of await Draft.find<Signed>(KIND, TITLE)) {
+  for (const { draft, head, state } of await Draft.findUnused<Signed>(KIND, TITLE)) {
     if (state === 'damaged') await draft.delete();
     else if (head.stays !== undefined) await leaveOnServer(app, head, head.stays, draft);
     else if (hasKey(head.from)) await endAhead(app, head, draft);
@@ -330,7 +330,7 @@ export async function finishSigning(app: AppServices, sign: Sign): Promise<void>
  */
 export async function dropEarlier(app: AppServices, row: Row): Promise<void> {
   const stood = keyOf(row[STEP]);
-  for (const { draft, head } of await Draft.find<Signed>(KIND, TITLE)) {
+  for (const { draft, head } of await Draft.findUnused<Signed>(KIND, TITLE)) {
     const isAhead = hasKey(head.from) && sameKey(head.form, row._key);
     if (isAhead && sameKey(head.from, stood)) await leaveOnServer(app, head, 0, draft);
     else if (isAhead && sameKey(head.process, stood)) await leaveOnServer(app, head, 1, draft);

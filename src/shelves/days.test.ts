@@ -1,7 +1,7 @@
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { Big } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { readCode } from '@/framework/barcode/modes';
+import { parseQuantityAndCode } from '@/framework/barcode/modes';
 import type { ScanLogEntry } from '@/framework/barcode/queue';
 import { askUserWith } from '@/framework/form/testing';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
@@ -375,9 +375,9 @@ async function walk(seed: number, where: number): Promise<void> {
           isTold = true;
           task.drop();
         }
-      } else if (task.scans.failed.length) {
+      } else if (task.scans.failedCodes.length) {
         isTold = true;
-        for (const { id, text, reason } of task.scans.failed) {
+        for (const { id, text, reason } of task.scans.failedCodes) {
           phone.tell(`  not read: ${text} ${reason}`);
           if (of.mending) of.told.add(of.mending);
           // He knows that these aren't in, also if the app is killed now.
@@ -412,7 +412,7 @@ async function walk(seed: number, where: number): Promise<void> {
       forgotten = chance(0.2) ? codes.splice(-1) : [];
       for (const code of codes) {
         carry.at = Date.now();
-        scans.add('barkod', readCode(code));
+        scans.add('barkod', parseQuantityAndCode(code));
         await app.wait(200 + below(1500));
       }
     }
@@ -429,7 +429,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const way = read.detail!.split(' > ');
     if (amount) of.carried.push({ goods: read.name, amount, shelves: way, codes: [], at: Infinity });
     of.mending = `${read.name}, ${read.detail}`;
-    task.scans.correct(read, String(amount));
+    task.scans.correctQuantity(read, String(amount));
     await looks(of);
     of.mending = undefined;
   }

@@ -4,7 +4,7 @@ import { defineList } from '@/framework/list/defineList';
 import { fetchForLoad } from '@/framework/list/listService';
 import { designAction, reportAction, slipParameter, viewAction } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, ListOption } from '@/framework/list/types';
-import { behind, records, voucherNames } from '@/framework/records/records';
+import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type LedgerAccount, ledger } from './account';
 
@@ -74,7 +74,7 @@ export const Muh1010 = defineList<Movement, LedgerAccount | undefined>({
     ),
   },
   // Whoever may change accounts may change what was booked on them.
-  record: { ...behind(records.voucher, '_key_muh_muhasebefisi'), rights: undefined },
+  record: { ...linkedRecordForm(recordForms.voucher, '_key_muh_muhasebefisi'), rights: undefined },
   rowMenu: [viewAction, designAction],
   reports: (_, c) => [
     reportAction(

@@ -3,7 +3,7 @@ import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction } from '@/framework/list/standardActions';
 import type { ListContext, Row } from '@/framework/list/types';
-import { behind, records, voucherNames } from '@/framework/records/records';
+import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { statement } from './centre';
 
@@ -34,7 +34,7 @@ export const Muh1110 = defineList({
     ),
   },
   // Whoever may change cost centres may change what was booked on them.
-  record: { ...behind(records.voucher, '_key_muh_muhasebefisi'), rights: undefined },
+  record: { ...linkedRecordForm(recordForms.voucher, '_key_muh_muhasebefisi'), rights: undefined },
   rowMenu: [viewAction, designAction],
   reports: (_, c) => [{ ...ofCentre, run: (__, list) => ofCentre.run(centreOf(c), list) }],
 });

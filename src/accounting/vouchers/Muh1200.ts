@@ -12,7 +12,7 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { records, voucherNames } from '@/framework/records/records';
+import { recordForms, voucherNames } from '@/framework/records/records';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
@@ -94,7 +94,7 @@ export const Muh1200 = defineList({
       ['iptal red 12 bold left 4', '"Alacak:"+alacak black 14 right 4 para'],
     ),
   },
-  record: records.voucher,
+  record: recordForms.voucher,
   addMenu: Object.entries(addRights).map(([fisTurNoSend, right]) => {
     const fisTur = voucherNames[fisTurNoSend]!;
     return newRecordAction(

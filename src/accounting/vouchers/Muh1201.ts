@@ -18,7 +18,7 @@ import {
   unbalanced,
 } from '@/framework/form/vouchers';
 import { large } from '@/framework/question/rules';
-import { foreignOf } from '@/framework/records/currencies';
+import { foreignCurrencyOf } from '@/framework/records/currencies';
 import { voucherNames } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
@@ -32,7 +32,7 @@ const LINES = 'm_kalemler';
 /** "5 000,00 USD" beside what that is worth in the books. */
 function foreignIn(line: Values): string {
   const name = ['borc', 'alacak'].find(side => !toBigOrZero(line[side]).eq(0));
-  const currency = name && foreignOf(`muh_muhasebefisi_kalemi.${name}`, line);
+  const currency = name && foreignCurrencyOf(`muh_muhasebefisi_kalemi.${name}`, line);
   return currency ? `${formatNumber(line[name], 2)} ${currency}` : '';
 }
 

@@ -16,7 +16,7 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import type { ListContext, ListOption, Row } from '@/framework/list/types';
-import { ACCOUNTS } from '@/framework/records/amounts';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { accountOf, accountReports, movements, status, unlessRefused } from '../account';
 
@@ -91,7 +91,7 @@ export const Scf1100 = defineList<Row>({
   rowMenu: (_row, list) =>
     defaultMenu(
       movements,
-      ...(list.hasRight(ACCOUNTS) ? [status] : []),
+      ...(list.hasRight(ACCOUNT_AMOUNTS_RIGHT) ? [status] : []),
       meetings,
       addresses,
       photosAction('scf_carikart', 'Cari Resimleri'),

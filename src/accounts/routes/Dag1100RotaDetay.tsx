@@ -13,7 +13,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { pushScreen } from '@/framework/list/openRecord';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import type { Params, Row } from '@/framework/list/types';
-import { ACCOUNTS } from '@/framework/records/amounts';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
 import { locateDevice } from '@/platform/location';
 import { storage } from '@/platform/storage';
 import { Failed } from '@/shell/ScreenState';
@@ -81,7 +81,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
         <ScrollView contentContainerStyle={styles.content}>
           <Head account={account} address={address} photo={customer.balances?.row?.aws_url} />
           <Unsent />
-          {zxcommon.getAuth(ACCOUNTS) ? <Balances customer={customer} /> : null}
+          {zxcommon.getAuth(ACCOUNT_AMOUNTS_RIGHT) ? <Balances customer={customer} /> : null}
           {zxcommon.getAuth(MOVEMENTS) ? <Movements account={account} /> : null}
           <Works account={account} address={address} open={open} />
           <Details account={account} address={address} />

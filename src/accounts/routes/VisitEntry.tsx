@@ -3,12 +3,12 @@ import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { Folder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/kept/folder';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 
-const folder = () => new Folder('visit', 'Ziyaret');
+const folder = () => new EncryptedFolder('visit', 'Ziyaret');
 
 export interface Entry {
   km?: string;

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
-import { Folder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/kept/folder';
 import { outbox } from './outbox';
 
 const visit = (note: string) => ({
@@ -20,10 +20,10 @@ test('what an earlier login has left goes out with what is added before it was r
     return { state: 'done', reply: { code: 200, result } } as any;
   });
   data.datalogin.user_name = 'satis';
-  await new Folder('visit').write('unsent', [visit('left')]);
+  await new EncryptedFolder('visit').write('unsent', [visit('left')]);
   expect(await outbox.add(visit('new'))).toBeUndefined();
   expect(sent).toEqual(['left', 'new']);
-  expect(await new Folder('visit').names()).toEqual([]);
+  expect(await new EncryptedFolder('visit').names()).toEqual([]);
 });
 
 test('visits of one company stay with it, also when another one is opened while they are sent', async () => {
@@ -36,10 +36,10 @@ test('visits of one company stay with it, also when another one is opened while 
     return { state: 'done', reply: { code: 200, result } } as any;
   });
   data.firma_kodu = 1;
-  const own = new Folder('visit');
+  const own = new EncryptedFolder('visit');
   await own.write('unsent', ['first', 'second', 'third'].map(visit));
   await outbox.send();
   expect(sent).toEqual(['1 first']);
   expect(await own.read('unsent')).toEqual([visit('second'), visit('third')]);
-  expect(await new Folder('visit').names()).toEqual([]);
+  expect(await new EncryptedFolder('visit').names()).toEqual([]);
 });

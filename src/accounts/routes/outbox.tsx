@@ -5,7 +5,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { Folder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/kept/folder';
 import type { Point } from '@/platform/location';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
@@ -23,7 +23,7 @@ interface Unsent {
 class Box {
   readonly waiting = new Observable<readonly NewVisit[]>([]);
   readonly busy = new Observable(false);
-  private readonly folder = new Folder('visit', 'Ziyaret');
+  private readonly folder = new EncryptedFolder('visit', 'Ziyaret');
   /** What an earlier run of the app has left: nothing is added before it is there. */
   private readonly loaded = this.folder.read<NewVisit[]>(NAME).then(left => this.waiting.set(left ?? []));
   private last: Promise<unknown> = Promise.resolve();

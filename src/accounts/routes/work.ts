@@ -1,8 +1,8 @@
 import { type DocumentSubKind, documentKinds, findSubKind } from '@/core/documentKinds';
 import { Big, toBigOrZero } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
-import { ACCOUNTS } from '@/framework/records/amounts';
-import { cashInvoices } from '@/framework/records/records';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
+import { cashInvoiceRights } from '@/framework/records/records';
 import { accountOf, MOVEMENTS } from '../account';
 
 /** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */
@@ -50,7 +50,7 @@ const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
 const sells = ({ side, returnOf }: DocumentSubKind): boolean => side === 'S' && !returnOf;
 
 /** Sales come first: whoever visits customers has a new phone begin with one, and not with a purchase. */
-const fromCash = [...cashInvoices]
+const fromCash = [...cashInvoiceRights]
   .map(([turu, right]) => ({ kind: findSubKind('FAT', turu)!, right }))
   .sort((a, b) => Number(sells(b.kind)) - Number(sells(a.kind)))
   .map(({ kind, right }) => kindFrom(kind, right, `${kind.name} Faturası (Kasadan)`));
@@ -196,7 +196,7 @@ export const works: (Work & { right: string; money?: string })[] = [
   {
     text: 'Cari Ekstre',
     right: MOVEMENTS,
-    money: ACCOUNTS,
+    money: ACCOUNT_AMOUNTS_RIGHT,
     icon: 'reader',
     screen: 'Rpr2101',
     title: 'Cari Hesap Ekstresi',

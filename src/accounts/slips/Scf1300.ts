@@ -6,7 +6,7 @@ import {
   slipParameter,
   standardRights,
 } from '@/framework/list/standardActions';
-import { accountSlipNames, accountSlipRight, records } from '@/framework/records/records';
+import { accountSlipNames, addAccountSlipRight, recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { oneSided } from '../account';
 
@@ -30,9 +30,14 @@ export const Scf1300 = defineList({
       ],
     ),
   },
-  record: records.accountSlip,
+  record: recordForms.accountSlip,
   addMenu: Object.entries(accountSlipNames).map(([fisTur, text]) =>
-    newRecordAction(fisTur, text, { fisTur }, { right: accountSlipRight(fisTur), icon: 'receipt-outline' }),
+    newRecordAction(
+      fisTur,
+      text,
+      { fisTur },
+      { right: addAccountSlipRight(fisTur), icon: 'receipt-outline' },
+    ),
   ),
   reports: [
     reportAction('scf1301a', 'Cari Hesap Fişi', slipParameter, 'scf.scf1300.01'),

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { FormDefinition } from '@/framework/form/types';
-import { ACCOUNTS } from '@/framework/records/amounts';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
 
 const read = 'scf_carikart_hesapdurumu_getir';
 /** An account's figures, as the server computes them now. */
@@ -19,7 +19,7 @@ const def: FormDefinition = {
   },
   fieldStates: form => {
     const shown = ['_key', '_key_sis_sube', 'sonhareket'];
-    const hidden = form.hasRight(ACCOUNTS)
+    const hidden = form.hasRight(ACCOUNT_AMOUNTS_RIGHT)
       ? []
       : Object.keys(form.record).filter(name => !shown.includes(name));
     return {

@@ -10,7 +10,7 @@ import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { failureReason, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { BANK_ACCOUNTS } from '@/framework/records/amounts';
+import { BANK_AMOUNTS_RIGHT } from '@/framework/records/amounts';
 import { Failed } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';
@@ -78,7 +78,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
     if (fresh) await webservice.call('bcs_ebanka_guncel_verileri_al');
     await newest(readBanks(wanted.current), answer => {
       const rows = resultOf(answer) || [];
-      setBanks(zxcommon.getAuth(BANK_ACCOUNTS) ? rows : rows.map(withoutBalances));
+      setBanks(zxcommon.getAuth(BANK_AMOUNTS_RIGHT) ? rows : rows.map(withoutBalances));
       setProblem(answer.state === 'done' ? undefined : failureReason(answer));
       setBusy(false);
     });

@@ -4,8 +4,8 @@ import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction } from '@/framework/list/standardActions';
 import type { ListContext, RequestPart, Row } from '@/framework/list/types';
-import { records } from '@/framework/records/records';
-import { movementId, sourceOf } from '@/framework/records/source';
+import { recordForms } from '@/framework/records/records';
+import { formOfMovement, movementId } from '@/framework/records/source';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type BankAccount, MOVEMENTS, statement } from '../accounts/account';
 import { slipNames } from '../slips/kinds';
@@ -35,14 +35,14 @@ function movementsOf(list: ListContext): RequestPart {
 }
 
 const slip = {
-  ...records.bankSlip,
+  ...recordForms.bankSlip,
   parameters: (row?: Row) => ({ fisTur: row?.turu, bcsfisiDuzenlenebilir: true }),
 };
 
 /** Cash that was taken to the bank, or fetched there, has its slip in the cash box. */
 function recordOf(row: Row | undefined) {
-  if (row?.bilgi === 'Ç') return { ...records.payroll, title: row.turu };
-  return row?.tip === 'KASAISLEM' ? sourceOf(row) : slip;
+  if (row?.bilgi === 'Ç') return { ...recordForms.payroll, title: row.turu };
+  return row?.tip === 'KASAISLEM' ? formOfMovement(row) : slip;
 }
 
 export const Bcs1010 = defineList<Movement>({

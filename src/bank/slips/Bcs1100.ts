@@ -7,7 +7,7 @@ import {
   slipParameter,
   standardRights,
 } from '@/framework/list/standardActions';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { codeOf, slipKinds } from './kinds';
 
@@ -39,13 +39,13 @@ export const Bcs1100 = defineList<SlipRow>({
       ['yok', 'yok', '"Alacak:"+alacak black 14 right 4'],
     ),
   },
-  record: { ...records.bankSlip, addRight: ({ turu }) => slipKinds[codeOf(turu)]?.right },
+  record: { ...recordForms.bankSlip, addRight: ({ turu }) => slipKinds[codeOf(turu)]?.right },
   addMenu: Object.entries(slipKinds).flatMap(([fisTur, { name, right }]) =>
     right
       ? {
           ...newRecordAction(fisTur, name, {}, { right, icon: 'receipt-outline' }),
           run: (_, list) =>
-            openRecord({ ...records.bankSlip, title: name }, 'New', undefined, list, { fisTur }),
+            openRecord({ ...recordForms.bankSlip, title: name }, 'New', undefined, list, { fisTur }),
         }
       : [],
   ),

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/defineList';
 import { designAction, removeAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { slipKey } from './kinds';
@@ -35,7 +35,7 @@ export const Bcs1110 = defineList<LineRow>({
       ['bankahesapadi #1C2733 10 left 8', 'yok', 'kalemaciklama #1C2733 10 right 5'],
     ),
   },
-  record: records.bankSlip,
+  record: recordForms.bankSlip,
   tapAction: viewOnTap,
   rowMenu: (_: Row, list) => [
     ...(list.hasRight('bcs.bcs1000.04') ? [removeAction] : []),

@@ -5,7 +5,7 @@ import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, RequestPart, Row } from '@/framework/list/types';
-import { exchangeOf, movementId, sourceOf } from '@/framework/records/source';
+import { exchangeFormOf, formOfMovement, movementId } from '@/framework/records/source';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { rowNames } from '../slips/kinds';
 import { type CashBox, statements } from './box';
@@ -66,7 +66,7 @@ export const Scf3010 = defineList<Movement>({
       ['fisaciklamasi black 12 italic left 5', 'yok', 'yok'],
     ),
   },
-  record: row => exchangeOf(row) ?? sourceOf(row),
+  record: row => exchangeFormOf(row) ?? formOfMovement(row),
   tapAction: viewOnTap,
   rowMenu: [designAction],
   addMenu: (_, list) => actionsOnRecord(statements, boxOf(list)!, 'reader'),

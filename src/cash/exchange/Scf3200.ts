@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 interface Exchange {
@@ -41,6 +41,6 @@ export const Scf3200 = defineList<Exchange>({
       ],
     ),
   },
-  record: records.exchange,
+  record: recordForms.exchange,
   remove: { method: 'scf_doviz_islem_sil', entityName: 'Döviz İşlemi' },
 });

@@ -4,7 +4,7 @@ import { followsDay, OF_REPORTS, ownRates } from '@/framework/form/otherDay';
 import { headRate, isMain, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
-import { boxOfCurrency, heldIn, inOtherBox } from '@/framework/records/cashBox';
+import { fetchBoxForCurrency, rememberedBoxValues, warnIfOtherCurrency } from '@/framework/records/cashBox';
 import { balanced } from './exchange';
 
 /** The rights of cash slips guard what is stored here. */
@@ -43,7 +43,7 @@ export const Scf3201 = defineForm({
   leadingFields: ['_key_scf_carikart', 'tutari', 'tutari2', '_key_scf_kasa'],
   confirmationRules: [
     ownRates(undefined, BOTH),
-    form => inOtherBox(moneyOf(form), form.values.$kasadovizi, form.values[BOX]?.adi),
+    form => warnIfOtherCurrency(moneyOf(form), form.values.$kasadovizi, form.values[BOX]?.adi),
   ],
   title: 'Döviz İşlemi',
   template: ['scf3201', 'SHS'],
@@ -64,9 +64,14 @@ export const Scf3201 = defineForm({
     {
       on: ['open', ...Object.values(BOTH)],
       fillsLookups: [BOX],
-      run: (form, app) => (form.mode === 'New' ? boxOfCurrency(form, app, moneyOf(form), BOX) : undefined),
+      run: (form, app) =>
+        form.mode === 'New' ? fetchBoxForCurrency(form, app, moneyOf(form), BOX) : undefined,
     },
-    { on: BOX, alsoRunsFor: 'form', run: (_, __, { row, value }) => ({ set: heldIn(row ?? value) }) },
+    {
+      on: BOX,
+      alsoRunsFor: 'form',
+      run: (_, __, { row, value }) => ({ set: rememberedBoxValues(row ?? value) }),
+    },
     { on: ['$kasadovizi', BOTH.dovizkuru2], alsoRunsFor: 'form', run: comesIn },
     rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
     rateOf('_key_sis_doviz2', 'dovizkuru2', { dated: true }),

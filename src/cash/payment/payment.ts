@@ -13,7 +13,7 @@ import { isPaidLater, partLater } from '@/framework/payment/plans';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
-import { currencyBeside } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/currencies';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
 import {
   type Authority,
@@ -212,7 +212,7 @@ export class Payment {
     // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
     if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
     this.withTerminal = withTerminal;
-    if (this.isForeign) this.currency = currencyBeside('scf_fatura.net', session!.document!);
+    if (this.isForeign) this.currency = currencySymbolOf('scf_fatura.net', session!.document!);
     this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans, own?.m_kalemler)];
     this.total = String(session?.document?.net ?? 0);
     await this.readTaken();

@@ -5,10 +5,10 @@ import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { newRecordAction, standardRights } from '@/framework/list/standardActions';
 import type { ListContext, Row } from '@/framework/list/types';
-import { reportOn } from '@/framework/records/entries';
-import { behind, cashInvoices, records } from '@/framework/records/records';
-import { exchangeOf } from '@/framework/records/source';
-import { closedAccount } from '@/framework/records/stay';
+import { recordReportAction } from '@/framework/records/entries';
+import { cashInvoiceRights, linkedRecordForm, recordForms } from '@/framework/records/records';
+import { exchangeFormOf } from '@/framework/records/source';
+import { fetchCheckedOutWarning } from '@/framework/records/stay';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
@@ -31,16 +31,16 @@ interface SlipRow {
 }
 
 const invoice = {
-  ...behind(records.invoice, '_key_scf_fatura'),
+  ...linkedRecordForm(recordForms.invoice, '_key_scf_fatura'),
   parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
-  addRight: (row: Row) => cashInvoices.get(String(row.turu)),
+  addRight: (row: Row) => cashInvoiceRights.get(String(row.turu)),
 };
 
-const slip = { ...records.cashSlip, addRight: (row: Row) => slipKinds[row.turu]?.right };
+const slip = { ...recordForms.cashSlip, addRight: (row: Row) => slipKinds[row.turu]?.right };
 
 /** Money of three kinds stands in this list, each row with the record that it belongs to. */
 function recordOf(row: Row | undefined) {
-  return exchangeOf(row) ?? (hasKey(row?._key_scf_fatura) ? invoice : slip);
+  return exchangeFormOf(row) ?? (hasKey(row?._key_scf_fatura) ? invoice : slip);
 }
 
 /** Goods that left with an invoice may go with it, or stay as they are. */
@@ -61,7 +61,7 @@ async function ofStay({ _key, turu }: Pick<SlipRow, 'turu'> & Row): Promise<stri
   const slip = resultOf<Row>(
     await appServices.callServer('scf_kasaislemleri_getir', { key: _key }, { silent: true }),
   );
-  return closedAccount(keyOf(slip?._key_ote_rezervasyonkarti), appServices.callServer);
+  return fetchCheckedOutWarning(keyOf(slip?._key_ote_rezervasyonkarti), appServices.callServer);
 }
 
 export const Scf3100 = defineList<SlipRow>({
@@ -88,7 +88,7 @@ export const Scf3100 = defineList<SlipRow>({
       ? newRecordAction(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right, icon: 'receipt-outline' })
       : [],
   ),
-  reports: [reportOn('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
+  reports: [recordReportAction('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
   remove: {
     method: 'scf_kasaislemleri_sil',
     // An invoice that was paid in cash goes as a whole. Paid in parts it stands in several rows, each with its own sum.

@@ -41,25 +41,25 @@ import {
 } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import {
-  beginsInOwnBox,
-  boxOfCurrency,
-  currencyBringsBox,
-  currencyOfBox,
-  heldIn,
-  inOtherBox,
-  moneyName,
+  beginWithUserCashBox,
+  chooseBoxForCurrency,
+  currencyFromBox,
+  currencyName,
+  fetchBoxForCurrency,
+  rememberedBoxValues,
+  warnIfOtherCurrency,
 } from '@/framework/records/cashBox';
 import {
-  balanceOf,
-  owedOn,
+  fetchStayAccount,
+  fetchTotalOwed,
+  findPayer,
+  linkRateToAmount,
   type Payer,
-  paidWith,
   payerChoices,
-  payerOf,
-  RATES,
-  ROOM_RATE,
-  readAccount,
-  roomRate,
+  paymentRatesOfForm,
+  RATE_FIELDS,
+  RATE_KIND_PARAMETER,
+  totalOwed,
 } from '@/framework/records/stay';
 import { fromNet, fromTotal } from './expense';
 import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
@@ -114,7 +114,7 @@ const accountOf = ({ values }: Form, payer: Payer | null): Values[] | undefined 
 /** Money is given back: what a stay is owed counts, not what it owes. */
 const isBack = (form: Form) => codeOf(form) === 'OODM';
 const dueOf = (form: Form, payer: Payer | null): Big =>
-  toBigOrZero(owedOn(accountOf(form, payer))).times(isBack(form) ? -1 : 1);
+  toBigOrZero(totalOwed(accountOf(form, payer))).times(isBack(form) ? -1 : 1);
 
 /** What the slip's money counts as for the room. */
 function moneyOf(form: Form, given: readonly string[]) {
@@ -128,7 +128,7 @@ function moneyOf(form: Form, given: readonly string[]) {
       }))
     : account;
   const currency = data.dovizKurList.find(one => sameKey(one._key, keyOf(form.values._key_sis_doviz)));
-  return paidWith(form, given, owed, currency?.adi);
+  return paymentRatesOfForm(form, given, owed, currency?.adi);
 }
 
 /**
@@ -136,18 +136,18 @@ function moneyOf(form: Form, given: readonly string[]) {
  * unless somebody says how much.
  */
 const owed: LinkedFields = {
-  fields: ['borc', 'alacak', ...RATES],
+  fields: ['borc', 'alacak', ...RATE_FIELDS],
   dependsOn: [...ACCOUNTS, 'odemeturu'],
   applies: isStay,
   compute(form, given) {
-    const last = given.find(name => !RATES.includes(name));
+    const last = given.find(name => !RATE_FIELDS.includes(name));
     if (last) return { borc: form.values[last], alacak: form.values[last] };
     const due = dueOf(form, form.values.odemeturu);
     if (!due.gt(0)) return form.mode === 'New' ? { borc: null, alacak: null } : undefined;
     // Whoever owes a few kuruş can't check out; whoever has paid them too much can.
     const round = isBack(form) ? Big.roundDown : Big.roundUp;
     // Of a rate that follows from an amount the last places are noise.
-    const exact = toBigOrZero(form.values.dovizkuru).gt(0) && moneyOf(form, given).sumOf(due).round(6);
+    const exact = toBigOrZero(form.values.dovizkuru).gt(0) && moneyOf(form, given).amountFor(due).round(6);
     const rest = exact ? exact.round(decimals(form), round).toFixed(decimals(form)) : null;
     return { borc: rest, alacak: rest };
   },
@@ -161,7 +161,7 @@ const payer: LinkedFields = {
   compute(form, [said]) {
     const { borc, dovizkuru, $isShared } = form.values;
     const paid = toBigOrZero(borc).times(toBigOrZero(dovizkuru));
-    return said ? undefined : { odemeturu: payerOf(paid, dueOf(form, 'E'), dovizkuru, !!$isShared) };
+    return said ? undefined : { odemeturu: findPayer(paid, dueOf(form, 'E'), dovizkuru, !!$isShared) };
   },
 };
 
@@ -194,7 +194,7 @@ const stay: FieldRule = {
     if (!hasKey(key)) return;
     const [booking, $extras] = await Promise.all([
       app.callServer('ote_rezervasyonkarti_getir', { key }).then(resultOf<Values>),
-      isNew ? readAccount(key, app.callServer) : undefined,
+      isNew ? fetchStayAccount(key, app.callServer) : undefined,
     ]);
     const $guests = (booking?.m_misafirler ?? []).map((one: Values) => [
       one._key,
@@ -202,7 +202,7 @@ const stay: FieldRule = {
     ]);
     if (!isNew) return { set: { $guests } };
     const $isShared = !booking || hasKey(keyOf(booking._key_ote_acenta));
-    const agency = $isShared && readAccount(key, app.callServer, undefined, 'A');
+    const agency = $isShared && fetchStayAccount(key, app.callServer, undefined, 'A');
     return {
       set: { $guests, $extras, $isShared },
       ...(agency && { later: agency.then($agency => ({ set: { $agency } })) }),
@@ -214,9 +214,9 @@ const stay: FieldRule = {
 async function stillOwed(form: Form, app: Parameters<FieldRule['run']>[1]): Promise<boolean> {
   const key = keyOf(form.values._key_ote_rezervasyonkarti);
   const { odemeturu, borc, dovizkuru } = form.values;
-  const before = isStay(form) ? owedOn(accountOf(form, odemeturu)) : undefined;
+  const before = isStay(form) ? totalOwed(accountOf(form, odemeturu)) : undefined;
   if (before === undefined || !sameKey(key, form.row._key)) return true;
-  const now = await balanceOf(key, app.callServer, undefined, odemeturu);
+  const now = await fetchTotalOwed(key, app.callServer, undefined, odemeturu);
   // Whoever has been told once takes what is left.
   const known = [toBigOrZero(before), toBigOrZero(borc).times(toBigOrZero(dovizkuru))];
   if (now === undefined || known.some(one => one.eq(toBigOrZero(now)))) return true;
@@ -232,12 +232,12 @@ async function carried(
   ofBox: unknown,
 ): Promise<Maybe<FormPatch>> {
   if (!hasKey(ofBox) || sameKey(currency, ofBox)) return undefined;
-  const names = [currency, ofBox].map(moneyName);
+  const names = [currency, ofBox].map(currencyName);
   if (names[0] === names[1]) return undefined;
   const text = translate._('Kasanın dövizi %s. Hangi para taşınıyor?', { r: [names[1]!] });
   const answer = await app.askUser('Döviz', text, names);
   if (answer === names[1]) return { set: { _key_sis_doviz: ofBox } };
-  return answer ? boxOfCurrency(form, app, currency, BOX, '_key_sis_sube') : undefined;
+  return answer ? fetchBoxForCurrency(form, app, currency, BOX, '_key_sis_sube') : undefined;
 }
 
 const heldBy = ({ values }: Form) => values.$kasadovizi ?? keyOf(values[BOX]?._key_sis_doviz);
@@ -252,7 +252,7 @@ export const Scf3101 = defineForm({
     ...['turu', 'odemeturu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', '_key_scf_kasa'],
   ],
   confirmationRules: [
-    form => inOtherBox(keyOf(form.values._key_sis_doviz), heldBy(form), form.values[BOX]?.adi),
+    form => warnIfOtherCurrency(keyOf(form.values._key_sis_doviz), heldBy(form), form.values[BOX]?.adi),
     // What a room was charged in dollars has a rate of its own anyway.
     form => !isStay(form) && ownRates()(form),
   ],
@@ -331,22 +331,22 @@ export const Scf3101 = defineForm({
     ...FOR_ACCOUNT,
     owed,
     payer,
-    roomRate('borc', [...ACCOUNTS, 'odemeturu'], moneyOf, isStay),
+    linkRateToAmount('borc', [...ACCOUNTS, 'odemeturu'], moneyOf, isStay),
     taxed,
   ],
   // A currency brings its box.
   mergeTogether: [`${SLIP_RATE} ${BOX}`, REPORTING_RATE],
   rules: [
     skipRuleIf(headRate('_key_sis_doviz', 'dovizkuru'), isStay),
-    skipRuleIf(headRate('_key_sis_doviz', 'dovizkuru', ROOM_RATE), form => !isStay(form)),
+    skipRuleIf(headRate('_key_sis_doviz', 'dovizkuru', RATE_KIND_PARAMETER), form => !isStay(form)),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     accountRate({ dated: true }),
     skipRuleIf(followsDay({ linkedFields: FOR_ACCOUNT, currencies: WITH_ACCOUNT }), isStay),
-    skipRuleIf(followsDay({ parameter: ROOM_RATE }), form => !isStay(form)),
+    skipRuleIf(followsDay({ parameter: RATE_KIND_PARAMETER }), form => !isStay(form)),
     followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
-    beginsInOwnBox(BOX),
+    beginWithUserCashBox(BOX),
     startSalesPerson(),
-    currencyBringsBox(BOX, '_key_sis_sube'),
+    chooseBoxForCurrency(BOX, '_key_sis_sube'),
     {
       on: '_key_scf_kasa',
       alsoRunsFor: 'form',
@@ -355,10 +355,10 @@ export const Scf3101 = defineForm({
         const branch = keyText(keyOf(box?._key_sis_sube));
         return {
           set: {
-            ...heldIn(box),
+            ...rememberedBoxValues(box),
             ...(branch && { _key_sis_sube: branch }),
             // The currency of a bank account goes before it.
-            ...(!hasKey(keyOf(form.values[BANK_ACCOUNT])) && currencyOfBox(form, box)),
+            ...(!hasKey(keyOf(form.values[BANK_ACCOUNT])) && currencyFromBox(form, box)),
           },
         };
       },

@@ -11,8 +11,8 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { newTask } from '@/framework/records/entries';
-import { records } from '@/framework/records/records';
+import { newTaskAction } from '@/framework/records/entries';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { newOpportunity } from '../prospects/newOpportunity';
 
@@ -52,7 +52,7 @@ const once = (entry: ListAction<Note>, of: (row: Note) => Key, refusal: string):
 /** What was said is what is to be done. */
 const subject = (row: Note) => ({ ...account(row), aciklama: row.konu, note: row.note });
 
-const task = once(newTask(subject), row => row._key_gts_gorev, 'Görüşmeye bağlı görev mevcut!');
+const task = once(newTaskAction(subject), row => row._key_gts_gorev, 'Görüşmeye bağlı görev mevcut!');
 
 const serviceForm = once(
   {
@@ -128,7 +128,7 @@ export const Gts2000 = defineList<Note>({
       ['"Not:"+note black 12 italic left 5', 'yok', 'yok'],
     ),
   },
-  record: records.meetingNote,
+  record: recordForms.meetingNote,
   rowMenu: defaultMenu(task, newOpportunity(accountOf), serviceForm, calendarEntry, pictures),
   reports: [reportAction('gts2000a', 'Görüşme Notları Listesi', () => ({}), 'gts.gts2000.01')],
   remove: { method: 'gts_notlar_sil', entityName: 'Görüşme Notu' },

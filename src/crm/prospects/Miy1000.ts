@@ -10,7 +10,7 @@ import {
   screenAction,
 } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { newTask } from '@/framework/records/entries';
+import { newTaskAction } from '@/framework/records/entries';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { newOpportunity } from './newOpportunity';
 import { giveOffer } from './offer';
@@ -65,7 +65,7 @@ export const Miy1000 = defineList<Row>({
     }),
   rowMenu: defaultMenu(
     newOpportunity(account),
-    newTask(about),
+    newTaskAction(about),
     screenAction(
       'Gts2001',
       'Görüşme Notu Ekle',

@@ -3,8 +3,8 @@ import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';
-import { newTask } from '@/framework/records/entries';
-import { records } from '@/framework/records/records';
+import { newTaskAction } from '@/framework/records/entries';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
@@ -28,9 +28,9 @@ export const Miy1100 = defineList({
       [`firsattipiaciklama ${TEXTDARK} 12 left 8`, `tutar ${NUVLOGOBLUE} 12 right 4 yerelpara`],
     ),
   },
-  record: records.opportunity,
+  record: recordForms.opportunity,
   rowMenu: defaultMenu(
-    newTask(row => ({
+    newTaskAction(row => ({
       _key_scf_carikart: {
         _key: row._key_scf_carikart,
         carikartkodu: row.carikartkodu,

@@ -27,8 +27,8 @@ import {
   type Right,
   type Row,
 } from '@/framework/list/types';
-import { closed } from '@/framework/records/locks';
-import { records } from '@/framework/records/records';
+import { lockWhen } from '@/framework/records/locks';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
@@ -232,10 +232,10 @@ const aboutTask = (code: string, text: string, title: string, right: Right) => (
 });
 
 const task: RecordForm = {
-  ...records.task,
+  ...recordForms.task,
   changeApprovedRight: 'gts.gts1000.05',
   locks: [
-    closed(
+    lockWhen(
       (row, may) => ['K', 'İ'].includes(row.durum) && !may.canChangeApproved,
       'Kapatılan veya iptal edilen görevler değiştirilemez!',
     ),

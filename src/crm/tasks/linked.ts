@@ -3,21 +3,21 @@ import type { FieldRule, FieldState, Form, Values } from '@/framework/form/types
 import { openRecord, viewOnlyForm } from '@/framework/list/openRecord';
 import { checkRights, hasRight } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 
 /** Documents that a task is about, by the number of their kind: the list to pick from, and the form behind it. */
 const kinds: Record<string, [list: string, record?: RecordForm]> = {
-  1: ['scf2500', records.offer],
-  2: ['scf2200', records.order],
-  3: ['scf2210', records.dispatchNote],
-  4: ['scf2220', records.invoice],
-  5: ['scf2700', records.materialSlip],
-  6: ['scf2250', records.request],
+  1: ['scf2500', recordForms.offer],
+  2: ['scf2200', recordForms.order],
+  3: ['scf2210', recordForms.dispatchNote],
+  4: ['scf2220', recordForms.invoice],
+  5: ['scf2700', recordForms.materialSlip],
+  6: ['scf2250', recordForms.request],
   7: ['scf2750'],
-  8: ['scf1300', records.accountSlip],
-  9: ['scf3100', records.cashSlip],
-  10: ['bcs1100', records.bankSlip],
-  11: ['bcs2000', records.cheque],
+  8: ['scf1300', recordForms.accountSlip],
+  9: ['scf3100', recordForms.cashSlip],
+  10: ['bcs1100', recordForms.bankSlip],
+  11: ['bcs2000', recordForms.cheque],
   12: ['scf2500'],
   20: ['miy1100'],
 };

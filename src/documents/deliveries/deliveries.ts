@@ -10,9 +10,9 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { convert } from '@/framework/records/conversion';
-import { linkedLines, reportOn } from '@/framework/records/entries';
-import { behind, records } from '@/framework/records/records';
+import { conversionAction } from '@/framework/records/conversion';
+import { linkedLinesAction, recordReportAction } from '@/framework/records/entries';
+import { linkedRecordForm, recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { deliverySlip, ofLine } from '../lists/conversions';
 
@@ -20,8 +20,8 @@ const DISPATCH = 'scf.scf2200.07';
 
 /** `key`: where the row keeps the slip's key. */
 const conversions = (key: string): ListAction[] => [
-  convert('sevketmalkabul', 'Sevket / Mal Kabul', DISPATCH, ofLine(deliverySlip.dispatch, key)),
-  convert('faturala', 'Faturala', 'scf.scf2200.08', ofLine(deliverySlip.invoice, key)),
+  conversionAction('sevketmalkabul', 'Sevket / Mal Kabul', DISPATCH, ofLine(deliverySlip.dispatch, key)),
+  conversionAction('faturala', 'Faturala', 'scf.scf2200.08', ofLine(deliverySlip.invoice, key)),
 ];
 
 const slips = {
@@ -43,19 +43,19 @@ export const Scf2520 = defineList({
       ['__carikodu+__cariunvan black 12 left 5', 'yok', 'irsaliyefisno black 12 right 3'],
     ),
   },
-  record: records.delivery,
+  record: recordForms.delivery,
   addMenu: [
     newRecordAction('1', '[1] Verilen Sipariş', { sifTur: '1' }, { icon: 'receipt-outline' }),
     newRecordAction('2', '[2] Alınan Sipariş', { sifTur: '2' }, { icon: 'receipt-outline' }),
   ],
   rowMenu: defaultMenu(
     ...conversions('_key'),
-    convert('konsinye', 'Konsinye', DISPATCH, deliverySlip.consign),
-    linkedLines('Scf2270', 'SIP', 'TSL', 'scf.scf2200.00'),
-    linkedLines('Scf2280', 'IRS', 'TSL', 'scf.scf2210.00'),
+    conversionAction('konsinye', 'Konsinye', DISPATCH, deliverySlip.consign),
+    linkedLinesAction('Scf2270', 'SIP', 'TSL', 'scf.scf2200.00'),
+    linkedLinesAction('Scf2280', 'IRS', 'TSL', 'scf.scf2210.00'),
   ),
   remove: { method: 'scf_teslimat_fisi_sil', entityName: 'Teslimat Fişi' },
-  reports: [reportOn('scf2521a', 'Teslimat', 'scf.scf2520.00')],
+  reports: [recordReportAction('scf2521a', 'Teslimat', 'scf.scf2520.00')],
 });
 
 export const Scf2530 = defineList({
@@ -75,11 +75,11 @@ export const Scf2530 = defineList({
       ],
     ),
   },
-  record: behind(records.delivery, '_key_scf_teslimat_fisi'),
+  record: linkedRecordForm(recordForms.delivery, '_key_scf_teslimat_fisi'),
   addMenu: [],
   rowMenu: [copyAction, viewAction, ...conversions('_key_scf_teslimat_fisi'), designAction],
   reports: [
-    reportOn('scf2521a', 'Teslimat', 'scf.scf2520.00', { key: '_key_scf_teslimat_fisi' }),
-    reportOn('scf2530b', 'Teslimat Kalemi', 'scf.scf2520.00', { field: 'kartaciklama' }),
+    recordReportAction('scf2521a', 'Teslimat', 'scf.scf2520.00', { key: '_key_scf_teslimat_fisi' }),
+    recordReportAction('scf2530b', 'Teslimat Kalemi', 'scf.scf2520.00', { field: 'kartaciklama' }),
   ],
 });

@@ -1,9 +1,14 @@
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';
-import { convert } from '@/framework/records/conversion';
-import { tradeDocuments } from '@/framework/records/documentList';
-import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
-import { records } from '@/framework/records/records';
+import { conversionAction } from '@/framework/records/conversion';
+import { documentListBase } from '@/framework/records/documentList';
+import {
+  colorByOrigin,
+  documentTasksAction,
+  linkedLinesAction,
+  newShelfSlipAction,
+} from '@/framework/records/entries';
+import { recordForms } from '@/framework/records/records';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { cancelEntry, cancelling } from '../lists/cancelling';
@@ -13,11 +18,11 @@ import { printNote } from '../lists/printing';
 export const Scf2210 = defineList({
   code: 'Scf2210',
   title: 'İrsaliye Listesi',
-  ...tradeDocuments('IRS'),
+  ...documentListBase('IRS'),
   rights: standardRights('scf.scf2210'),
   row: {
     nameField: 'fisno',
-    backgroundColor: originGround,
+    backgroundColor: colorByOrigin,
     valueTexts: { __fatura: { F: 'Faturalandı', '-': '' }, iptal: CANCELLED_TEXTS },
     design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"İrs.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
@@ -34,16 +39,16 @@ export const Scf2210 = defineList({
       ],
     ),
   },
-  record: records.dispatchNote,
+  record: recordForms.dispatchNote,
   rowMenu: (_row, list) =>
     defaultMenu(
-      convert('faturala', 'Faturala', 'scf.scf2210.07', invoiceOfNote),
+      conversionAction('faturala', 'Faturala', 'scf.scf2210.07', invoiceOfNote),
       ...(list.rights.change ? [cancelEntry(cancelling.dispatchNote)] : []),
-      linkedLines('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
-      linkedLines('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
+      linkedLinesAction('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
+      linkedLinesAction('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
       filesAction('scf2210'),
-      linkedTasks('scf2210'),
-      newShelfSlip('IRS'),
+      documentTasksAction('scf2210'),
+      newShelfSlipAction('IRS'),
     ),
   pick: takenOver(wasCancelled),
   remove: { method: 'scf_irsaliye_sil', entityName: 'İrsaliye' },

@@ -8,9 +8,14 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import { tradeDocuments } from '@/framework/records/documentList';
-import { linkedLines, linkedTasks, newShelfSlip, payments } from '@/framework/records/entries';
-import { records } from '@/framework/records/records';
+import { documentListBase } from '@/framework/records/documentList';
+import {
+  documentTasksAction,
+  linkedLinesAction,
+  newShelfSlipAction,
+  paymentsAction,
+} from '@/framework/records/entries';
+import { recordForms } from '@/framework/records/records';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { cancelEntry, cancelling } from '../lists/cancelling';
@@ -20,7 +25,7 @@ import { deleteInvoice } from './deleting';
 export const Scf2220 = defineList({
   code: 'Scf2220',
   title: 'Fatura Listesi',
-  ...tradeDocuments('FAT'),
+  ...documentListBase('FAT'),
   rights: standardRights('scf.scf2220'),
   row: {
     nameField: 'belgeno2',
@@ -44,18 +49,18 @@ export const Scf2220 = defineList({
       ['aciklama black 12 left 5', 'yok', 'net+dovizturu black 14 bold right 4 para'],
     ),
   },
-  record: records.invoice,
+  record: recordForms.invoice,
   rowMenu: (_row, list) => [
     { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, list, appServices) },
     copyAction,
     viewAction,
     ...(list.rights.change ? [cancelEntry(cancelling.invoice)] : []),
-    payments,
-    linkedLines('Scf2280', 'IRS', 'FAT', 'scf.scf2210.00'),
-    linkedLines('Scf2270', 'SIP', 'FAT', 'scf.scf2200.00'),
+    paymentsAction,
+    linkedLinesAction('Scf2280', 'IRS', 'FAT', 'scf.scf2210.00'),
+    linkedLinesAction('Scf2270', 'SIP', 'FAT', 'scf.scf2200.00'),
     filesAction('scf2220'),
-    linkedTasks('scf2220'),
-    newShelfSlip('FAT'),
+    documentTasksAction('scf2220'),
+    newShelfSlipAction('FAT'),
     designAction,
   ],
   reports: [

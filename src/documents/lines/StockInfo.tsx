@@ -7,8 +7,8 @@ import { decimalsFor, formatPrice } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { valueName } from '@/framework/form/template';
 import { appServices } from '@/framework/io';
-import { maySeePrices } from '@/framework/records/amounts';
-import { isMoney } from '@/framework/records/currencies';
+import { maySeePriceList } from '@/framework/records/amounts';
+import { isAmountField } from '@/framework/records/currencies';
 import { showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ItemEdit } from '@/framework/session/itemEdit';
@@ -55,7 +55,7 @@ function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unkno
   const unit = card.m_birimler?.find((one: Row) => sameKey(one._key, unitKey));
   return [1, 2].flatMap(n => {
     const field = of.par(`scf.sif.stokbilgigostermodu.fiyat${n}`);
-    return field && unit && maySeePrices(field, of.may)
+    return field && unit && maySeePriceList(field, of.may)
       ? [[of.par(`scf.stok.${field}`) ?? field, unit[field]] as [string, unknown]]
       : [];
   });
@@ -80,7 +80,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
       Input={name === 'miktar' ? NuvQuantityInput : NuvNumberInput}
       label={label}
       decimals={decimals}
-      isMoney={isMoney(name)}
+      isMoney={isAmountField(name)}
       least={Math.min(decimals, 2)}
       further={name === 'indirim1' ? FURTHER.map(one => value => void edit.change(one, value)) : undefined}
       readonly={readonly}

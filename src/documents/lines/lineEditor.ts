@@ -3,7 +3,7 @@ import { decimalsToShow, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FieldStates, FormBase } from '@/framework/form/types';
-import { currencyBeside } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/currencies';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits } from '@/framework/session/lineInfo';
@@ -45,7 +45,7 @@ function priceLook(of: Entry, was: Row, now: Row): FieldStates {
   if (!maySeeAmounts(of) || sameRef(was._key_sis_doviz, now._key_sis_doviz)) return {};
   const price = (line: Row) => {
     const places = decimalsToShow(line.birimfiyati, 4, 2);
-    return `${formatNumber(line.birimfiyati, places)} ${currencyBeside('scf_fatura.net', line)}`;
+    return `${formatNumber(line.birimfiyati, places)} ${currencySymbolOf('scf_fatura.net', line)}`;
   };
   return { _key_sis_doviz: { title: `${translate._('Döviz')}: ${price(was)} → ${price(now)}` } };
 }

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { confirmRemoval } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
-import { STOCKS } from '@/framework/records/amounts';
+import { STOCK_LEVELS_RIGHT } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import {
   lineName,
@@ -76,14 +76,14 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
     about('malzemehareket', 'Malzeme Hareketleri', 'scf.scf2100.06', 'Scf2110', 'Malzeme Hareketleri', {
       parameters: { dataScreen: { ...dataScreen, birimadi, depolar: depots } },
     }),
-    ...(of.may(STOCKS)
+    ...(of.may(STOCK_LEVELS_RIGHT)
       ? [
           about('malzemedurum', 'Malzeme Durumu', 'scf.scf2100.09', 'Scf2130', 'Malzeme Durumu', {
             params: { _key_sis_depo: defaultWarehouse(data.depoListMiktar)?._key },
           }),
         ]
       : []),
-    about('stokdepomiktarlari', 'Depo Miktarları', STOCKS, 'Scf2320', 'Stok Depo Miktarları'),
+    about('stokdepomiktarlari', 'Depo Miktarları', STOCK_LEVELS_RIGHT, 'Scf2320', 'Stok Depo Miktarları'),
     ...(promotionsApply(of)
       ? [
           {
@@ -97,7 +97,7 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
     about(
       'stokvaryantmiktarlari',
       'Varyant Miktarları',
-      STOCKS,
+      STOCK_LEVELS_RIGHT,
       'Scf2170',
       translate._('Varyant Miktarları'),
       { selectedDepoKey: keyOf(session.document?.[depotField(of)]) },

@@ -1,6 +1,6 @@
 import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
-import { type Conversion, kindOfNew } from '@/framework/records/conversion';
+import { askNewKind, type Conversion } from '@/framework/records/conversion';
 import { deliverySlip, invoiceOfNote, order } from './conversions';
 
 const given = { turu: 1, onay: 'KABUL', siparisdurum: '+ Bekleyen Miktarlar Var' };
@@ -24,7 +24,7 @@ async function become(how: Conversion, row: Row, answer?: string, faturalama = '
     },
     userSettings: () => ({ parameter: () => faturalama }) as never,
   };
-  return (await kindOfNew(how, row, io)) ?? told;
+  return (await askNewKind(how, row, io)) ?? told;
 }
 
 test.each<[string, Conversion, Row, answer: string | undefined, becomes: string]>([

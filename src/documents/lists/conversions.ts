@@ -3,7 +3,7 @@ import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { ListContext, Row } from '@/framework/list/types';
-import { type Conversion, type KindQuestion, saleKinds } from '@/framework/records/conversion';
+import { type Conversion, type KindQuestion, saleKindQuestion } from '@/framework/records/conversion';
 
 const GIVEN = '1';
 const RECEIVED = '2';
@@ -12,7 +12,7 @@ const RECEIVED = '2';
 const trade =
   (into: 'IRS' | 'FAT') =>
   ({ turu }: Row) =>
-    String(turu) === GIVEN ? '1' : String(turu) === RECEIVED ? saleKinds(into) : undefined;
+    String(turu) === GIVEN ? '1' : String(turu) === RECEIVED ? saleKindQuestion(into) : undefined;
 
 const consignment = (words: string, kinds: KindQuestion['kinds']): KindQuestion => ({
   text: `Konsinye işlem türünü seçiniz: \n ${words}`,
@@ -37,13 +37,17 @@ export const goesOnBySlips = (row: Row) => (hasSlips(row) ? 'scf03647' : undefin
 const CANCELLED = 'scf02334';
 export const wasCancelled = (row: Row) => (row.iptal === 'X' ? CANCELLED : undefined);
 
-const fromOrder = (into: SifType, kind: Conversion['kind'], more: Partial<Conversion> = {}): Conversion => ({
+const fromOrder = (
+  into: SifType,
+  kindFor: Conversion['kindFor'],
+  more: Partial<Conversion> = {},
+): Conversion => ({
   from: 'SIP',
   into,
-  by: 'siparisfisi',
+  method: 'siparisfisi',
   // Goods that delivery slips announce go on from those, or they would leave twice.
-  refuse: row => goesOnBySlips(row) ?? notReady(row),
-  kind,
+  refusalFor: row => goesOnBySlips(row) ?? notReady(row),
+  kindFor,
   ...more,
 });
 
@@ -51,14 +55,14 @@ export const order = {
   dispatch: fromOrder('IRS', trade('IRS')),
   invoice: fromOrder('FAT', trade('FAT')),
   consign: fromOrder('IRS', row => (String(row.turu) === GIVEN ? CONSIGNED_IN : CONSIGNED_OUT), {
-    by: 'siparisfisikarsi',
+    method: 'siparisfisikarsi',
   }),
   /** What a customer ordered is ordered from a supplier, and the other way round. */
   counterOrder: fromOrder('SIP', row => ({ [GIVEN]: RECEIVED, [RECEIVED]: GIVEN })[String(row.turu)], {
-    refuse: notReady,
+    refusalFor: notReady,
   }),
   deliver: fromOrder('TSL', row => [GIVEN, RECEIVED].find(kind => kind === String(row.turu)), {
-    refuse: row =>
+    refusalFor: row =>
       notReady(row) ??
       (hasSlips(row) && toBigOrZero(row.toplammiktar).lte(toBigOrZero(row.teslimatmiktar))
         ? 'scf03707'
@@ -69,12 +73,12 @@ export const order = {
 const wasShipped = (row: Row) =>
   hasKey(row.irsaliyefisno) || hasKey(row._key_scf_irsaliye) ? 'scf03641' : undefined;
 
-const fromSlip = (into: SifType, kind: Conversion['kind']): Conversion => ({
+const fromSlip = (into: SifType, kindFor: Conversion['kindFor']): Conversion => ({
   from: 'TSL',
   into,
-  by: 'teslimatfisi',
-  refuse: wasShipped,
-  kind,
+  method: 'teslimatfisi',
+  refusalFor: wasShipped,
+  kindFor,
 });
 
 export const deliverySlip = {
@@ -92,8 +96,8 @@ const INVOICES: Record<string, string> = {
 export const invoiceOfNote: Conversion = {
   from: 'IRS',
   into: 'FAT',
-  by: 'irsaliye',
-  refuse(row, par) {
+  method: 'irsaliye',
+  refusalFor(row, par) {
     const turu = String(row.turu);
     if (row.__fatura === 'F') return 'scf02157';
     if (row.iptal === 'X') return CANCELLED;
@@ -105,14 +109,14 @@ export const invoiceOfNote: Conversion = {
       return 'E-irsaliye yanıtı içeri alınmamış irsaliyeler faturalandırılamaz!';
     return turu === '11' ? 'scf02159' : undefined;
   },
-  kind: row => INVOICES[String(row.turu)] ?? '',
+  kindFor: row => INVOICES[String(row.turu)] ?? '',
 };
 
 /** A line of an order goes by the rules of dispatch notes. */
-export const invoiceOfOrderLine: Conversion = { ...invoiceOfNote, from: 'SIP', by: 'siparis' };
+export const invoiceOfOrderLine: Conversion = { ...invoiceOfNote, from: 'SIP', method: 'siparis' };
 
 /** The same for a list of lines: it is the whole document that becomes another one. */
 export const ofLine = (how: Conversion, field: string): Conversion => ({
   ...how,
-  document: row => ({ ...row, _key: row[field] }),
+  documentOfLine: row => ({ ...row, _key: row[field] }),
 });

@@ -11,12 +11,12 @@ import {
   viewOnTap,
 } from '@/framework/list/standardActions';
 import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list/types';
-import { approvalWords } from '@/framework/records/approval';
-import { convert } from '@/framework/records/conversion';
+import { approvalTexts } from '@/framework/records/approval';
+import { conversionAction } from '@/framework/records/conversion';
 
-import { addDocuments, reportOn } from '@/framework/records/entries';
-import { acceptedLine, looked } from '@/framework/records/locks';
-import { behind, records } from '@/framework/records/records';
+import { addDocumentActions, recordReportAction } from '@/framework/records/entries';
+import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/locks';
+import { linkedRecordForm, recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField } from '../entry';
 import { refusalOf, startOf } from '../returns/left';
@@ -25,8 +25,8 @@ import { linkedTo } from './linked';
 import { invoiceEntry } from './printing';
 
 const offerLine = [
-  looked(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
-  looked(row => row.faturadurum === '- Tamamı Faturalandırılmış', 'scf00770.1'),
+  openReadOnlyWhen(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
+  openReadOnlyWhen(row => row.faturadurum === '- Tamamı Faturalandırılmış', 'scf00770.1'),
 ];
 
 /** The lines of all documents of a kind. A tap looks at the line's document; the functional twins change it. */
@@ -38,7 +38,7 @@ function linesOf(
   const { table } = documentKinds[type];
   return {
     method: `${table}_listele_ayrintili`,
-    record: behind(record, `_key_${table}`),
+    record: linkedRecordForm(record, `_key_${table}`),
     options: [movementBranchOption(branchField({ type }))],
     load: async (list: ListContext) => ({
       linked: await linkedTo(
@@ -106,12 +106,12 @@ const twin = (
 export const Scf2260 = defineList({
   code: 'Scf2260',
   title: 'Talep Listesi (Ayrıntılı)',
-  ...linesOf('TLP', records.request),
+  ...linesOf('TLP', recordForms.request),
   rights: { list: 'scf.scf2260' },
   searchFields: ['fisno', 'belgeno'],
   row: {
     nameField: 'fisno',
-    valueTexts: approvalWords,
+    valueTexts: approvalTexts,
     design: rowDesign(
       ['onay #FF6D00 13 left 1', 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'belgeno #00994C 14 right 1'],
@@ -131,7 +131,7 @@ export const Scf2260 = defineList({
     rights: standardRights('scf.scf2250'),
     row: {
       nameField: 'fisno',
-      valueTexts: approvalWords,
+      valueTexts: approvalTexts,
       design: twin(
         ['depo', 'ihtiyactarihi', 'onay'],
         ['stokkartkodu', 'stokaciklama', 'talepbirimi'],
@@ -141,19 +141,23 @@ export const Scf2260 = defineList({
     },
     tapAction: undefined,
     rowMenu: [viewAction, designAction],
-    reports: [reportOn('scf2251a', 'Talep', 'scf.scf2250.00', { key: '_key_scf_talep' })],
+    reports: [recordReportAction('scf2251a', 'Talep', 'scf.scf2250.00', { key: '_key_scf_talep' })],
   },
 });
 
 export const Scf2270 = defineList({
   code: 'Scf2270',
   title: 'Sipariş Listesi (Ayrıntılı)',
-  ...linesOf('SIP', { ...records.order, locks: [acceptedLine] }, inVisibleWarehouses('_key_sis_depo_source')),
+  ...linesOf(
+    'SIP',
+    { ...recordForms.order, locks: [acceptedLineLock] },
+    inVisibleWarehouses('_key_sis_depo_source'),
+  ),
   rights: { list: 'scf.scf2220.00' },
   searchFields: ['firmaadi', 'fisno', 'tarih'],
   row: {
     nameField: 'fisno',
-    valueTexts: { ...approvalWords, turu: { 1: 'Verilen', 2: 'Alınan' } },
+    valueTexts: { ...approvalTexts, turu: { 1: 'Verilen', 2: 'Alınan' } },
     design: rowDesign(
       ['fisno+turu #FF6D00 14 left 1', 'tarih black 14 right 1'],
       ['carikodu+unvan black 14 left 5', 'orijin black 14 right 1'],
@@ -177,12 +181,17 @@ export const Scf2270 = defineList({
     rowMenu: [
       copyAction,
       viewAction,
-      convert('faturala', 'Faturala', 'scf.scf2200.08', ofLine(invoiceOfOrderLine, '_key_scf_siparis')),
+      conversionAction(
+        'faturala',
+        'Faturala',
+        'scf.scf2200.08',
+        ofLine(invoiceOfOrderLine, '_key_scf_siparis'),
+      ),
       designAction,
     ],
     reports: [
-      reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { key: '_key_scf_siparis' }),
-      reportOn('scf2270b', 'Sipariş Kalemi', 'scf.scf2200.00', { field: 'kartaciklama' }),
+      recordReportAction('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { key: '_key_scf_siparis' }),
+      recordReportAction('scf2270b', 'Sipariş Kalemi', 'scf.scf2200.00', { field: 'kartaciklama' }),
     ],
   },
 });
@@ -190,7 +199,7 @@ export const Scf2270 = defineList({
 export const Scf2280 = defineList({
   code: 'Scf2280',
   title: 'İrsaliye Listesi (Ayrıntılı)',
-  ...linesOf('IRS', records.dispatchNote),
+  ...linesOf('IRS', recordForms.dispatchNote),
   rights: { list: 'scf.scf2210.00', view: 'scf.scf2210.01' },
   searchFields: ['turu', 'aciklama', 'fisno'],
   row: {
@@ -214,17 +223,17 @@ export const Scf2280 = defineList({
     rowMenu: [
       copyAction,
       viewAction,
-      convert('faturala', 'Faturala', 'scf.scf2210.07', ofLine(invoiceOfNote, '_key_scf_irsaliye')),
+      conversionAction('faturala', 'Faturala', 'scf.scf2210.07', ofLine(invoiceOfNote, '_key_scf_irsaliye')),
       designAction,
     ],
-    reports: [reportOn('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
+    reports: [recordReportAction('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
   },
 });
 
 export const Scf2290 = defineList({
   code: 'Scf2290',
   title: 'Fatura Listesi (Ayrıntılı)',
-  ...linesOf('FAT', records.invoice, inVisibleWarehouses('_key_sis_depo_source')),
+  ...linesOf('FAT', recordForms.invoice, inVisibleWarehouses('_key_sis_depo_source')),
   rights: standardRights('scf.scf2220'),
   searchFields: ['siparisno', 'fisno', 'kartkodu'],
   row: {
@@ -236,7 +245,7 @@ export const Scf2290 = defineList({
       ['fatbirimi', 'kalemdovizi'],
     ),
   },
-  addMenu: addDocuments('FAT'),
+  addMenu: addDocumentActions('FAT'),
   rowMenu: [viewAction, designAction],
   reports: [invoiceEntry('_key_scf_fatura')],
 });
@@ -244,7 +253,7 @@ export const Scf2290 = defineList({
 export const Scf2510 = defineList({
   code: 'Scf2510',
   title: 'Teklif Listesi (Ayrıntılı)',
-  ...linesOf('TEK', { ...records.offer, locks: offerLine }),
+  ...linesOf('TEK', { ...recordForms.offer, locks: offerLine }),
   rights: { list: 'scf.scf2500.00', view: 'scf.scf2500.01' },
   searchFields: ['tipi', 'fisno', 'carikodu'],
   row: {
@@ -262,14 +271,14 @@ export const Scf2510 = defineList({
     },
     tapAction: undefined,
     rowMenu: [copyAction, viewAction, designAction],
-    reports: [reportOn('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
+    reports: [recordReportAction('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
   },
 });
 
 export const Scf2710 = defineList({
   code: 'Scf2710',
   title: 'Malzeme Fişleri Listesi (Ayrıntılı)',
-  ...linesOf('MAL', records.materialSlip),
+  ...linesOf('MAL', recordForms.materialSlip),
   options: [branchOption('_key_sis_sube', { includesNone: true })],
   rights: standardRights('scf.scf2700'),
   searchFields: ['fisno', 'belgeno'],

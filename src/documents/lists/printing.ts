@@ -1,8 +1,8 @@
 import { isYes } from '@/core/flags';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
-import { reportOn } from '@/framework/records/entries';
-import { type Picture, showPicture } from '@/framework/records/picture';
+import { recordReportAction } from '@/framework/records/entries';
+import { type DocumentPdf, fetchAndShowPdf } from '@/framework/records/picture';
 
 type Company = Pick<AppServices, 'userSettings'>;
 
@@ -19,7 +19,7 @@ const INVOICE_KINDS = ['1', '2', '3', '5', '6', '10', '15'];
 const NOTE_KINDS = ['2', '3', '5', '6', '13'];
 
 /** What the company prints in place of the invoice's report, if anything. */
-function pictureOfInvoice(row: Row, { userSettings }: Company): Picture | undefined {
+function pictureOfInvoice(row: Row, { userSettings }: Company): DocumentPdf | undefined {
   const found = INVOICES.find(([word]) => begins(row, 'efaturasenaryosu_txt', word));
   if (!found || !INVOICE_KINDS.includes(String(row.turu)) || !isYes(userSettings().parameter(found[1])))
     return undefined;
@@ -30,11 +30,11 @@ function pictureOfInvoice(row: Row, { userSettings }: Company): Picture | undefi
     number: row.belgeno2,
     name: 'E-Fatura',
     subject: 'scf02387',
-    report: 'scf2220',
+    mailTemplateReport: 'scf2220',
   };
 }
 
-function pictureOfNote(row: Row, { userSettings }: Company): Picture | undefined {
+function pictureOfNote(row: Row, { userSettings }: Company): DocumentPdf | undefined {
   if (!isYes(userSettings().parameter('scf.irsaliye.eirsaliyexsltyazdirma'))) return undefined;
   if (!begins(row, 'eirsaliyesenaryosu_txt', 'E İrsaliye') || !NOTE_KINDS.includes(String(row.turu)))
     return undefined;
@@ -45,7 +45,7 @@ function pictureOfNote(row: Row, { userSettings }: Company): Picture | undefined
     number: row.belgeno2,
     name: 'E-İrsaliye',
     subject: 'scf03461',
-    report: 'scf2210',
+    mailTemplateReport: 'scf2210',
   };
 }
 
@@ -53,12 +53,12 @@ async function printInvoice(row: Row, list: ListContext, key: string): Promise<v
   const app = servicesForPeriod(appServices, list.fiscalPeriod);
   const picture = pictureOfInvoice(row, app);
   if (picture) {
-    if (!(await showPicture(picture, row, app)))
+    if (!(await fetchAndShowPdf(picture, row, app)))
       app.showMessage('E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', 'Error');
     return;
   }
   if ((row.efaturasenaryosu_txt ?? '-') !== '-') app.showMessage('scf02427', 'Warning');
-  reportOn(INVOICE, 'Fatura', true, { field: 'belgeno2', key }).run(row, list);
+  recordReportAction(INVOICE, 'Fatura', true, { field: 'belgeno2', key }).run(row, list);
 }
 
 /** `key`: where the row keeps the invoice's key. */
@@ -74,7 +74,7 @@ export const invoiceEntry = (key = '_key'): ListAction => ({
 export async function printNote(row: Row, list: ListContext): Promise<void> {
   const app = servicesForPeriod(appServices, list.fiscalPeriod);
   const picture = pictureOfNote(row, app);
-  if (picture && (await showPicture(picture, row, app))) return;
+  if (picture && (await fetchAndShowPdf(picture, row, app))) return;
   if (picture || (row.eirsaliyesenaryosu_txt ?? '-') !== '-') app.showMessage('scf03105', 'Error');
-  reportOn('scf2201a', 'İrsaliye', true).run(row, list);
+  recordReportAction('scf2201a', 'İrsaliye', true).run(row, list);
 }

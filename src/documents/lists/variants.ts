@@ -4,11 +4,11 @@ import { branchOption } from '@/framework/list/commonOptions';
 import { defineList, type ListScreen } from '@/framework/list/defineList';
 import { designAction, standardRights, viewAction } from '@/framework/list/standardActions';
 import type { Condition, ListAction, RecordForm } from '@/framework/list/types';
-import { approvalWords } from '@/framework/records/approval';
+import { approvalTexts } from '@/framework/records/approval';
 
-import { reportOn } from '@/framework/records/entries';
-import { acceptedLine, looked } from '@/framework/records/locks';
-import { behind, records } from '@/framework/records/records';
+import { recordReportAction } from '@/framework/records/entries';
+import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/locks';
+import { linkedRecordForm, recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField, isPlain } from '../entry';
 
@@ -38,7 +38,7 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
     searchFields: ['belgeno', 'fisno'],
     row: {
       nameField: 'fisno',
-      valueTexts: approvalWords,
+      valueTexts: approvalTexts,
       // All variants of a line carry the line's key.
       identityOf: row => [row._key, row.vdegeri1, row.vdegeri2].map(String).join(' '),
       design: rowDesign(
@@ -64,7 +64,7 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
         ],
       ),
     },
-    record: behind(record, `_key_${table}`),
+    record: linkedRecordForm(record, `_key_${table}`),
     // Only requests have no kinds to choose from.
     addMenu: type === 'TLP' ? undefined : [],
     rowMenu: [viewAction, designAction],
@@ -76,32 +76,34 @@ export const Scf6610 = variants({
   code: 'Scf6610',
   title: 'Fatura',
   type: 'FAT',
-  record: records.invoice,
+  record: recordForms.invoice,
   rights: 'scf.scf2220',
   columns: ['kartkodu', 'kartaciklama', 'anamiktar', 'doviz', 'turuack'],
-  reports: [reportOn('scf2201c', 'Fatura', 'scf.scf2220.00', { field: 'belgeno2', key: '_key_scf_fatura' })],
+  reports: [
+    recordReportAction('scf2201c', 'Fatura', 'scf.scf2220.00', { field: 'belgeno2', key: '_key_scf_fatura' }),
+  ],
 });
 
 export const Scf6620 = variants({
   code: 'Scf6620',
   title: 'İrsaliye',
   type: 'IRS',
-  record: records.dispatchNote,
+  record: recordForms.dispatchNote,
   rights: 'scf.scf2210',
   columns: ['stokkartkodu', 'stokaciklama', 'anamiktar', 'doviz', 'turuack'],
-  reports: [reportOn('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
+  reports: [recordReportAction('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
 });
 
 export const Scf6630 = variants({
   code: 'Scf6630',
   title: 'Sipariş',
   type: 'SIP',
-  record: { ...records.order, locks: [acceptedLine] },
+  record: { ...recordForms.order, locks: [acceptedLineLock] },
   rights: 'scf.scf2200',
   columns: ['kartkodu', 'kartaciklama', 'faturaedilenmiktar', 'birimfiyatidovizi', 'onay'],
   reports: [
-    reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { key: '_key_scf_siparis' }),
-    reportOn('scf2270b', 'Sipariş Kalemi', 'scf.scf2200.00', { field: 'kartaciklama' }),
+    recordReportAction('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { key: '_key_scf_siparis' }),
+    recordReportAction('scf2270b', 'Sipariş Kalemi', 'scf.scf2200.00', { field: 'kartaciklama' }),
   ],
 });
 
@@ -110,33 +112,35 @@ export const Scf6640 = variants({
   title: 'Teklif',
   type: 'TEK',
   record: {
-    ...records.offer,
+    ...recordForms.offer,
     locks: [
-      looked(row => hasKey(row._key_scf_siparis_kalemi_bagli), 'scf00770'),
-      looked(row => row.onay === ACCEPTED, 'scf00770.1'),
+      openReadOnlyWhen(row => hasKey(row._key_scf_siparis_kalemi_bagli), 'scf00770'),
+      openReadOnlyWhen(row => row.onay === ACCEPTED, 'scf00770.1'),
     ],
   },
   rights: 'scf.scf2500',
   columns: ['kartkodu', 'kartaciklama', 'anamiktar', 'birimfiyatidovizi', 'onay'],
-  reports: [reportOn('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
+  reports: [recordReportAction('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
 });
 
 export const Scf6650 = variants({
   code: 'Scf6650',
   title: 'Talep',
   type: 'TLP',
-  record: { ...records.request, locks: [acceptedLine] },
+  record: { ...recordForms.request, locks: [acceptedLineLock] },
   rights: 'scf.scf2210',
   columns: ['stokkartkodu', 'stokaciklama', 'onaylananmiktar', 'birimfiyatidovizi', 'onay'],
-  reports: [reportOn('scf2251a', 'Talep Fişi', 'scf.scf2210.00', { key: '_key_scf_talep' })],
+  reports: [recordReportAction('scf2251a', 'Talep Fişi', 'scf.scf2210.00', { key: '_key_scf_talep' })],
 });
 
 export const Scf6660 = variants({
   code: 'Scf6660',
   title: 'Malzeme',
   type: 'MAL',
-  record: records.materialSlip,
+  record: recordForms.materialSlip,
   rights: 'scf.scf2700',
   columns: ['stokkodu', 'stokadi', 'anamiktar', 'doviz', 'turuack'],
-  reports: [reportOn('scf2701a', 'Malzeme Fişi', 'scf.scf2700.00', { key: '_key_scf_malzeme_fisi' })],
+  reports: [
+    recordReportAction('scf2701a', 'Malzeme Fişi', 'scf.scf2700.00', { key: '_key_scf_malzeme_fisi' }),
+  ],
 });

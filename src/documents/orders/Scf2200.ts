@@ -11,28 +11,28 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
-import { approvalWords, approve } from '@/framework/records/approval';
-import { convert } from '@/framework/records/conversion';
-import { tradeDocuments } from '@/framework/records/documentList';
+import { approvalTexts, changeApprovalAction } from '@/framework/records/approval';
+import { conversionAction } from '@/framework/records/conversion';
+import { documentListBase } from '@/framework/records/documentList';
 import {
-  linkedLines,
-  linkedTasks,
-  meetingNotes,
-  newShelfSlip,
-  onMap,
-  originGround,
-  payments,
-  reportOn,
+  colorByOrigin,
+  documentTasksAction,
+  linkedLinesAction,
+  mapActions,
+  meetingNoteActions,
+  newShelfSlipAction,
+  paymentsAction,
+  recordReportAction,
 } from '@/framework/records/entries';
-import { isPending, shippedLocks } from '@/framework/records/locks';
-import { records } from '@/framework/records/records';
+import { changeRequestLocks, hasUnshippedQuantity } from '@/framework/records/locks';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { goesOnBySlips, order, takenOver } from '../lists/conversions';
 
 const APPROVE = 'scf.scf2200.05';
 const approval = (rest: (row: Row) => string) =>
-  approve('scf_siparis_onayla', APPROVE, row =>
-    isPending(row) ? undefined : `Sipariş kalemlerinin tamamı sevk edilmiş. ${rest(row)}`,
+  changeApprovalAction('scf_siparis_onayla', APPROVE, row =>
+    hasUnshippedQuantity(row) ? undefined : `Sipariş kalemlerinin tamamı sevk edilmiş. ${rest(row)}`,
   );
 
 const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
@@ -51,11 +51,11 @@ const rowMenu = (
   removeAction,
   copyAction,
   look,
-  convert('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
-  convert('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
-  convert('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),
-  convert('konsinye', 'Konsinye', 'scf.scf2200.07', order.consign),
-  convert('karsisiparis', 'Karşı Sipariş Oluştur', 'add', order.counterOrder),
+  conversionAction('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
+  conversionAction('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
+  conversionAction('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),
+  conversionAction('konsinye', 'Konsinye', 'scf.scf2200.07', order.consign),
+  conversionAction('karsisiparis', 'Karşı Sipariş Oluştur', 'add', order.counterOrder),
   ...(list.rights.change ? [change] : []),
   screenAction(
     'Scf2280Functional',
@@ -78,20 +78,20 @@ const rowMenu = (
     }),
     { key: 'bagliteklifler', right: 'scf.scf2500.00' },
   ),
-  linkedLines('Scf2290', 'FAT', 'SIP', 'scf.scf2220.00'),
-  linkedTasks('scf2200'),
-  ...meetingNotes('SIP'),
-  ...onMap(row),
-  newShelfSlip('SIP'),
+  linkedLinesAction('Scf2290', 'FAT', 'SIP', 'scf.scf2220.00'),
+  documentTasksAction('scf2200'),
+  ...meetingNoteActions('SIP'),
+  ...mapActions(row),
+  newShelfSlipAction('SIP'),
   filesAction('scf2200'),
   designAction,
 ];
 
 const ofNumber = approval(({ fisno }) => `Fiş No(${fisno})onay durumu değiştirilemez.`);
 
-const slip = reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } });
+const slip = recordReportAction('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } });
 const contract: ListAction = {
-  ...reportOn('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
+  ...recordReportAction('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
     field: 'belgeno',
     more: { listeturu: 'sip' },
   }),
@@ -110,12 +110,12 @@ const acceptedSlip: ListAction = {
 export const Scf2200 = defineList({
   code: 'Scf2200',
   title: 'Sipariş Listesi',
-  ...tradeDocuments('SIP'),
+  ...documentListBase('SIP'),
   rights: standardRights('scf.scf2200'),
   row: {
     nameField: 'fisno',
-    backgroundColor: originGround,
-    valueTexts: { ...approvalWords, vadegun: { 0: '' } },
+    backgroundColor: colorByOrigin,
+    valueTexts: { ...approvalTexts, vadegun: { 0: '' } },
     design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
       ['turuuzun black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
@@ -123,20 +123,20 @@ export const Scf2200 = defineList({
       ['siparisdurum black 12 left 4', 'yok', 'net+dovizturu black 14 bold right 2 para'],
     ),
   },
-  record: records.order,
+  record: recordForms.order,
   rowMenu,
   pick: takenOver(goesOnBySlips),
   remove: { method: 'scf_siparis_sil', entityName: 'Sipariş' },
   reports: [slip, contract],
   functional: {
     // A tap changes what is still to be shipped; "Düzenle" all that hasn't left as a whole.
-    record: { ...records.order, locks: shippedLocks },
+    record: { ...recordForms.order, locks: changeRequestLocks },
     tapAction: {
       key: 'ac',
       text: 'Aç',
-      run: (row, list) => list.openRecord(isPending(row) ? 'Modify' : 'View', row),
+      run: (row, list) => list.openRecord(hasUnshippedQuantity(row) ? 'Modify' : 'View', row),
     },
-    rowMenu: (row, list) => [...rowMenu(row, list, ofNumber), payments],
+    rowMenu: (row, list) => [...rowMenu(row, list, ofNumber), paymentsAction],
     reports: [acceptedSlip, contract],
   },
 });

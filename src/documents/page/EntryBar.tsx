@@ -1,7 +1,7 @@
 import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { MODES } from '@/framework/barcode/modes';
+import { DEFAULT_MODES } from '@/framework/barcode/modes';
 import { quantityWithoutLot } from '@/framework/session/lineInfo';
 import { depotField, isFull, usualCode } from '../entry';
 import type { OpenDocument } from './openDocument';
@@ -38,18 +38,18 @@ const CODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
 
 function buttonsOf(document: OpenDocument): BarButton[] {
   const { of, session } = document;
-  const bulk = (type: 'Barkod' | 'Seri' | 'Lot', modes: string[]): BarButton => ({
+  const bulk = (type: 'Barkod' | 'Seri' | 'Lot', onlyForModes: string[]): BarButton => ({
     text: `Toplu ${type}`,
-    modes,
+    onlyForModes,
     onPress: () => {
       const lacks = type === 'Lot' && session.lines.some(line => quantityWithoutLot(line).gt(0));
       void document.bulkEntry.collectCodes(`Toplu ${type}`, { type, lacks });
     },
   });
-  const list = (text: string, open: typeof pickStocks, always?: boolean): BarButton => ({
+  const list = (text: string, open: typeof pickStocks, worksWhenFull?: boolean): BarButton => ({
     text,
-    modes: CODES,
-    always,
+    onlyForModes: CODES,
+    worksWhenFull,
     onPress: () => void open(document),
   });
   const services =
@@ -74,16 +74,18 @@ export function EntryBar({ document }: { document: OpenDocument }) {
       ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'
       : undefined;
   const usual = usualCode(of);
-  const start = MODES.find(({ key }) => key === `123${usual}`)?.key ?? usual;
+  const start = DEFAULT_MODES.find(({ key }) => key === `123${usual}`)?.key ?? usual;
   return (
     <BarcodeBar
       queue={scanQueue}
-      start={refuseMode(start) ? undefined : start}
-      modes={of.sub?.serialsOnLine ? MODES.map(mode => mode.key).filter(key => key !== '123SA') : undefined}
-      codes={!isServiceOnly(of.type, of.turu)}
+      initialMode={refuseMode(start) ? undefined : start}
+      modes={
+        of.sub?.serialsOnLine ? DEFAULT_MODES.map(mode => mode.key).filter(key => key !== '123SA') : undefined
+      }
+      readsCodes={!isServiceOnly(of.type, of.turu)}
       buttons={buttonsOf(document)}
       isFull={() => isFull(of, session.lines)}
-      log
+      showsLog
       refuseMode={refuseMode}
     />
   );

@@ -6,7 +6,7 @@ import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';
-import { openDocuments } from '@/framework/records/records';
+import { openDocumentForms } from '@/framework/records/records';
 import type { Row } from '@/framework/session/editingSession';
 import { stockOrServiceOf } from '@/framework/session/lineInfo';
 import {
@@ -198,7 +198,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Fie
     looks.efaturavergimuafiyetkodu = { ...looks.efaturavergimuafiyetkodu, lookupScreen: 'sis9150i' };
   }
   // Their list asks for the same right.
-  if ((type === 'SIP' || type === 'TEK') && !of.may(String(openDocuments[type].changeApprovedRight)))
+  if ((type === 'SIP' || type === 'TEK') && !of.may(String(openDocumentForms[type].changeApprovedRight)))
     looks.onay = { locked: true };
   if (type === 'MAL') {
     if (turu === '1') looks._key_sis_depo_dest = { required: true };

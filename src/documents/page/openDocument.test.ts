@@ -1144,7 +1144,7 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   await scanQueue.waitUntilSent();
   void session.scanCodes('multi_barcode', code('5'));
   there.fault({ kind: 'cut', method: 'tsifm_kalem_degistir' });
-  for (const amount of ['4', '3']) scanQueue.correct(scanQueue.last!, amount);
+  for (const amount of ['4', '3']) scanQueue.correctQuantity(scanQueue.lastScan!, amount);
   expect(await quantity()).toEqual([8]);
 
   // What the network has doubled goes, too.
@@ -1203,7 +1203,7 @@ test('a quantity that was typed into its line is corrected from there: 36 and on
   item.form.setAsUser('miktar', '36');
   await item.saveAndClose();
   for (const amount of ['36', '40', '36']) {
-    scanQueue.correct(scanQueue.last!, amount);
+    scanQueue.correctQuantity(scanQueue.lastScan!, amount);
     await scanQueue.waitUntilSent();
     expect(Number(session.lines[0]!.miktar)).toBe(Number(amount));
   }
@@ -1215,13 +1215,13 @@ test('a quantity that is typed for goods that bring others along is theirs, not 
   const { session, scanQueue } = document;
   ask.mockResolvedValue('Evet');
   scanQueue.add('multi_barcode', { no: 'OZL-EK', miktar: '1' });
-  scanQueue.correct(scanQueue.last!, '3');
+  scanQueue.correctQuantity(scanQueue.lastScan!, '3');
   await scanQueue.waitUntilSent();
   expect(session.lines.map(line => [lineName(line), Number(line.miktar)])).toEqual([
     ['Hediye Sepeti', 3],
     ['Taşıma Poşeti', 1],
   ]);
-  expect(scanQueue.last).toMatchObject({ name: 'Hediye Sepeti', amount: '3' });
+  expect(scanQueue.lastScan).toMatchObject({ name: 'Hediye Sepeti', amount: '3' });
   ask.mockResolvedValue('Tamam');
   await document.leave();
 });
@@ -1237,9 +1237,9 @@ test('a quantity that is typed for a size or a lot is its own, whatever else sta
   const read = async (kind: BatchKind, code: Row, typed?: string) => {
     scanQueue.add(kind, code);
     await scanQueue.waitUntilSent();
-    if (typed) scanQueue.type(typed);
+    if (typed) scanQueue.typeQuantity(typed);
     await scanQueue.waitUntilSent();
-    expect(scanQueue.failed).toEqual([]);
+    expect(scanQueue.failedCodes).toEqual([]);
   };
   await read('multi_barcode', { no: cheese.barkodu, miktar: '10' });
   await read('multi_serial', { no: numarasi, turu: 'L' }, '6');
@@ -1257,13 +1257,13 @@ test('whoever is quicker than the server has typed ten cheeses, and six of their
   const read = (kind: BatchKind, code: Row, typed?: string) => {
     scanQueue.add(kind, code);
     if (!typed) return;
-    expect(scanQueue.isCounted).toBe(true);
-    scanQueue.type(typed);
+    expect(scanQueue.acceptsQuantity).toBe(true);
+    scanQueue.typeQuantity(typed);
   };
   read('multi_barcode', { no: barkodu, miktar: '1' }, '10');
   read('multi_serial', { no: 'PEY-3', turu: 'L' });
   await scanQueue.waitUntilSent();
-  expect([scanQueue.failed, Number(session.lines[0]!.miktar)]).toEqual([[], 10]);
+  expect([scanQueue.failedCodes, Number(session.lines[0]!.miktar)]).toEqual([[], 10]);
   read('multi_serial', { no: 'PEY-4', turu: 'L' }, '6');
   await scanQueue.waitUntilSent();
   const lots: Row[] = session.lines[0]!.m_seriler;
@@ -1316,7 +1316,7 @@ test('a serial that the browser has sent twice is in once, and not called refuse
     document.scanQueue.add('multi_serial', { no: numarasi, miktar: '1', turu: 'S' });
     await document.scanQueue.waitUntilSent();
   }
-  expect(document.scanQueue.failed).toEqual([]);
+  expect(document.scanQueue.failedCodes).toEqual([]);
   expect(document.session.lines.map(({ miktar }) => Number(miktar))).toEqual([2]);
   await document.leave();
 });

@@ -9,7 +9,7 @@ import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, type WsReply } from '@/core/webservice';
-import { codeOf, type ScanFailure, type ScanLogEntry } from '@/framework/barcode/queue';
+import { codeTextOf, type ScanFailure, type ScanLogEntry } from '@/framework/barcode/queue';
 import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
 import { type Page, valueName } from '@/framework/form/template';
@@ -24,7 +24,7 @@ import {
   collectConfirmationLines,
   confirmationTexts,
 } from '@/framework/question/rules';
-import { openDocuments } from '@/framework/records/records';
+import { openDocumentForms } from '@/framework/records/records';
 import { callInLiveSession, confirm, showWarnings } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
@@ -225,7 +225,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   private accessBy(document: Row) {
     const { of } = this;
     const head = Object.fromEntries(Object.entries(document).map(([name, value]) => [name, keyOf(value)]));
-    return recordAccess(head, openDocuments[of.type], right => of.may(String(right)));
+    return recordAccess(head, openDocumentForms[of.type], right => of.may(String(right)));
   }
   protected override lockReason(now: Row): string | undefined {
     // Who has it open may have locked it by that.
@@ -529,7 +529,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
       onCode: this.addBarcode,
       again: () => {
-        const scan = this.scanQueue.failed.find(one => codeOf(one) === rows[0]!.no);
+        const scan = this.scanQueue.failedCodes.find(one => codeTextOf(one) === rows[0]!.no);
         if (scan && !this.isClosed) this.scanQueue.retry(scan.id);
       },
       onOrder: order => this.madeFrom('SIP', order),

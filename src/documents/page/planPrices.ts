@@ -2,7 +2,7 @@ import { keyOf } from '@/core/keys';
 import { divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { ServerCall } from '@/core/webservice';
-import { currencyBeside } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/currencies';
 import { isSameValue } from '@/framework/sending/compare';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
@@ -82,7 +82,7 @@ export async function wantsPlanPrices(context: DocumentContext, plan: unknown): 
   );
   // Where something is taken off the whole document only the server could tell its total.
   const what = document!.m_altlar?.length ? `${translate._('Kalemler')}: ` : '';
-  const news = isTold ? `${what}${sums.join(' → ')} ${currencyBeside('scf_fatura.net', document!)}` : '';
+  const news = isTold ? `${what}${sums.join(' → ')} ${currencySymbolOf('scf_fatura.net', document!)}` : '';
   const text = [translate._('Ödeme Planına tanımlanmış fiyatlar getirilsin mi?'), news].filter(Boolean);
   const title = 'Ödeme Planı Değişikliği!';
   const answer = await app.askUser(title, text.join('\n'), ['Tamam', 'Vazgeç'], 'Warning');

@@ -6,7 +6,7 @@ import { Big, divideOrZero, formatNumber, toBig, toBigOrZero } from '@/core/numb
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { currencyBeside } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/currencies';
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm, showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
@@ -29,7 +29,7 @@ async function wantsNewRates({ of, app, ensureSession }: DocumentContext, news: 
   const places = decimalsFor('doviz', of.par);
   const said = news.flatMap(([_key_sis_doviz, ...rates]) => {
     const [was, now] = rates.map(rate => formatNumber(toBigOrZero(rate).round(places)));
-    return was === now ? [] : `${currencyBeside('scf_fatura.net', { _key_sis_doviz })}: ${was} → ${now}`;
+    return was === now ? [] : `${currencySymbolOf('scf_fatura.net', { _key_sis_doviz })}: ${was} → ${now}`;
   });
   if (!said.length || !mayChangeRate(of) || !(await ensureSession())) return false;
   const question = translate._('Döviz kurları yeni tarihe göre güncellensin mi?');

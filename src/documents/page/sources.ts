@@ -5,7 +5,7 @@ import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
-import { approvalWords } from '@/framework/records/approval';
+import { approvalTexts } from '@/framework/records/approval';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { isSameValue } from '@/framework/sending/compare';
 import type { Row } from '@/framework/session/editingSession';
@@ -90,7 +90,7 @@ export class Sources {
       differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];
     return [
       translate._('Bu belge siz çalışırken değiştirilmiş.'),
-      ...change('onay', state => translate._(approvalWords.onay[String(state)] ?? '-')),
+      ...change('onay', state => translate._(approvalTexts.onay[String(state)] ?? '-')),
       ...change('iptal', state => translate._(state === 'X' ? CANCELLED_TEXTS.X : '-')),
       ...change('net', net => formatNumber(net, 2)),
     ];

@@ -8,8 +8,8 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 
-import { linkedLines } from '@/framework/records/entries';
-import { records } from '@/framework/records/records';
+import { linkedLinesAction } from '@/framework/records/entries';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Scf2250 = defineList({
@@ -27,10 +27,10 @@ export const Scf2250 = defineList({
       ['siparisbilgi black 12 left 3', 'yok', 'net+dovizturu black 14 bold right 2 para'],
     ),
   },
-  record: records.request,
+  record: recordForms.request,
   rowMenu: defaultMenu(
-    linkedLines('Scf2510', 'TEK', 'TLP', 'scf.scf2500.00'),
-    linkedLines('Scf2270', 'SIP', 'TLP', 'scf.scf2200.00'),
+    linkedLinesAction('Scf2510', 'TEK', 'TLP', 'scf.scf2500.00'),
+    linkedLinesAction('Scf2270', 'SIP', 'TLP', 'scf.scf2200.00'),
     filesAction('scf2250'),
   ),
   remove: { method: 'scf_talep_sil', entityName: 'Talep' },

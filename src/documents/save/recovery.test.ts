@@ -57,9 +57,9 @@ async function leaveDraft(codes: number) {
   await draft.waitUntilWritten();
   return { draft, session, keep };
 }
-const offer = async (answer?: string, period = 2) => {
+const offer = async (answer?: string, fiscalPeriod = 2) => {
   const { context, told } = await testRoad(invoice, {}, { says: { 'Uyarı!': answer! } });
-  return { found: await offerDrafts<KeptMore>(context.app, draftKind(context.of), { period }), told };
+  return { found: await offerDrafts<KeptMore>(context.app, draftKind(context.of), { fiscalPeriod }), told };
 };
 
 beforeEach(async () => {
@@ -112,7 +112,7 @@ test('what can’t be built up again on a bad connection is offered the next tim
 test('a device without room says so at once, and later what is missing', async () => {
   const { draft, session, keep } = await leaveDraft(10);
   const states: boolean[] = [];
-  draft.onState = isKept => states.push(isKept);
+  draft.onStorageChange = isKept => states.push(isKept);
   const { set } = storage;
   // Only what is no longer than before still finds its place.
   const full = jest.spyOn(storage, 'set').mockImplementation(async (name, text) => {

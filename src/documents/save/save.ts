@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
-import { mayRead } from '@/framework/records/amounts';
+import { maySeeReport } from '@/framework/records/amounts';
 import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
@@ -229,7 +229,7 @@ export async function offerReport(context: DocumentContext, key: unknown): Promi
     !report ||
     !parameter ||
     !isYes(of.par(parameter), true) ||
-    !mayRead(report.code, app.userSettings().hasRight)
+    !maySeeReport(report.code, app.userSettings().hasRight)
   )
     return;
   for (;;) {

@@ -7,9 +7,9 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { areMeant } from '@/framework/barcode/areMeant';
-import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
-import { readCode } from '@/framework/barcode/modes';
+import { confirmLargeQuantities } from '@/framework/barcode/areMeant';
+import { CodeEntry, type CodeEntryHandle } from '@/framework/barcode/CodeEntry';
+import { parseQuantityAndCode } from '@/framework/barcode/modes';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
@@ -58,10 +58,10 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const leave = useLeaveWithConfirmation(componentId, holds, () => confirmDiscard(appServices));
 
   async function accept() {
-    entry.current?.finish();
+    entry.current?.takeTyped();
     // In the order of reading, which the document's lines follow.
     const collected = mode === 'SeriAralik' ? [range] : list.get().toReversed();
-    if (!(await areMeant(list.get()))) return;
+    if (!(await confirmLargeQuantities(list.get()))) return;
     navigation.closeWithAnswer(componentId, { kind: bulkKind(mode), rows: collected });
   }
 
@@ -77,7 +77,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     list.set(changed.filter(row => !toBigOrZero(row.miktar).eq(0)));
   }
 
-  const entry = useRef<EntryHandle>(null);
+  const entry = useRef<CodeEntryHandle>(null);
   const [newest] = useState(() => new NewestCode(list));
   return (
     <View style={styles.screen}>
@@ -95,7 +95,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           timeoutPeriod={1500}
           finderWidth={160}
           finderHeight={90}
-          barcodeReceived={({ data }) => entry.current?.take(data)}
+          barcodeReceived={({ data }) => entry.current?.takeScanned(data)}
         />
       ) : null}
       {mode === 'SeriAralik' ? (
@@ -106,13 +106,14 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           label={placeholder}
           testID="toplu"
           quantity={mode === 'Lot' ? 'rest' : mode !== 'Seri'}
-          ofNumbers={mode === 'Lot'}
+          readsSerialsOrLots={mode === 'Lot'}
           keepsQuantity={hizliSay}
-          counted={mode === 'Seri' ? undefined : newest}
+          lastScanQuantity={mode === 'Seri' ? undefined : newest}
           onCode={(text, many) => {
             const left = parameters.line && toBigOrZero(leftOf(parameters.line, list.get()).lacks);
             const usual = left?.gt(0) ? left.toFixed() : parameters.lacks ? undefined : '1';
-            const { no, miktar = many || usual } = mode === 'Seri' ? { no: text.trim() } : readCode(text);
+            const { no, miktar = many || usual } =
+              mode === 'Seri' ? { no: text.trim() } : parseQuantityAndCode(text);
             if (no) newest.read(mode, { no, miktar });
             return !!no;
           }}
@@ -169,7 +170,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
 }
 
 interface RangeProps {
-  ref: Ref<EntryHandle>;
+  ref: Ref<CodeEntryHandle>;
   range: Row;
   onChange: (range: Row) => void;
 }
@@ -177,9 +178,9 @@ interface RangeProps {
 function RangeFields({ ref, range, onChange }: RangeProps) {
   const last = useRef<TextHandle>(null);
   useImperativeHandle(ref, () => ({
-    take: code => onChange({ ...range, [range.start ? 'end' : 'start']: code }),
+    takeScanned: code => onChange({ ...range, [range.start ? 'end' : 'start']: code }),
     // Nothing is left to finish: what stands in both fields is handed over.
-    finish: () => {},
+    takeTyped: () => {},
   }));
   const flag = (name: string, label: string) => (
     <NuvSwitch label={label} value={!!range[name]} onChange={on => onChange({ ...range, [name]: on })} />

@@ -8,7 +8,7 @@ import { formatNumber } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
-import { NextCodes } from '@/framework/barcode/NextCodes';
+import { HiddenCodeEntry } from '@/framework/barcode/NextCodes';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
@@ -119,7 +119,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title || 'Varyant Miktarları'} onBack={leave} />
-      <NextCodes onCode={onCode} />
+      <HiddenCodeEntry onCode={onCode} />
       {stage === 'ready' ? (
         <ConfirmBlocker value={block}>
           <InputTable rows={rows} columns={columns} renderCell={cell} />

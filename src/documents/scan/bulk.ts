@@ -3,7 +3,7 @@ import { findSubKind, type SifType, subKindCodes } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
-import type { Counted } from '@/framework/barcode/codeKeys';
+import type { LastScanQuantity } from '@/framework/barcode/codeKeys';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { filter } from '../entry';
@@ -29,14 +29,14 @@ export function withCode(rows: BulkRow[], mode: BulkMode, row: BulkRow): BulkRow
 }
 
 /** What a hand types after a code was read: so many of it, beside those that its row had before. */
-export class NewestCode implements Counted {
+export class NewestCode implements LastScanQuantity {
   private newest?: BulkRow;
   /** Its row as it was without it. */
   private before?: BulkRow;
 
   constructor(private readonly list: Observable<BulkRow[]>) {}
 
-  get isCounted(): boolean {
+  get acceptsQuantity(): boolean {
     return this.list.get().some(row => row.no === this.newest?.no);
   }
 
@@ -47,7 +47,7 @@ export class NewestCode implements Counted {
     this.newest = row;
   }
 
-  type(quantity: string): void {
+  typeQuantity(quantity: string): void {
     const { before, newest } = this;
     const typed = quantity || newest!.miktar;
     const miktar = before ? sum(before.miktar, typed) : typed;

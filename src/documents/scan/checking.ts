@@ -10,7 +10,7 @@ import {
   type ScanLogText,
   type ScanQueue,
 } from '@/framework/barcode/queue';
-import { weightOf } from '@/framework/barcode/weight';
+import { parseWeight } from '@/framework/barcode/weight';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import { callInLiveSession, callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
@@ -308,7 +308,7 @@ export async function check(context: DocumentContext, rows: Row[]): Promise<Chec
     else if (!isThere) checks.unread.push({ reason: translate._('Siparişte bu varyant yok.'), entry });
     else {
       const unit = found.stokkart.m_birimler?.find((one: Row) => sameKey(one._key, found._key_secilibirim));
-      const weight = weightOf(String(entry.no), found);
+      const weight = parseWeight(String(entry.no), found);
       for (const size of sizes) {
         const goods = goodsOf(stock, size);
         const { line, name } = expected.get(goods)!;

@@ -102,11 +102,11 @@ test('digits typed after a code in the bulk list are its quantity, beside those 
   const list = new Observable<BulkRow[]>([{ no: 'A', miktar: '2' }]);
   const newest = new NewestCode(list);
   newest.read('Barkod', { no: 'A', miktar: '1' });
-  for (const quantity of ['3', '36']) newest.type(quantity);
+  for (const quantity of ['3', '36']) newest.typeQuantity(quantity);
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
   // They were the beginning of the next lot, 240116.
   newest.read('Lot', { no: 'B', miktar: '10' });
-  for (const quantity of ['24', '']) newest.type(quantity);
+  for (const quantity of ['24', '']) newest.typeQuantity(quantity);
   expect(list.get()[0]!.miktar).toBe('10');
 });
 

@@ -182,8 +182,8 @@ test('who scans what came with an order to check it leaves it as it is, is asked
   // Scanned once, and then typed how many there are.
   const scans = new ScanQueue(async () => true);
   scans.writeLog(reads![0]!);
-  expect(await correctCheck(context, scans, scans.last!, '9')).toBe(true);
-  expect(scans.last).toMatchObject({ detail: 'Siparişten gelen: 10 / 10', amount: '9' });
+  expect(await correctCheck(context, scans, scans.lastScan!, '9')).toBe(true);
+  expect(scans.lastScan).toMatchObject({ detail: 'Siparişten gelen: 10 / 10', amount: '9' });
   expect(unlike(context)).toEqual([]);
 });
 

@@ -4,7 +4,7 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { collectTexts, resultOf } from '@/core/webservice';
-import { enterCodes, type RefusedCode } from '@/framework/barcode/enterCodes';
+import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/enterCodes';
 import type { ScanLogText } from '@/framework/barcode/queue';
 import type { AppServices } from '@/framework/io';
 import {
@@ -368,7 +368,7 @@ export async function scanCodes(
     const left = [...unread.map(({ entry, reason = '' }) => ({ entry, reason })), ...missed];
     return { ...rest, taken: true, reads: [...reads, ...(rest.reads ?? [])], ...(left.length && { left }) };
   }
-  const scanned = await enterCodes(context, kind, rows, options.line);
+  const scanned = await sendCodesOnce(context, kind, rows, options.line);
   if (!scanned) return { taken: false };
   const { outcome, before, missing: lost = [] } = scanned;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;

@@ -13,7 +13,7 @@ test('codes are read by the company’s own definition from the first one on, al
     sent.push(...entries);
     return true;
   });
-  await render(<BarcodeBar queue={queue} start={String(GS1)} />);
+  await render(<BarcodeBar queue={queue} initialMode={String(GS1)} />);
   const read = async (code: string) => {
     await fireEvent.changeText(screen.getByTestId('barkod-input'), code);
     await fireEvent(screen.getByTestId('barkod-input'), 'submitEditing', {});
@@ -36,7 +36,7 @@ test.each([
   async (_, awaited) => {
     const queue = new ScanQueue(async () => new Promise(() => {}));
     const modes = ['123B', awaited];
-    const bar = (leads?: string) => <BarcodeBar queue={queue} modes={modes} leads={leads} log />;
+    const bar = (leads?: string) => <BarcodeBar queue={queue} modes={modes} nextMode={leads} showsLog />;
     let now = 0;
     const press = async (keys: string, ms: number) => {
       now += 1000;

@@ -13,13 +13,13 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { estimateTextWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { CodeEntry, type EntryHandle } from './CodeEntry';
-import type { Counted } from './codeKeys';
-import { BARCODE, entryOf, MODES, type Mode } from './modes';
-import { FailedCodes, OnTheirWay } from './Pending';
+import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
+import type { LastScanQuantity } from './codeKeys';
+import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from './modes';
+import { FailedCodes, SendingCodes } from './Pending';
 import type { QueuedCode, ScanQueue } from './queue';
-import { RangeEntry } from './RangeEntry';
-import { ReadLog } from './ReadLog';
+import { SerialRangeEntry } from './RangeEntry';
+import { ScanLog } from './ReadLog';
 
 /** Another way to bring lines in: bulk entry, the stock list. */
 export interface BarButton {
@@ -30,60 +30,60 @@ export interface BarButton {
   onPress: () => void;
   testID?: string;
   /** Codes of the modes beside which it stands; all if not given. */
-  modes?: string[];
+  onlyForModes?: string[];
   /** Works although the document holds its greatest number of lines. */
-  always?: boolean;
+  worksWhenFull?: boolean;
 }
 
 interface BarcodeBarProps {
   queue: ScanQueue<any>;
   /** false: only the buttons, for documents without codes. */
-  codes?: boolean;
+  readsCodes?: boolean;
   /** Modes on offer, those of documents by their key; all of these if not given. */
-  modes?: readonly (string | Mode)[];
+  modes?: readonly (string | ScanMode)[];
   /** The company's own definitions of codes are on offer, too; if not given, beside more than one mode. */
-  definitions?: boolean;
+  offersDefinitions?: boolean;
   /** Why a mode can't be used on this document. */
   refuseMode?: (key: string) => string | undefined;
   /** The mode to begin with, "123S", or a definition by its key or its name. */
-  start?: string;
+  initialMode?: string;
   /** The mode of the next code, whatever was chosen. */
-  leads?: string;
+  nextMode?: string;
   /** Another mode was chosen: what its codes stand for. */
-  onKind?: (kind: string) => void;
+  onCodeKindChange?: (kind: string) => void;
   /** false: every barcode counts once. */
-  quantity?: boolean;
+  hasQuantityField?: boolean;
   buttons?: readonly BarButton[];
   /** The document holds its greatest number of lines. */
   isFull?: () => boolean;
   /** false: what has failed stands elsewhere. */
-  failures?: boolean;
+  showsFailedCodes?: boolean;
   /** Finds out whether a code is in that got no answer. */
-  onLook?: (scan: QueuedCode) => void;
+  onCheckServer?: (scan: QueuedCode) => void;
   /** Why codes wait, where it isn't the server that they wait for. */
-  waitsFor?: string;
+  waitReason?: string;
   /** What was scanned last stands below it, and a tap corrects its quantity. */
-  log?: boolean;
+  showsLog?: boolean;
   /** What digits count that a hand types after a scan, where it isn't shown by `log`. */
-  counted?: Counted;
+  lastScanQuantity?: LastScanQuantity;
   /** Something else is shown in its place: scanners are still heard, the camera is closed. */
-  isBehind?: boolean;
+  isHidden?: boolean;
   /** Something new was read. Whoever looks at something else and scans on wants to see it. */
   onScan?: () => void;
   /** For a dialog that ends with its codes. */
-  entry?: RefObject<EntryHandle | null>;
+  entryRef?: RefObject<CodeEntryHandle | null>;
 }
 
 /** A barcode definition of the company's own, chosen in place of a plain barcode. */
-interface Definition {
+interface CodeDefinition {
   key: string;
   name: string;
 }
 
 /** The usual modes don't wait longer for the company's own. */
-const PATIENCE_MS = 1000;
+const MENU_DELAY_MS = 1000;
 
-async function definitions(): Promise<Definition[] | undefined> {
+async function fetchDefinitions(): Promise<CodeDefinition[] | undefined> {
   const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
   const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(
     methods.kareBarkodListele,
@@ -94,50 +94,53 @@ async function definitions(): Promise<Definition[] | undefined> {
 }
 
 /** Of the row of buttons, in pixels: what lies beside it, a button without a text, one with, and its icon. */
-const EDGES = 16;
-const ICON = 54;
-const widthOf = (text: string, hasIcon = false) =>
+const EDGES_WIDTH = 16;
+const ICON_BUTTON_WIDTH = 54;
+const buttonWidth = (text: string, hasIcon = false) =>
   26 + (hasIcon ? 30 : 0) + estimateTextWidth(text, fonts.FONTSIZEBUTTON, true);
 
 /** Those that the row has room for; behind the last one stands the way to the others. */
-function fitting(buttons: readonly BarButton[], room: number): BarButton[] {
-  const widths = buttons.map(({ text, icon }) => widthOf(translate._(text), Boolean(icon)));
+function buttonsThatFit(buttons: readonly BarButton[], availableWidth: number): BarButton[] {
+  const widths = buttons.map(({ text, icon }) => buttonWidth(translate._(text), Boolean(icon)));
   const sum = (count: number) => widths.slice(0, count).reduce((all, one) => all + one, 0);
-  if (sum(buttons.length) <= room) return [...buttons];
-  const count = widths.findLastIndex((_, at) => sum(at) + ICON <= room);
+  if (sum(buttons.length) <= availableWidth) return [...buttons];
+  const count = widths.findLastIndex((_, at) => sum(at) + ICON_BUTTON_WIDTH <= availableWidth);
   return buttons.slice(0, Math.max(0, count));
 }
 
-const modeOf = (mode: string | Mode) =>
-  typeof mode === 'string' ? MODES.find(one => one.key === mode) : mode;
+const findMode = (mode: string | ScanMode) =>
+  typeof mode === 'string' ? DEFAULT_MODES.find(one => one.key === mode) : mode;
 
 /** Codes from a hand scanner, the camera and the keyboard. All of them go into their owner's one queue. */
 export function BarcodeBar({
   queue,
-  codes = true,
+  readsCodes = true,
   modes,
-  start,
+  initialMode,
   buttons = [],
-  failures = true,
+  showsFailedCodes = true,
   isFull = () => false,
   ...p
 }: BarcodeBarProps) {
-  const offered = (modes ?? MODES).map(modeOf).filter(mode => !!mode);
-  const first = offered[0] ?? BARCODE;
-  const definable = p.definitions ?? offered.length > 1;
-  const [chosen, setMode] = useState(start);
-  const usual = offered.find(one => one.key === chosen) ?? first;
-  const mode = offered.find(one => one.key === p.leads) ?? usual;
+  const offered = (modes ?? DEFAULT_MODES).map(findMode).filter(mode => !!mode);
+  const first = offered[0] ?? BARCODE_MODE;
+  const offersDefinitions = p.offersDefinitions ?? offered.length > 1;
+  const [chosen, setMode] = useState(initialMode);
+  const chosenMode = offered.find(one => one.key === chosen) ?? first;
+  const mode = offered.find(one => one.key === p.nextMode) ?? chosenMode;
   // What is scanned before its name has been read is of this kind, too.
-  const isOwn = definable && !!start && !offered.some(one => one.key === start);
-  const [definition, setDefinition] = useState(isOwn ? { key: start, name: '' } : undefined);
+  const beginsWithDefinition =
+    offersDefinitions && !!initialMode && !offered.some(one => one.key === initialMode);
+  const [definition, setDefinition] = useState(
+    beginsWithDefinition ? { key: initialMode, name: '' } : undefined,
+  );
   const [cameraOpen, setCameraOpen] = useState(false);
-  if (p.isBehind && cameraOpen) setCameraOpen(false);
-  const own = useRef<EntryHandle>(null);
-  const entry = p.entry ?? own;
+  if (p.isHidden && cameraOpen) setCameraOpen(false);
+  const ownEntryRef = useRef<CodeEntryHandle>(null);
+  const entryRef = p.entryRef ?? ownEntryRef;
   useEffect(() => {
-    if (p.isBehind === false) entry.current?.focus?.();
-  }, [p.isBehind, entry]);
+    if (p.isHidden === false) entryRef.current?.focus?.();
+  }, [p.isHidden, entryRef]);
   // A quantity that was typed goes out by itself: that is no reason to come to the front.
   const newest = useObservable(queue.codes, scans => scans.findLast(one => !one.entry.corrects)?.id ?? 0);
   const seen = useRef(0);
@@ -148,74 +151,76 @@ export function BarcodeBar({
   }, [newest]);
 
   /** The call is kept: if its answer comes too late for this menu, the next one has it. */
-  const asked = useRef<Promise<Definition[] | undefined>>(undefined);
-  async function readDefinitions(): Promise<Definition[]> {
-    asked.current ??= definitions();
-    void asked.current.then(known => {
-      if (!known) asked.current = undefined;
+  const definitionsRequest = useRef<Promise<CodeDefinition[] | undefined>>(undefined);
+  async function waitForDefinitions(): Promise<CodeDefinition[]> {
+    definitionsRequest.current ??= fetchDefinitions();
+    void definitionsRequest.current.then(known => {
+      if (!known) definitionsRequest.current = undefined;
     });
-    const late = new Promise<undefined>(resolve => setTimeout(resolve, PATIENCE_MS));
-    return (await Promise.race([asked.current, late])) ?? [];
+    const late = new Promise<undefined>(resolve => setTimeout(resolve, MENU_DELAY_MS));
+    return (await Promise.race([definitionsRequest.current, late])) ?? [];
   }
 
-  const takeOwn = useEffectEvent((own: Definition[] | undefined) => {
-    if (own && definition?.key === start && !definition?.name)
-      setDefinition(own.find(({ key, name }) => key === start || name === start));
+  const setInitialDefinition = useEffectEvent((definitions: CodeDefinition[] | undefined) => {
+    if (definitions && definition?.key === initialMode && !definition?.name)
+      setDefinition(definitions.find(({ key, name }) => key === initialMode || name === initialMode));
   });
   useEffect(() => {
-    if (!isOwn) return;
-    asked.current ??= definitions();
-    void asked.current.then(takeOwn);
-  }, [isOwn]);
+    if (!beginsWithDefinition) return;
+    definitionsRequest.current ??= fetchDefinitions();
+    void definitionsRequest.current.then(setInitialDefinition);
+  }, [beginsWithDefinition]);
 
   async function chooseMode() {
-    const own = definable ? await readDefinitions() : [];
+    const definitions = offersDefinitions ? await waitForDefinitions() : [];
     const choice = await pickMenuEntry('Tip Seçiniz', [
       ...offered.map(one => ({ key: one.key, text: one.label })),
-      ...own.map(one => ({ key: one.key, text: one.name })),
+      ...definitions.map(one => ({ key: one.key, text: one.name })),
     ]);
     if (!choice) return;
     const refusal = p.refuseMode?.(choice.key);
     if (refusal) return void askUser({ type: 'Information', title: 'Uyarı!', text: refusal });
-    const chosen = own.find(one => one.key === choice.key);
+    const chosen = definitions.find(one => one.key === choice.key);
     setMode(choice.key);
-    p.onKind?.((offered.find(one => one.key === choice.key) ?? first).kind);
+    p.onCodeKindChange?.((offered.find(one => one.key === choice.key) ?? first).codeKind);
     setDefinition(chosen);
     if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');
-    else if (choice.key === BARCODE.key) {
-      infoPanel.updatePanel(`" ${BARCODE.label} "  isimli barkod seçimi yaptınız.`, 'Warning');
+    else if (choice.key === BARCODE_MODE.key) {
+      infoPanel.updatePanel(`" ${BARCODE_MODE.label} "  isimli barkod seçimi yaptınız.`, 'Warning');
     }
   }
 
-  function full(): boolean {
+  function refuseIfFull(): boolean {
     if (!isFull()) return false;
     infoPanel.updatePanel('Maksimum kalem sayısına ulaşılmıştır.', 'Warning');
     return true;
   }
 
-  function press(button: BarButton) {
+  function pressButton(button: BarButton) {
     setCameraOpen(false);
-    if (button.always || !full()) button.onPress();
+    if (button.worksWhenFull || !refuseIfFull()) button.onPress();
   }
 
-  const counted = p.counted ?? (p.log ? queue : undefined);
+  const lastScanQuantity = p.lastScanQuantity ?? (p.showsLog ? queue : undefined);
   const hasField = mode.quantity === true || mode.quantity === 'rest';
   const name = definition?.name || translate._(mode.label);
-  const hasChoice = definable || offered.length > 1;
-  const beside = buttons.filter(button => !button.modes || button.modes.includes(mode.code));
+  const hasChoice = offersDefinitions || offered.length > 1;
+  const beside = buttons.filter(
+    button => !button.onlyForModes || button.onlyForModes.includes(mode.abbreviation),
+  );
   const { width } = useWindowDimensions();
-  const room = width - EDGES - (codes ? ICON : 0);
-  const fits = fitting(beside, room - (codes && hasChoice ? widthOf(name, true) : 0));
+  const room = width - EDGES_WIDTH - (readsCodes ? ICON_BUTTON_WIDTH : 0);
+  const fits = buttonsThatFit(beside, room - (readsCodes && hasChoice ? buttonWidth(name, true) : 0));
   // Where there is little room, the first button goes before the name of the codes: people without a scanner need the
   // list of goods, and the name also stands in the code field.
   const isTight = beside.length > 0 && !fits.length;
   const shown = isTight ? beside.slice(0, 1) : fits;
   const more = beside.slice(shown.length);
-  async function chooseButton() {
+  async function chooseOtherButton() {
     const entries = more.map(({ text, testID }) => ({ key: text, text, testID }));
     const choice = await pickMenuEntry('İşlem Seçiniz', entries);
     const button = more.find(one => one.text === choice?.key);
-    if (button) press(button);
+    if (button) pressButton(button);
   }
   return (
     <View style={styles.bar}>
@@ -225,19 +230,19 @@ export function BarcodeBar({
           style={styles.camera}
           finderWidth={180}
           finderHeight={100}
-          barcodeReceived={({ data }) => entry.current?.take(data)}
+          barcodeReceived={({ data }) => entryRef.current?.takeScanned(data)}
         />
       ) : null}
       <View style={styles.controls}>
         <View style={styles.buttons}>
-          {codes ? (
+          {readsCodes ? (
             <NuvButton
               icon="barcode"
               label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
-              onPress={() => (cameraOpen || !full()) && setCameraOpen(!cameraOpen)}
+              onPress={() => (cameraOpen || !refuseIfFull()) && setCameraOpen(!cameraOpen)}
             />
           ) : null}
-          {codes && hasChoice ? (
+          {readsCodes && hasChoice ? (
             <NuvButton
               text={isTight ? undefined : name}
               iconRight="chevron-down"
@@ -255,51 +260,51 @@ export function BarcodeBar({
               label={button.label}
               testID={button.testID}
               style={styles.named}
-              onPress={() => press(button)}
+              onPress={() => pressButton(button)}
             />
           ))}
           {more.length ? (
             <NuvButton
               icon="ellipsis-vertical"
               label={translate._('Diğer')}
-              onPress={() => void chooseButton()}
+              onPress={() => void chooseOtherButton()}
             />
           ) : null}
         </View>
-        {!codes ? null : mode.kind === 'serial_interval' ? (
-          <RangeEntry ref={entry} queue={queue} makesDigit={mode.makesDigit} />
+        {!readsCodes ? null : mode.codeKind === 'serial_interval' ? (
+          <SerialRangeEntry ref={entryRef} queue={queue} canCreateCheckDigit={mode.canCreateCheckDigit} />
         ) : (
           <CodeEntry
             // What leads to another kind of code comes while somebody types.
-            key={usual.key}
-            ref={entry}
+            key={chosenMode.key}
+            ref={entryRef}
             label={mode.placeholder}
             placeholder={definition?.name || undefined}
             testID={mode.testID}
             maxLength={mode.maxLength}
-            quantity={hasField && p.quantity !== false && (mode.quantity === 'rest' ? 'rest' : true)}
-            ofNumbers={!!mode.turu}
-            counted={mode.quantity || p.leads ? counted : undefined}
+            quantity={hasField && p.hasQuantityField !== false && (mode.quantity === 'rest' ? 'rest' : true)}
+            readsSerialsOrLots={!!mode.turu}
+            lastScanQuantity={mode.quantity || p.nextMode ? lastScanQuantity : undefined}
             onCode={(code, quantity) => {
-              const scan = entryOf(mode, code, quantity, definition?.key);
-              if (scan) queue.add(mode.kind, scan);
+              const scan = createScanEntry(mode, code, quantity, definition?.key);
+              if (scan) queue.add(mode.codeKind, scan);
               return !!scan;
             }}
             style={hasChoice || beside.length ? styles.beside : styles.alone}
           />
         )}
       </View>
-      {p.log ? <ReadLog queue={queue} older={false} /> : null}
-      <OnTheirWay queue={queue} waitsFor={p.waitsFor} isAbove={failures} />
-      {failures ? <FailedCodes queue={queue} onLook={p.onLook} /> : null}
+      {p.showsLog ? <ScanLog queue={queue} showsOlder={false} /> : null}
+      <SendingCodes queue={queue} waitReason={p.waitReason} isAboveFailedCodes={showsFailedCodes} />
+      {showsFailedCodes ? <FailedCodes queue={queue} onCheckServer={p.onCheckServer} /> : null}
     </View>
   );
 }
 
 /** Codes that were still on the device when somebody else closed their record. */
-export function TooLate({ queue }: { queue: ScanQueue<any> }) {
+export function UnsentCodesBar({ queue }: { queue: ScanQueue<any> }) {
   const scans = useObservable(queue.codes);
-  return scans.length ? <BarcodeBar queue={queue} codes={false} /> : null;
+  return scans.length ? <BarcodeBar queue={queue} readsCodes={false} /> : null;
 }
 
 const styles = StyleSheet.create({

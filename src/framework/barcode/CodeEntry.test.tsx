@@ -33,14 +33,14 @@ async function press(keys: string, ms: number) {
   }
 }
 
-const newest = { isCounted: true, type: (many: string) => log.push(`= ${many}`) };
+const newest = { acceptsQuantity: true, typeQuantity: (many: string) => log.push(`= ${many}`) };
 const entry = (props: Partial<ComponentProps<typeof CodeEntry>> = {}) => (
   <DialogHost>
     <CodeEntry
       label="Barkod"
       testID="barkod"
       quantity={false}
-      counted={newest}
+      lastScanQuantity={newest}
       onCode={code => {
         log.push(code);
         return true;
@@ -245,7 +245,7 @@ test.each([
 ])(
   'a lot whose label can’t be scanned is typed by hand, and can be called like a quantity: meant is %s',
   async (meant, expected) => {
-    await screen.rerender(entry({ label: 'Lot Numarası', ofNumbers: true }));
+    await screen.rerender(entry({ label: 'Lot Numarası', readsSerialsOrLots: true }));
     await press('PEY-3\n', SCANNER);
     await press('26364\n', HAND);
     await fireEvent.press(screen.getByRole('button', { name: `26364 ${meant}` }));

@@ -16,21 +16,21 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
-import { refuse } from '@/ui/scanner/read';
-import { useScanner } from '@/ui/scanner/useScanner';
-import { CodeKeys, type Counted, which } from './codeKeys';
+import { showRefusal } from '@/ui/scanner/read';
+import { useCodeField } from '@/ui/scanner/useScanner';
+import { askWhichQuantity, CodeInput, type LastScanQuantity } from './codeKeys';
 
-export interface EntryHandle {
+export interface CodeEntryHandle {
   /** A code that the camera has read. */
-  take: (code: string) => void;
+  takeScanned: (code: string) => void;
   /** Takes what was typed and not entered yet: whoever is done has typed it for this. */
-  finish: () => void;
+  takeTyped: () => void;
   /** The next code is for it. */
   focus?: () => void;
 }
 
 interface Props {
-  ref?: Ref<EntryHandle>;
+  ref?: Ref<CodeEntryHandle>;
   /** Of the code field: what it is called, and what stands in it where that is more exact. */
   label: string;
   placeholder?: string;
@@ -39,11 +39,11 @@ interface Props {
   /** `rest`: it begins empty, which is as much as is left. */
   quantity: boolean | 'rest';
   /** Its codes are serials or lots: whatever a hand types can be one. */
-  ofNumbers?: boolean;
+  readsSerialsOrLots?: boolean;
   /** Codes go on counting with the quantity typed last. */
   keepsQuantity?: boolean;
   /** What digits stand for that a hand types after a scan; none: they are a code. */
-  counted?: Counted;
+  lastScanQuantity?: LastScanQuantity;
   /** False: it was none. */
   onCode: (code: string, quantity: string) => boolean;
   /** In place of the button that takes the typed code. */
@@ -54,13 +54,13 @@ interface Props {
 /** A scanner needs no keyboard on the screen; whoever types opens it. */
 export function KeyboardButton(p: {
   field: RefObject<TextHandle | null>;
-  shown: boolean;
+  isKeyboardOpen: boolean;
   onChange: (shown: boolean) => void;
 }) {
   return (
     <NuvButton
-      icon={p.shown ? 'keyboard' : 'keyboard-off'}
-      label={translate._(p.shown ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
+      icon={p.isKeyboardOpen ? 'keyboard' : 'keyboard-off'}
+      label={translate._(p.isKeyboardOpen ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
       testID="barkod-input-keyboard"
       color={colors.BUTTONLIGHT}
       textColor={colors.BUTTONDARK}
@@ -68,7 +68,7 @@ export function KeyboardButton(p: {
       onPress={() => {
         // The keyboard follows the field's next focus.
         p.field.current?.blur();
-        p.onChange(!p.shown);
+        p.onChange(!p.isKeyboardOpen);
         setTimeout(() => p.field.current?.focus(), 100);
       }}
     />
@@ -80,49 +80,49 @@ export function KeyboardButton(p: {
  * much it looks like a quantity.
  */
 export function CodeEntry({ ref, quantity, ...p }: Props) {
-  const usual = quantity === 'rest' ? '' : '1';
-  const [many, setMany] = useState(usual);
+  const initialQuantity = quantity === 'rest' ? '' : '1';
+  const [shownQuantity, setShownQuantity] = useState(initialQuantity);
   // A scanner types faster than a screen is drawn: what is sent is read from here.
-  const count = useRef(usual);
-  const isWrong = useRef(false);
-  const [isOpen, setIsOpen] = useState(false);
+  const quantityText = useRef(initialQuantity);
+  const isQuantityInvalid = useRef(false);
+  const [isKeyboardOpen, setKeyboardOpen] = useState(false);
   const field = useRef<TextHandle>(null);
 
-  function type(text: string) {
-    count.current = text;
-    setMany(text);
+  function setQuantity(text: string) {
+    quantityText.current = text;
+    setShownQuantity(text);
   }
-  const use = {
-    counted: p.counted,
-    takesMany: !!quantity || !!p.counted,
-    numbers: p.ofNumbers ? translate._(p.label) : undefined,
-    isOpen,
-    give(code: string) {
-      if (isWrong.current) {
-        refuse(code, 'eklenmedi, önce miktarı düzeltin.');
+  const options = {
+    lastScanQuantity: p.lastScanQuantity,
+    acceptsQuantityPrefix: !!quantity || !!p.lastScanQuantity,
+    numberLabel: p.readsSerialsOrLots ? translate._(p.label) : undefined,
+    isKeyboardOpen,
+    takeCode(code: string) {
+      if (isQuantityInvalid.current) {
+        showRefusal(code, 'eklenmedi, önce miktarı düzeltin.');
         return false;
       }
-      const isTaken = p.onCode(code, quantity ? count.current : '');
-      if (isTaken && !p.keepsQuantity) type(usual);
+      const isTaken = p.onCode(code, quantity ? quantityText.current : '');
+      if (isTaken && !p.keepsQuantity) setQuantity(initialQuantity);
       field.current?.focus();
       return true;
     },
   };
-  const [entry] = useState(() => new CodeKeys(use));
+  const [input] = useState(() => new CodeInput(options));
   useLayoutEffect(() => {
-    entry.use = use;
+    input.options = options;
   });
-  const { keys } = entry;
-  const code = useObservable(entry.shown);
-  const take = (text: string) => entry.scanned(text, keys.take());
+  const { keys } = input;
+  const code = useObservable(input.fieldText);
+  const takeScanned = (text: string) => input.onScanned(text, keys.takeText());
   useImperativeHandle(ref, () => ({
-    take,
-    finish: () => keys.end(),
+    takeScanned,
+    takeTyped: () => keys.finishInput(),
     focus: () => field.current?.focus(),
   }));
-  useScanner(field, entry, keys);
+  useCodeField(field, input, keys);
   // What stands there when its page is left was typed for it.
-  useEffect(() => () => keys.end(), [keys]);
+  useEffect(() => () => keys.finishInput(), [keys]);
 
   return (
     <View style={[styles.entry, p.style]}>
@@ -132,15 +132,15 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
           hideLabel
           decimals={decimalsFor('miktar')}
           minDecimals={0}
-          value={many}
+          value={shownQuantity}
           placeholder={quantity === 'rest' ? 'Kalan' : undefined}
-          onChange={text => type(text ?? '')}
+          onChange={text => setQuantity(text ?? '')}
           onProblemChange={reason => {
-            isWrong.current = !!reason;
+            isQuantityInvalid.current = !!reason;
           }}
           onSubmit={() => field.current?.focus()}
-          onCode={take}
-          askIntendedNumber={which}
+          onCode={takeScanned}
+          askIntendedNumber={askWhichQuantity}
           style={styles.quantity}
         />
       ) : null}
@@ -151,7 +151,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         placeholder={p.placeholder ?? p.label}
         upper={false}
         keepFocus
-        showSoftInputOnFocus={isOpen}
+        showSoftInputOnFocus={isKeyboardOpen}
         maxLength={p.maxLength ?? 64}
         value={code}
         keyStream={keys}
@@ -159,14 +159,14 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         style={styles.code}
       />
       <View style={styles.buttons}>
-        <KeyboardButton field={field} shown={isOpen} onChange={setIsOpen} />
+        <KeyboardButton field={field} isKeyboardOpen={isKeyboardOpen} onChange={setKeyboardOpen} />
         {p.button ?? (
           <NuvButton
             icon="arrow-forward"
             label={translate._('Ekle')}
             testID={`${p.testID}-submit`}
             style={styles.button}
-            onPress={() => keys.end(true)}
+            onPress={() => keys.finishInput(true)}
           />
         )}
       </View>

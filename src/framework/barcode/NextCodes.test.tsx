@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { useState } from 'react';
 import { CodeEntry } from './CodeEntry';
-import { LeadingCodes } from './NextCodes';
+import { CodePageOpener } from './NextCodes';
 
 test('on a device a code that is scanned on another page leads to the page for codes, and goes in there', async () => {
   const taken = jest.fn(() => true);
@@ -10,7 +10,7 @@ test('on a device a code that is scanned on another page leads to the page for c
     return isThere ? (
       <CodeEntry label="Barkod" testID="barkod" quantity onCode={taken} />
     ) : (
-      <LeadingCodes onCode={() => setThere(true)} />
+      <CodePageOpener openCodePage={() => setThere(true)} />
     );
   }
   await render(<Pages />);

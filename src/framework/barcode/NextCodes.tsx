@@ -1,13 +1,19 @@
 import { type Ref, useContext, useEffect, useEffectEvent, useRef } from 'react';
 import { Keyboard, Platform, StyleSheet, TextInput, View } from 'react-native';
 import { navigation, ScreenIdContext } from '@/core/navigation';
-import { leadCode, leadCodes } from '@/ui/scanner/hearing';
-import { CodeEntry, type EntryHandle } from './CodeEntry';
+import { openCodePageWith, registerCodePage } from '@/ui/scanner/hearing';
+import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
 
 /** Takes codes while a page asks about the one before: they are for whoever has opened it, and wait there for their turn. */
-export function NextCodes({ onCode, ref }: { onCode?: (code: string) => void; ref?: Ref<EntryHandle> }) {
+export function HiddenCodeEntry({
+  onCode,
+  ref,
+}: {
+  onCode?: (code: string) => void;
+  ref?: Ref<CodeEntryHandle>;
+}) {
   return onCode ? (
-    <View style={behind}>
+    <View style={outOfSight}>
       <CodeEntry
         ref={ref}
         label="Barkod"
@@ -23,11 +29,11 @@ export function NextCodes({ onCode, ref }: { onCode?: (code: string) => void; re
 }
 
 /** On a page without a field for codes: the first one leads to the page that has it, and goes in there. */
-export function LeadingCodes({ onCode }: { onCode: () => void }) {
+export function CodePageOpener({ openCodePage }: { openCodePage: () => void }) {
   const screen = useContext(ScreenIdContext);
-  const show = useEffectEvent(onCode);
-  useEffect(() => leadCodes(screen, () => show()), [screen]);
-  const field = useRef<EntryHandle>(null);
+  const show = useEffectEvent(openCodePage);
+  useEffect(() => registerCodePage(screen, () => show()), [screen]);
+  const field = useRef<CodeEntryHandle>(null);
   useEffect(() => {
     // Who has closed the keyboard has typed what he wanted to. An iPad also hides it from those who type on a real one.
     const typed = Keyboard.addListener('keyboardDidHide', () => {
@@ -37,10 +43,12 @@ export function LeadingCodes({ onCode }: { onCode: () => void }) {
     return () => typed.remove();
   }, [screen]);
   // A browser hears the keys wherever they go, and leaves the focus where somebody types. A device gives them to a field only.
-  return Platform.OS === 'web' ? null : <NextCodes ref={field} onCode={code => leadCode(screen, code)} />;
+  return Platform.OS === 'web' ? null : (
+    <HiddenCodeEntry ref={field} onCode={code => openCodePageWith(screen, code)} />
+  );
 }
 
 /** Out of sight it keeps the focus, so that what is scanned still gets there. */
-export const { behind } = StyleSheet.create({
-  behind: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
+export const { outOfSight } = StyleSheet.create({
+  outOfSight: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
 });

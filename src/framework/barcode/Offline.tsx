@@ -6,13 +6,19 @@ import { type Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 
 /** Says, while nothing can be sent, what becomes of codes that are read all the same. */
-export function Offline({ offline, text }: { offline: Observable<boolean>; text: string }) {
+export function OfflineNotice({
+  isOffline,
+  consequence,
+}: {
+  isOffline: Observable<boolean>;
+  consequence: string;
+}) {
   const isLoggedOut = useObservable(connection, ({ missingCredential }) => !!missingCredential);
-  if (!useObservable(offline)) return null;
+  if (!useObservable(isOffline)) return null;
   const why = translate._(isLoggedOut ? 'Oturum kapandı.' : 'Bağlantı yok.');
   return (
     <Text role="alert" style={styles.notice}>
-      {`${why} ${translate._(text)}`}
+      {`${why} ${translate._(consequence)}`}
     </Text>
   );
 }

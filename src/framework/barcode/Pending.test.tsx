@@ -14,8 +14,8 @@ test('two taps on one failed code take away this one, and not the next, which mo
   const remove = (no: string) => fireEvent.press(screen.getByRole('button', { name: `${no}: Kaldır` }));
   await remove('778');
   await remove('777');
-  expect(queue.failed).toMatchObject([{ entry: { no: '777' } }]);
+  expect(queue.failedCodes).toMatchObject([{ entry: { no: '777' } }]);
   await act(() => jest.advanceTimersByTimeAsync(300));
   await remove('777');
-  expect(queue.failed).toEqual([]);
+  expect(queue.failedCodes).toEqual([]);
 });

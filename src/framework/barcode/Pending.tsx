@@ -6,9 +6,9 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
-import { codeOf, type QueuedCode, type ScanQueue, textOf } from './queue';
+import { codeTextOf, describeCode, type QueuedCode, type ScanQueue } from './queue';
 
-function whyOf({ asks, reason, leftOut, unsent }: QueuedCode): string | undefined {
+function failureText({ asks, reason, leftOut, unsent }: QueuedCode): string | undefined {
   if (asks) return 'Bu miktar doğru mu?';
   if (reason) return reason;
   if (leftOut) return 'Siz göndermedikçe eklenmez.';
@@ -16,25 +16,25 @@ function whyOf({ asks, reason, leftOut, unsent }: QueuedCode): string | undefine
 }
 
 /** More than these would push out of view what was read. */
-const shownOn = (height: number) => (height < 700 ? 1 : 2);
+const maxShownFailures = (screenHeight: number) => (screenHeight < 700 ? 1 : 2);
 
-interface OnTheirWayProps {
+interface SendingCodesProps {
   queue: ScanQueue<any>;
   /** Why they wait, where it isn't the server that they wait for. */
-  waitsFor?: string;
+  waitReason?: string;
   /** Codes that have failed are listed between this and what was read. */
-  isAbove?: boolean;
+  isAboveFailedCodes?: boolean;
 }
 
 /** How many codes are on their way. */
-export function OnTheirWay({ queue, waitsFor, isAbove }: OnTheirWayProps) {
+export function SendingCodes({ queue, waitReason, isAboveFailedCodes }: SendingCodesProps) {
   const scans = useObservable(queue.codes);
   const [next, ...waiting] = scans.filter(({ state }) => state === 'waiting' || state === 'sending');
   if (!next) return null;
-  const place = isAbove && queue.failed.length ? waitsFor && styles.still : styles.between;
+  const place = isAboveFailedCodes && queue.failedCodes.length ? waitReason && styles.still : styles.between;
   return (
     <Text style={[styles.waiting, place]}>
-      {waitsFor ? `${translate._(waitsFor)}: ${codeOf(next)}` : translate._('Gönderiliyor')}
+      {waitReason ? `${translate._(waitReason)}: ${codeTextOf(next)}` : translate._('Gönderiliyor')}
       {waiting.length ? `  +${waiting.length}` : ''}
     </Text>
   );
@@ -43,15 +43,15 @@ export function OnTheirWay({ queue, waitsFor, isAbove }: OnTheirWayProps) {
 interface FailedProps {
   queue: ScanQueue<any>;
   /** Finds out whether a code is in that got no answer. */
-  onLook?: (scan: QueuedCode) => void;
+  onCheckServer?: (scan: QueuedCode) => void;
 }
 
 /** What didn't get there: the newest first, the others on demand. */
-export function FailedCodes({ queue, onLook }: FailedProps) {
+export function FailedCodes({ queue, onCheckServer }: FailedProps) {
   const [isOpen, setOpen] = useState(false);
-  const few = shownOn(useWindowDimensions().height);
+  const few = maxShownFailures(useWindowDimensions().height);
   useObservable(queue.codes);
-  const failed = queue.failed.toReversed();
+  const failed = queue.failedCodes.toReversed();
   const listed = isOpen ? failed : failed.slice(0, few);
   // When a code leaves the list, the next one is shown in its place.
   const isFirstMoment = useIsJustOpened(listed.map(scan => scan.id).join());
@@ -68,7 +68,7 @@ export function FailedCodes({ queue, onLook }: FailedProps) {
               onPress={() => setOpen(!isOpen)}
             />
           ) : null}
-          {queue.repeatable.length > 1 ? (
+          {queue.retryableCodes.length > 1 ? (
             <NuvButton
               text={translate._('Hepsini tekrar dene')}
               icon="refresh"
@@ -86,42 +86,53 @@ export function FailedCodes({ queue, onLook }: FailedProps) {
         contentContainerStyle={styles.rows}
       >
         {listed.map(scan => (
-          <Failure key={scan.id} text={textOf(scan)} detail={whyOf(scan)}>
-            {scan.partly ? null : scan.unsure && onLook ? (
-              <Act icon="eye-outline" scan={scan} what="Sayıldı mı, bak" onPress={() => onLook(scan)} />
+          <FailedCode key={scan.id} text={describeCode(scan)} detail={failureText(scan)}>
+            {scan.partly ? null : scan.unsure && onCheckServer ? (
+              <CodeButton
+                icon="eye-outline"
+                scan={scan}
+                text="Sayıldı mı, bak"
+                onPress={() => onCheckServer(scan)}
+              />
             ) : (
-              <Act
+              <CodeButton
                 icon={scan.asks ? 'checkmark' : 'refresh'}
                 scan={scan}
-                what={scan.asks ? 'Miktar doğru' : 'Tekrar gönder'}
+                text={scan.asks ? 'Miktar doğru' : 'Tekrar gönder'}
                 onPress={() => queue.retry(scan.id)}
               />
             )}
-            <Act
+            <CodeButton
               icon="close"
               scan={scan}
-              what="Kaldır"
+              text="Kaldır"
               color={colors.ACTIONNEGATIVE}
               onPress={() => queue.remove(scan.id)}
             />
-          </Failure>
+          </FailedCode>
         ))}
       </ScrollView>
     </>
   );
 }
 
-const Act = (p: { icon: string; scan: QueuedCode; what: string; color?: string; onPress: () => void }) => (
+const CodeButton = (p: {
+  icon: string;
+  scan: QueuedCode;
+  text: string;
+  color?: string;
+  onPress: () => void;
+}) => (
   <NuvButton
     icon={p.icon}
-    label={`${codeOf(p.scan)}: ${translate._(p.what)}`}
+    label={`${codeTextOf(p.scan)}: ${translate._(p.text)}`}
     color={p.color}
     style={styles.small}
     onPress={p.onPress}
   />
 );
 
-const Failure = (p: { text: string; detail?: string; children: ReactNode }) => (
+const FailedCode = (p: { text: string; detail?: string; children: ReactNode }) => (
   <View style={[styles.line, styles.failed]} role="alert">
     <View style={styles.texts}>
       {/* A quantity that is asked about stands behind a long name. */}

@@ -4,70 +4,79 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
-import { useFrontFocus, useStrayKeys } from '@/ui/scanner/useScanner';
-import { type EntryHandle, KeyboardButton } from './CodeEntry';
+import { useCodesForOrdinaryField, useFocusInFront } from '@/ui/scanner/useScanner';
+import { type CodeEntryHandle, KeyboardButton } from './CodeEntry';
 import type { ScanQueue } from './queue';
 
-type Entry = { ref: Ref<EntryHandle>; queue: ScanQueue<any> };
+type Entry = { ref: Ref<CodeEntryHandle>; queue: ScanQueue<any> };
 
 type End = 'start' | 'end';
 const NOTHING = { start: '', end: '' };
 
 /** The first and the last of a row of serials. A scanner types one after the other; only the button adds them. */
-export function RangeEntry({ ref, queue, makesDigit }: Entry & { makesDigit?: boolean }) {
+export function SerialRangeEntry({
+  ref,
+  queue,
+  canCreateCheckDigit,
+}: Entry & { canCreateCheckDigit?: boolean }) {
   const [ends, setEnds] = useState(NOTHING);
   const [next, setNext] = useState<End>('start');
-  const [checkDigit, setCheckDigit] = useState(false);
-  const [makeDigit, setMakeDigit] = useState(false);
-  const [keyboard, setKeyboard] = useState(false);
+  const [hasCheckDigit, setHasCheckDigit] = useState(false);
+  const [createsCheckDigit, setCreatesCheckDigit] = useState(false);
+  const [isKeyboardOpen, setKeyboardOpen] = useState(false);
   const startField = useRef<TextHandle>(null);
   const endField = useRef<TextHandle>(null);
   const fieldOf = (end: End) => (end === 'start' ? startField : endField);
   /** A code that was ended by the return key gives way to the next one. */
-  const whole = useRef({ start: false, end: false });
+  const isComplete = useRef({ start: false, end: false });
 
-  function go(to: End) {
+  function focusEnd(to: End) {
     setNext(to);
     fieldOf(to).current?.focus();
   }
-  function type(end: End, text: string) {
-    const before = whole.current[end] ? ends[end] : '';
-    whole.current[end] = false;
+  function changeText(end: End, text: string) {
+    const before = isComplete.current[end] ? ends[end] : '';
+    isComplete.current[end] = false;
     setEnds(now => ({ ...now, [end]: text.startsWith(before) ? text.slice(before.length) : text }));
   }
-  function take(code: string) {
+  function takeScanned(code: string) {
     setEnds(({ start, end }) => (start.trim() ? { start, end: code } : { start: code, end }));
-    go('end');
+    focusEnd('end');
   }
   useImperativeHandle(ref, () => ({
-    take,
-    finish: () => start && end && add(),
+    takeScanned,
+    takeTyped: () => start && end && addRange(),
     focus: () => fieldOf(next).current?.focus(),
   }));
-  useStrayKeys(fieldOf(next), useFrontFocus(fieldOf(next)), take);
+  useCodesForOrdinaryField(fieldOf(next), useFocusInFront(fieldOf(next)), takeScanned);
 
   const [start, end] = [ends.start.trim(), ends.end.trim()];
-  function add() {
-    queue.add('serial_interval', { start, end, check_digit: checkDigit, sonhaneolustur: makeDigit });
+  function addRange() {
+    queue.add('serial_interval', {
+      start,
+      end,
+      check_digit: hasCheckDigit,
+      sonhaneolustur: createsCheckDigit,
+    });
     setEnds(NOTHING);
-    whole.current = { start: false, end: false };
-    go('start');
+    isComplete.current = { start: false, end: false };
+    focusEnd('start');
   }
 
-  const field = (at: End, label: string, maxLength: number) => (
+  const renderField = (at: End, label: string, maxLength: number) => (
     <NuvTextInput
       ref={fieldOf(at)}
       label={label}
       upper={false}
       maxLength={maxLength}
       keepFocus
-      showSoftInputOnFocus={keyboard}
+      showSoftInputOnFocus={isKeyboardOpen}
       value={ends[at]}
-      onChange={text => type(at, text ?? '')}
+      onChange={text => changeText(at, text ?? '')}
       onSubmit={() => {
         if (!ends[at].trim()) return;
-        whole.current[at] = true;
-        go('end');
+        isComplete.current[at] = true;
+        focusEnd('end');
       }}
       style={styles.code}
     />
@@ -75,15 +84,19 @@ export function RangeEntry({ ref, queue, makesDigit }: Entry & { makesDigit?: bo
   return (
     <View style={styles.beside}>
       <View style={styles.range}>
-        {field('start', 'Seri Aralık İlk', 256)}
-        {field('end', 'Seri Aralık Son', 64)}
-        <KeyboardButton field={fieldOf(next)} shown={keyboard} onChange={setKeyboard} />
+        {renderField('start', 'Seri Aralık İlk', 256)}
+        {renderField('end', 'Seri Aralık Son', 64)}
+        <KeyboardButton field={fieldOf(next)} isKeyboardOpen={isKeyboardOpen} onChange={setKeyboardOpen} />
       </View>
-      <NuvSwitch label="Kontrol Numarası Var" value={checkDigit} onChange={setCheckDigit} />
-      {makesDigit ? (
-        <NuvSwitch label="Son Kontrol Hanesini Oluştur" value={makeDigit} onChange={setMakeDigit} />
+      <NuvSwitch label="Kontrol Numarası Var" value={hasCheckDigit} onChange={setHasCheckDigit} />
+      {canCreateCheckDigit ? (
+        <NuvSwitch
+          label="Son Kontrol Hanesini Oluştur"
+          value={createsCheckDigit}
+          onChange={setCreatesCheckDigit}
+        />
       ) : null}
-      <NuvButton text={translate._('Ekle')} disabled={!start || !end} onPress={add} />
+      <NuvButton text={translate._('Ekle')} disabled={!start || !end} onPress={addRange} />
     </View>
   );
 }

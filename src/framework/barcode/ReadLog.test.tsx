@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { ScanQueue } from './queue';
-import { ReadLog } from './ReadLog';
+import { ScanLog } from './ReadLog';
 
 jest.useFakeTimers();
 const wait = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
@@ -19,7 +19,7 @@ async function draw(keys = false) {
   const scan = (no: string) => act(async () => void queue.add('multi_barcode', { no, miktar: '1' }));
   await render(
     <>
-      <ReadLog queue={queue} keys={keys} />
+      <ScanLog queue={queue} hasKeyPad={keys} />
       <DialogHost />
     </>,
   );
@@ -47,7 +47,7 @@ test('a quantity that is corrected while an earlier correction gets in is compar
   await scan('Çay');
   await wait(2000);
   await fireEvent.press(screen.getByRole('button', { name: '1' }));
-  await act(async () => void queue.correct(queue.last!, '5'));
+  await act(async () => void queue.correctQuantity(queue.lastScan!, '5'));
   await wait(2000);
   await press('6');
   await fireEvent.press(screen.getByText('Tamam'));
@@ -77,7 +77,7 @@ test('the same piece read once more changes the sum, and a 0 on the keys takes i
   });
   expect(screen.queryByText(/Art arda/)).toBeNull();
   await act(async () => void queue.writeLog({ ...paper, amount: '2', unit: 'Adet' }));
-  await act(async () => queue.remark('Kağıt', 'bakın'));
+  await act(async () => queue.addRemark('Kağıt', 'bakın'));
   expect(screen.getByText('Art arda: 3')).toBeTruthy();
   await press('0');
   await fireEvent.press(screen.getByText('Düzelt'));

@@ -11,85 +11,91 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { applyTyping, findNumberProblem, formatForKeypad } from '@/ui/fields/numberTyping';
-import { areMeant } from './areMeant';
+import { confirmLargeQuantities } from './areMeant';
 import type { ScanLogEntry, ScanQueue } from './queue';
 
 interface Props {
   queue: ScanQueue<any>;
   /** Keys stand beside the newest one, where the screen has room for them. */
-  keys?: boolean;
+  hasKeyPad?: boolean;
   /** false: only the newest one, and remarks. */
-  older?: boolean;
+  showsOlder?: boolean;
   /** Drawn under what was read, where the keys leave room. */
-  beside?: ReactNode;
+  belowText?: ReactNode;
   /** Drawn right after the newest read, where it can be reached however many older ones follow. */
-  between?: ReactNode;
+  afterNewest?: ReactNode;
 }
 
-const much = ({ amount, unit }: ScanLogEntry) => [formatNumber(amount), unit].filter(Boolean).join(' ');
+const formatQuantity = ({ amount, unit }: ScanLogEntry) =>
+  [formatNumber(amount), unit].filter(Boolean).join(' ');
 
 const canCorrect = ({ amount, of }: ScanLogEntry) => amount !== undefined && of !== undefined;
 
-const labelOf = ({ name, detail, unit }: ScanLogEntry) => [name, detail, unit].join();
+const comparableText = ({ name, detail, unit }: ScanLogEntry) => [name, detail, unit].join();
 
 /** How much of the newest was read in a row: whoever reads each piece sees that the last one is in, too. */
-function inRow([last, ...before]: readonly ScanLogEntry[]): string | undefined {
+function totalOfRepeatedScans([last, ...before]: readonly ScanLogEntry[]): string | undefined {
   const codes = before.filter(read => !read.isRemark);
-  const other = codes.findIndex(read => labelOf(read) !== labelOf(last!));
+  const other = codes.findIndex(read => comparableText(read) !== comparableText(last!));
   const same = other < 0 ? codes : codes.slice(0, other);
   return same.length ? sumField([last!, ...same], 'amount').toFixed() : undefined;
 }
 
 /** How many reads are listed; older ones can be seen among the record's lines. */
-const SHOWN = 50;
+const MAX_SHOWN = 50;
 
 /** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
-export function ReadLog({ queue, keys, older = true, beside, between }: Props) {
+export function ScanLog({ queue, hasKeyPad, showsOlder = true, belowText, afterNewest }: Props) {
   const reads = useObservable(queue.log);
   useObservable(queue.codes);
-  useObservable(queue.typed);
-  const { last } = queue;
-  if (!last) return between;
-  const before = reads.filter(({ id }) => id !== last.id);
+  useObservable(queue.typedQuantity);
+  const { lastScan } = queue;
+  if (!lastScan) return afterNewest;
+  const before = reads.filter(({ id }) => id !== lastScan.id);
 
-  async function askFor(read: ScanLogEntry) {
-    const amount = await askForNumberOnKeypad({
-      title: read.name,
-      text: read.unit,
-      value: read.amount,
+  async function askAndCorrectQuantity(entry: ScanLogEntry) {
+    const quantity = await askForNumberOnKeypad({
+      title: entry.name,
+      text: entry.unit,
+      value: entry.amount,
       decimals: decimalsFor('miktar'),
     });
-    if (amount === undefined || !(await areMeant([{ no: read.name, miktar: amount }]))) return;
-    queue.correct(read, amount);
+    if (quantity === undefined || !(await confirmLargeQuantities([{ no: entry.name, miktar: quantity }])))
+      return;
+    queue.correctQuantity(entry, quantity);
   }
 
   return (
     <>
-      <Newest
+      <NewestScan
         queue={queue}
-        read={last}
-        keys={keys && canCorrect(last)}
-        isLine={!older}
-        inRow={older && last.amount !== undefined ? inRow([last, ...before]) : undefined}
-        onPress={canCorrect(last) ? () => void askFor(last) : undefined}
-        beside={beside}
+        entry={lastScan}
+        hasKeyPad={hasKeyPad && canCorrect(lastScan)}
+        isCompact={!showsOlder}
+        repeatedTotal={
+          showsOlder && lastScan.amount !== undefined
+            ? totalOfRepeatedScans([lastScan, ...before])
+            : undefined
+        }
+        onPress={canCorrect(lastScan) ? () => void askAndCorrectQuantity(lastScan) : undefined}
+        belowText={belowText}
       />
-      {between}
+      {afterNewest}
       {before
-        .filter(read => older || read.isRemark)
-        .slice(0, SHOWN)
+        .filter(read => showsOlder || read.isRemark)
+        .slice(0, MAX_SHOWN)
         .map(read => (
           <Pressable
             key={read.id}
             role={canCorrect(read) ? 'button' : undefined}
             disabled={!canCorrect(read)}
-            onPress={() => void askFor(read)}
+            onPress={() => void askAndCorrectQuantity(read)}
             style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
           >
             <Text style={[styles.text, read.isRemark && styles.remark]}>
               {[read.name, read.detail].filter(Boolean).join(' · ')}
             </Text>
-            <Text style={[styles.text, styles.much]}>{much(read)}</Text>
+            <Text style={[styles.text, styles.much]}>{formatQuantity(read)}</Text>
           </Pressable>
         ))}
     </>
@@ -98,41 +104,41 @@ export function ReadLog({ queue, keys, older = true, beside, between }: Props) {
 
 interface NewestProps {
   queue: ScanQueue<any>;
-  read: ScanLogEntry;
-  keys?: boolean;
+  entry: ScanLogEntry;
+  hasKeyPad?: boolean;
   /** All of it in one line, where there is little room. */
-  isLine?: boolean;
+  isCompact?: boolean;
   /** With those before it, where they are the same. */
-  inRow?: string;
+  repeatedTotal?: string;
   onPress?: () => void;
-  beside?: ReactNode;
+  belowText?: ReactNode;
 }
 
-function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestProps) {
-  const typed = useObservable(queue.typed);
+function NewestScan({ queue, entry, hasKeyPad, isCompact, repeatedTotal, onPress, belowText }: NewestProps) {
+  const typed = useObservable(queue.typedQuantity);
   // With what was typed its button goes, and what stands below moves under the finger.
   const isFirstMoment = useIsJustOpened(!!typed);
   const mark = decimalMark();
   const text = typed?.text.replace('.', mark) ?? '';
   const [wrong, setWrong] = useState<string>();
   // If all digits are deleted, nothing was typed. A 0 does count: the code was read once too often.
-  const type = (next: string) => {
+  const typeQuantity = (next: string) => {
     const rules = { decimals: decimalsFor('miktar'), decimalMark: mark };
     const now = next && formatForKeypad(applyTyping({ text, typedText: text }, next, rules).text);
     const why = findNumberProblem(now, rules);
     setWrong(why);
-    if (!why) queue.type(now.replace(mark, '.'));
+    if (!why) queue.typeQuantity(now.replace(mark, '.'));
   };
-  const amount = text || formatNumber(read.amount);
+  const amount = text || formatNumber(entry.amount);
   return (
     <View style={styles.newest}>
       <View style={styles.fill}>
-        <View role="status" style={[styles.said, isLine && styles.oneLine]}>
-          <View style={isLine && styles.fill}>
-            <Text numberOfLines={isLine ? 2 : undefined} style={styles.name}>
-              {read.name}
+        <View role="status" style={[styles.said, isCompact && styles.oneLine]}>
+          <View style={isCompact && styles.fill}>
+            <Text numberOfLines={isCompact ? 2 : undefined} style={styles.name}>
+              {entry.name}
             </Text>
-            {read.detail ? <Text style={styles.text}>{read.detail}</Text> : null}
+            {entry.detail ? <Text style={styles.text}>{entry.detail}</Text> : null}
           </View>
           {amount ? (
             <Pressable
@@ -141,10 +147,10 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
               onPress={onPress}
               style={({ pressed }) => [styles.line, pressed && styles.pressed]}
             >
-              <Text style={[styles.amount, isLine && styles.lower, read.isComing && styles.coming]}>
+              <Text style={[styles.amount, isCompact && styles.lower, entry.isComing && styles.coming]}>
                 {amount}
               </Text>
-              <Text style={styles.unit}>{read.unit}</Text>
+              <Text style={styles.unit}>{entry.unit}</Text>
             </Pressable>
           ) : null}
           {wrong ? (
@@ -152,23 +158,23 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
               {translate._(wrong)}
             </Text>
           ) : null}
-          {inRow && !typed ? (
-            <Text style={styles.inRow}>{`${translate._('Art arda:')} ${formatNumber(inRow)}`}</Text>
+          {repeatedTotal && !typed ? (
+            <Text style={styles.inRow}>{`${translate._('Art arda:')} ${formatNumber(repeatedTotal)}`}</Text>
           ) : null}
           {typed ? (
             <NuvButton
               text={translate._('Düzelt')}
               icon="checkmark"
               color={colors.ACTIONPOSITIVE}
-              onPress={() => queue.finish()}
+              onPress={() => queue.finishTyping()}
             />
           ) : null}
         </View>
-        <View pointerEvents={isFirstMoment ? 'none' : 'auto'}>{beside}</View>
+        <View pointerEvents={isFirstMoment ? 'none' : 'auto'}>{belowText}</View>
       </View>
-      {keys ? (
+      {hasKeyPad ? (
         <View style={styles.keys}>
-          <KeyPad text={text} onChange={type} />
+          <KeyPad text={text} onChange={typeQuantity} />
         </View>
       ) : null}
     </View>

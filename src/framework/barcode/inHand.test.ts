@@ -1,4 +1,4 @@
-import { inHand, TYPED } from './inHand';
+import { createQueuedQuantity, QUANTITY_KIND } from './inHand';
 import { ScanQueue } from './queue';
 
 /** Goods that are in hand once their code has been read; "?" is none. `book` puts them where they belong. */
@@ -7,16 +7,16 @@ function hand() {
   let answer = () => {};
   let booking: Promise<void> | undefined;
   const queue: ScanQueue = new ScanQueue(async (kind, [entry]) => {
-    if (kind === TYPED) {
+    if (kind === QUANTITY_KIND) {
       await booking;
-      return counted.take(entry!);
+      return counted.applyQueuedQuantity(entry!);
     }
     await new Promise<void>(done => (answer = done));
     if (entry!.no === '?') return 'Barkod bulunamadı';
     all.unshift({ no: entry!.no!, many: '1' });
     return true;
   });
-  const counted = inHand(
+  const counted = createQueuedQuantity(
     queue,
     () => all.length > 0,
     many => {
@@ -44,11 +44,11 @@ function hand() {
 test('digits wait for the goods behind whose scan they were typed', async () => {
   const { all, counted, scan, come } = hand();
   scan('a');
-  for (const many of ['1', '12']) counted.type(many);
+  for (const many of ['1', '12']) counted.typeQuantity(many);
   scan('b');
   await come();
   await come();
-  counted.type('5');
+  counted.typeQuantity('5');
   expect(all).toEqual([{ no: 'b', many: '5' }, { no: 'a', many: '12' }]); // biome-ignore format: a pair
 });
 
@@ -57,9 +57,12 @@ test('digits behind a code that nobody knows change no other goods, and are refu
   scan('a');
   await come();
   scan('?');
-  for (const many of ['2', '24']) counted.type(many);
+  for (const many of ['2', '24']) counted.typeQuantity(many);
   await come();
-  expect([all, queue.failed.map(({ entry }) => entry.no)]).toEqual([[{ no: 'a', many: '1' }], ['?', '24']]);
+  expect([all, queue.failedCodes.map(({ entry }) => entry.no)]).toEqual([
+    [{ no: 'a', many: '1' }],
+    ['?', '24'],
+  ]);
 });
 
 test('digits that turn out to be a code when nothing is in hand any more hold up nothing', async () => {
@@ -67,8 +70,8 @@ test('digits that turn out to be a code when nothing is in hand any more hold up
   scan('a');
   await come();
   book();
-  counted.type('');
-  expect([counted.isCounted, queue.codes.get()]).toEqual([false, []]);
+  counted.typeQuantity('');
+  expect([counted.acceptsQuantity, queue.codes.get()]).toEqual([false, []]);
 });
 
 test('digits that come too late, while their goods are being booked, are refused once, and not one by one', async () => {
@@ -78,10 +81,10 @@ test('digits that come too late, while their goods are being booked, are refused
   let end = () => {};
   book(new Promise(done => (end = done)));
   for (const many of ['2', '24', '240']) {
-    counted.type(many);
+    counted.typeQuantity(many);
     await turn();
   }
   end();
   await turn();
-  expect(queue.failed.map(({ entry }) => entry.no)).toEqual(['240']);
+  expect(queue.failedCodes.map(({ entry }) => entry.no)).toEqual(['240']);
 });

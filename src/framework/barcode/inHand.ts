@@ -1,48 +1,49 @@
 import { translate } from '@/core/translate';
-import { type Counted, goodsCalled } from './codeKeys';
+import { fetchProductText, type LastScanQuantity } from './codeKeys';
 import type { ScanEntry, ScanQueue } from './queue';
 
 /** A code of this kind is a quantity that was typed behind the one before it. */
-export const TYPED = 'miktar';
+export const QUANTITY_KIND = 'miktar';
 
-const NO_GOODS = 'Ürünü okunamadı, miktarı yazılmadı.';
+const NO_PRODUCT = 'Ürünü okunamadı, miktarı yazılmadı.';
 
 /**
  * Goods that are in hand for a moment before they are counted or booked. What a hand types behind their scan is how many there are;
  * on a slow line it waits for them, as the next code does.
  */
-export function inHand(
+export function createQueuedQuantity(
   queue: ScanQueue<any>,
-  isThere: () => boolean,
+  hasProduct: () => boolean,
   /** Answers why there can't be so many. `quantity`: "" where it was the beginning of a code. */
-  count: (quantity: string) => true | string,
-  called = goodsCalled,
+  setQuantity: (quantity: string) => true | string,
+  describeShortCode = fetchProductText,
   /** So many stand there, and count again if what is typed belongs to a code. */
-  quantity = (): string | undefined => undefined,
-): Counted & { take: (entry: ScanEntry) => true | string } {
+  currentQuantity = (): string | undefined => undefined,
+): LastScanQuantity & { applyQueuedQuantity: (entry: ScanEntry) => true | string } {
   const isWaiting = () => queue.codes.get().some(({ state }) => state !== 'failed');
-  const isThereNow = () => isThere() && !queue.isLost();
+  const hasReadProduct = () => hasProduct() && !queue.hasFailed();
   /** The quantity that waits, and the code that it was typed behind. */
-  let typed = { id: Number.NaN, behind: 0 };
+  let queuedQuantity = { id: Number.NaN, behind: 0 };
   return {
-    get isCounted() {
-      return isWaiting() || isThereNow();
+    get acceptsQuantity() {
+      return isWaiting() || hasReadProduct();
     },
     get quantity() {
-      return isWaiting() ? undefined : quantity();
+      return isWaiting() ? undefined : currentQuantity();
     },
-    type(quantity) {
-      if (!isWaiting() && (isThereNow() ? count(quantity) === true : !quantity)) return;
+    typeQuantity(quantity) {
+      if (!isWaiting() && (hasReadProduct() ? setQuantity(quantity) === true : !quantity)) return;
       // The next digit takes the place of those before it.
-      const isMore = typed.id === queue.newest;
-      if (isMore && queue.retype(typed.id, quantity)) return;
-      const { behind } = isMore ? typed : { behind: queue.newest };
-      if (isMore) queue.remove(typed.id);
-      queue.add(TYPED, { no: quantity, behind });
-      typed = { id: queue.newest, behind };
+      const continuesTyping = queuedQuantity.id === queue.lastScanId;
+      if (continuesTyping && queue.replaceCode(queuedQuantity.id, quantity)) return;
+      const { behind } = continuesTyping ? queuedQuantity : { behind: queue.lastScanId };
+      if (continuesTyping) queue.remove(queuedQuantity.id);
+      queue.add(QUANTITY_KIND, { no: quantity, behind });
+      queuedQuantity = { id: queue.lastScanId, behind };
     },
     /** Its turn has come. */
-    take: ({ no = '', behind }) => (isThere() && !queue.isLost(behind) ? count(no) : translate._(NO_GOODS)),
-    called,
+    applyQueuedQuantity: ({ no = '', behind }) =>
+      hasProduct() && !queue.hasFailed(behind) ? setQuantity(no) : translate._(NO_PRODUCT),
+    describeShortCode,
   };
 }

@@ -2,14 +2,14 @@ import { looksLikeQuantity, parseNumber } from '@/core/numbers';
 import type { ScanEntry } from './queue';
 
 /** One way to read codes. A screen can bring modes of its own. */
-export interface Mode {
+export interface ScanMode {
   /** What the menu hands back. */
   key: string;
   label: string;
   /** Names the mode for the buttons that stand beside it. */
-  code: string;
+  abbreviation: string;
   /** What the queue's owner is told with the code. */
-  kind: string;
+  codeKind: string;
   /** Of the code field and its test ids. */
   placeholder: string;
   testID: string;
@@ -20,69 +20,74 @@ export interface Mode {
    */
   quantity?: true | 'rest' | 'typed' | 'said';
   /** So many are meant where no number is said; one if not given. */
-  usual?: string;
+  defaultQuantity?: string;
   /** Serial or lot. */
   turu?: 'S' | 'L';
   /** Of a range: whoever takes it can work out the check digits of its numbers. */
-  makesDigit?: boolean;
+  canCreateCheckDigit?: boolean;
   /** Goes along with each code, for a form that reads several kinds. */
-  more?: Record<string, unknown>;
+  entryFields?: Record<string, unknown>;
 }
 
-const mode = (
+const createMode = (
   key: string,
   label: string,
-  code: string,
-  kind: string,
+  abbreviation: string,
+  codeKind: string,
   placeholder: string,
   testID: string,
-  more: Partial<Mode> = {},
-): Mode => ({ key, label, code, kind, placeholder, testID, maxLength: 256, ...more });
+  options: Partial<ScanMode> = {},
+): ScanMode => ({ key, label, abbreviation, codeKind, placeholder, testID, maxLength: 256, ...options });
 
-export const BARCODE = mode('123B', 'Barkod', 'B', 'multi_barcode', 'Barkod', 'barkod', {
+export const BARCODE_MODE = createMode('123B', 'Barkod', 'B', 'multi_barcode', 'Barkod', 'barkod', {
   maxLength: 64,
   quantity: true,
-  more: { kareBarkod: '' },
+  entryFields: { kareBarkod: '' },
 });
 
-export const MODES: readonly Mode[] = [
-  BARCODE,
-  mode('123S', 'Seri', 'S', 'multi_serial', 'Seri Numarası', 'seri', { turu: 'S' }),
-  mode('123L', 'Lot', 'L', 'multi_serial', 'Lot Numarası', 'lot', {
+export const DEFAULT_MODES: readonly ScanMode[] = [
+  BARCODE_MODE,
+  createMode('123S', 'Seri', 'S', 'multi_serial', 'Seri Numarası', 'seri', { turu: 'S' }),
+  createMode('123L', 'Lot', 'L', 'multi_serial', 'Lot Numarası', 'lot', {
     maxLength: 64,
     quantity: 'rest',
     turu: 'L',
   }),
-  mode('123SA', 'Seri Aralık', 'SA', 'serial_interval', 'Seri Aralık İlk', 'seri-aralik', {
-    makesDigit: true,
+  createMode('123SA', 'Seri Aralık', 'SA', 'serial_interval', 'Seri Aralık İlk', 'seri-aralik', {
+    canCreateCheckDigit: true,
   }),
-  mode('123KAB', 'TBS Kare Barkod', 'KA.B', 'tbs_barcode_t', 'Karebarkod Numarası', 'karebarkodText'),
-  mode('123KOB', 'TBS Koli Barkod', 'KO.B', 'tbs_barcode_x', 'Koli Kodu', 'koliText'),
-  mode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),
+  createMode('123KAB', 'TBS Kare Barkod', 'KA.B', 'tbs_barcode_t', 'Karebarkod Numarası', 'karebarkodText'),
+  createMode('123KOB', 'TBS Koli Barkod', 'KO.B', 'tbs_barcode_x', 'Koli Kodu', 'koliText'),
+  createMode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),
 ];
 
 /** "3 8690123456789" is three of that code. What is longer than a quantity belongs to the code. */
-export function readCode(text: string): { no: string; miktar?: string } {
-  const [, many = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
-  return no && looksLikeQuantity(many.replace('-', ''))
-    ? { no, miktar: parseNumber(many) }
+export function parseQuantityAndCode(text: string): { no: string; miktar?: string } {
+  const [, quantity = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
+  return no && looksLikeQuantity(quantity.replace('-', ''))
+    ? { no, miktar: parseNumber(quantity) }
     : { no: text.trim() };
 }
 
 /** A code as its owner wants it; nothing for one that is empty or only blanks. */
-export function entryOf(mode: Mode, text: string, quantity: string, definition = ''): ScanEntry | undefined {
+export function createScanEntry(
+  mode: ScanMode,
+  text: string,
+  quantity: string,
+  definitionKey = '',
+): ScanEntry | undefined {
   // A definition of the company's own says what each part of the code is.
-  const { no, miktar } = mode.quantity && !definition ? readCode(text) : { no: text.trim() };
+  const { no, miktar } = mode.quantity && !definitionKey ? parseQuantityAndCode(text) : { no: text.trim() };
   if (!no) return undefined;
-  const isOne = mode.quantity !== 'said' && mode.quantity !== 'rest';
-  const typed =
+  const countsAsOne = mode.quantity !== 'said' && mode.quantity !== 'rest';
+  const quantityWithoutPrefix =
     (mode.quantity && mode.quantity !== 'said' && quantity.trim()) ||
-    (isOne ? (mode.usual ?? '1') : undefined);
+    (countsAsOne ? (mode.defaultQuantity ?? '1') : undefined);
   return {
-    ...mode.more,
+    ...mode.entryFields,
     no,
-    miktar: miktar ?? typed,
+    miktar: miktar ?? quantityWithoutPrefix,
     ...(mode.turu && { turu: mode.turu }),
-    ...(definition && { kareBarkod: definition }),
+    ...(definitionKey && { kareBarkod: definitionKey }),
   };
 }

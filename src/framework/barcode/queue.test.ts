@@ -1,7 +1,7 @@
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
-import { entryOf, MODES } from './modes';
+import { createScanEntry, DEFAULT_MODES } from './modes';
 import { ScanQueue } from './queue';
 
 jest.useFakeTimers();
@@ -39,13 +39,13 @@ test('a failed code stays with its quantity while the others go on, and can be s
   });
   for (const no of ['a', 'b', 'c', 'd']) queue.add('multi_barcode', { no, miktar: '3' });
   await queue.waitUntilSent();
-  expect(queue.failed).toMatchObject([
+  expect(queue.failedCodes).toMatchObject([
     { entry: { no: 'b', miktar: '3' }, reason: 'Kod bulunamadı.' },
     { entry: { no: 'c', miktar: '3' } },
   ]);
   known = true;
-  queue.retry(queue.failed[0]!.id);
-  queue.remove(queue.failed.at(-1)!.id);
+  queue.retry(queue.failedCodes[0]!.id);
+  queue.remove(queue.failedCodes.at(-1)!.id);
   await queue.waitUntilSent();
   expect(queue.codes.get()).toEqual([]);
   expect(sent).toEqual(['a', 'b', 'c', 'd', 'b']);
@@ -54,10 +54,10 @@ test('a failed code stays with its quantity while the others go on, and can be s
 test('what was refused as a barcode or a serial is made good by the same code read as a lot, one by one', async () => {
   const queue = new ScanQueue(async (_kind, [entry]) => entry!.turu === 'L');
   const read = async (key: string, text: string) => {
-    const mode = MODES.find(one => one.key === key)!;
-    queue.add(mode.kind, entryOf(mode, text, '')!);
+    const mode = DEFAULT_MODES.find(one => one.key === key)!;
+    queue.add(mode.codeKind, createScanEntry(mode, text, '')!);
     await queue.waitUntilSent();
-    return queue.failed.map(({ entry }) => entry.no);
+    return queue.failedCodes.map(({ entry }) => entry.no);
   };
   await read('123B', '10 PEY-3');
   await read('123S', '10 PEY-3');
@@ -82,9 +82,9 @@ test('all that failed goes out again at once, but for what only a person can dec
   queue.retryAll();
   await queue.waitUntilSent();
   expect(sent).toEqual(['3 a', '3 b', '3 c', '3 a', '3 c']);
-  expect(queue.failed).toMatchObject([{ asks: true }, { unsure: true }]);
+  expect(queue.failedCodes).toMatchObject([{ asks: true }, { unsure: true }]);
   // Said to be right, it is usual from now on.
-  queue.retry(queue.failed[0]!.id);
+  queue.retry(queue.failedCodes[0]!.id);
   queue.add('multi_barcode', { no: 'd', miktar: '200000' });
   await queue.waitUntilSent();
   expect(sent.slice(-2)).toEqual(['240115 240116', '200000 d']);
@@ -118,7 +118,7 @@ test.each<[when: string, isBack: (queue: ScanQueue) => unknown]>([
   });
   for (const no of ['a', 'b']) queue.add('multi_barcode', { no });
   await jest.advanceTimersByTimeAsync(60_000);
-  expect(queue.failed).toHaveLength(2);
+  expect(queue.failedCodes).toHaveLength(2);
   isDown = false;
   ping.mockImplementation(async () => connection.change({ connectionLostFlag: false }));
   await isBack(queue);
@@ -140,5 +140,7 @@ test.each([
   ['123KOB', 'X', '5', '', { no: 'X', miktar: '1' }],
   ['123B', '   ', '5', '', undefined],
 ])('mode %s sends %j × %j', (key, code, quantity, definition, entry) => {
-  expect(entryOf(MODES.find(mode => mode.key === key)!, code, quantity, definition)).toEqual(entry);
+  expect(createScanEntry(DEFAULT_MODES.find(mode => mode.key === key)!, code, quantity, definition)).toEqual(
+    entry,
+  );
 });

@@ -7,9 +7,9 @@ import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { playBeep, playErrorSound } from '@/platform/sound';
-import { BARCODE, readCode } from './modes';
-import { wire } from './scanCalls';
-import { confirmQuantity, isUnusual } from './usual';
+import { BARCODE_MODE, parseQuantityAndCode } from './modes';
+import { scanTransport } from './scanCalls';
+import { isUnusuallyLarge, rememberAsConfirmed } from './usual';
 
 export interface ScanEntry {
   no?: string;
@@ -61,7 +61,7 @@ type SendScan<Kind extends string = string> = (
   kind: Kind,
   entries: ScanEntry[],
   /** When it was read. */
-  at: number,
+  scannedAt: number,
 ) => Promise<boolean | string | ScanFailure>;
 
 /** What a code has brought, to be read from an arm's length. */
@@ -87,40 +87,44 @@ export interface ScanLogEntry extends ScanLogText {
 }
 
 /** A quantity that is being typed. It stays open until the user goes on. */
-interface Typed {
+interface TypedQuantity {
   text: string;
   /** What it is meant for: a code that isn't in yet, or what was read. */
-  of: number;
+  scanId: number;
   /** What counts if all digits are deleted again; none: as many as the code brings. */
-  before?: string;
+  previousQuantity?: string;
 }
 
 /** A typed quantity is stored when no further key has come for so long. */
-const REST_MS = 2000;
+const TYPING_PAUSE_MS = 2000;
 
 const isOnline = (): boolean => !connection.get().connectionLostFlag;
 
 /** More pieces than these are hardly read one by one. */
-const LOGGED = 500;
+const MAX_LOG_ENTRIES = 500;
 
-export const codeOf = ({ entry }: QueuedCode): string => String(entry.no ?? `${entry.start} – ${entry.end}`);
+export const codeTextOf = ({ entry }: QueuedCode): string =>
+  String(entry.no ?? `${entry.start} – ${entry.end}`);
 
 /** With how much of it was meant. */
-export const textOf = (scan: QueuedCode): string =>
-  (!scan.meant && scan.text) || `${codeOf(scan)} × ${formatNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
+export const describeCode = (scan: QueuedCode): string =>
+  (!scan.meant && scan.text) || `${codeTextOf(scan)} × ${formatNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
 /**
  * A barcode or a lot can stand for many, also a barcode that is read where a serial is awaited. Of what is looked at first, the
  * quantity is entered there.
  */
-const isMany = ({ kind, entry }: QueuedCode): boolean =>
-  (kind === BARCODE.kind || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) && entry.quick !== false;
+const canHaveQuantity = ({ kind, entry }: QueuedCode): boolean =>
+  (kind === BARCODE_MODE.codeKind || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) &&
+  entry.quick !== false;
 
 /** The same code, read as something else: a serial as a barcode, a lot with its quantity as a serial. */
-const isOtherwise = (a: QueuedCode, b: QueuedCode): boolean =>
-  readCode(codeOf(a)).no === readCode(codeOf(b)).no && (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
+const isSameCodeOfOtherKind = (a: QueuedCode, b: QueuedCode): boolean =>
+  parseQuantityAndCode(codeTextOf(a)).no === parseQuantityAndCode(codeTextOf(b)).no &&
+  (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
 
-const isOf = (read: ScanLogEntry, { entry }: QueuedCode): boolean => entry.corrects?.id === read.id;
+const isCorrectionOf = (logEntry: ScanLogEntry, { entry }: QueuedCode): boolean =>
+  entry.corrects?.id === logEntry.id;
 
 /**
  * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in
@@ -132,54 +136,57 @@ export class ScanQueue<Kind extends string = string> {
   /** What came in by codes, the newest first. */
   readonly log = new Observable<readonly ScanLogEntry[]>([]);
   /** On the keys beside them, for what was scanned last. */
-  readonly typed = new Observable<Typed | undefined>(undefined);
-  private resting?: ReturnType<typeof setTimeout>;
+  readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
+  private typingTimer?: ReturnType<typeof setTimeout>;
   /** The code that was read last. */
-  newest = 0;
-  private current?: number;
-  private running?: Promise<void>;
-  private waiting?: Promise<void>;
-  private isStopped = false;
+  lastScanId = 0;
+  private sendingId?: number;
+  private sending?: Promise<void>;
+  private waitingForConnection?: Promise<void>;
+  private isPaused = false;
 
   /** `sounds`: a code that is in is heard, too, for those who look at the shelf and not at the screen. */
   constructor(
     private readonly send: SendScan<Kind>,
-    private readonly sounds = false,
+    private readonly playsSound = false,
   ) {}
 
   add(kind: Kind, entry: ScanEntry): void {
-    this.finish();
-    this.newest = nextTimestamp();
-    this.codes.set([...this.codes.get(), this.ready({ id: this.newest, kind, entry, state: 'waiting' })]);
-    this.run();
+    this.finishTyping();
+    this.lastScanId = nextTimestamp();
+    this.codes.set([
+      ...this.codes.get(),
+      this.withSendState({ id: this.lastScanId, kind, entry, state: 'waiting' }),
+    ]);
+    this.startSending();
   }
 
   /** Codes that an earlier visit has left, as they were. */
-  restore(left: readonly Omit<QueuedCode<Kind>, 'id'>[]): void {
-    const scans = left.map(one => {
+  restore(codes: readonly Omit<QueuedCode<Kind>, 'id'>[]): void {
+    const scans = codes.map(one => {
       const scan = { ...one, id: nextTimestamp() };
-      return scan.state === 'failed' ? scan : this.ready(scan);
+      return scan.state === 'failed' ? scan : this.withSendState(scan);
     });
     this.codes.set([...scans, ...this.codes.get()]);
-    this.run();
+    this.startSending();
   }
 
   /** No further code is sent; those that wait stay as they are. */
   pause(): void {
-    this.isStopped = true;
+    this.isPaused = true;
   }
 
   /** Goes on after `stop`. */
   resume(): void {
-    this.isStopped = false;
-    this.run();
+    this.isPaused = false;
+    this.startSending();
   }
 
   retry(id: number): void {
-    const scan = this.scanOf(id);
+    const scan = this.findCode(id);
     if (scan?.state !== 'failed') return;
-    if (scan.asks) confirmQuantity(scan.entry.miktar);
-    this.change(id, {
+    if (scan.asks) rememberAsConfirmed(scan.entry.miktar);
+    this.updateCode(id, {
       state: 'waiting',
       reason: undefined,
       unsure: undefined,
@@ -187,40 +194,40 @@ export class ScanQueue<Kind extends string = string> {
       asks: undefined,
       text: undefined,
     });
-    this.run();
+    this.startSending();
   }
 
   /** The user goes on without these. */
-  leaveOut(scans: readonly QueuedCode<Kind>[]): void {
-    for (const { id } of scans) this.change(id, { state: 'failed', leftOut: true });
+  leaveOut(codes: readonly QueuedCode<Kind>[]): void {
+    for (const { id } of codes) this.updateCode(id, { state: 'failed', leftOut: true });
   }
 
   /** Failed codes that can be sent again without the user looking at each one. */
-  get repeatable(): readonly QueuedCode<Kind>[] {
-    return this.failed.filter(scan => !scan.unsure && !scan.asks && !scan.partly);
+  get retryableCodes(): readonly QueuedCode<Kind>[] {
+    return this.failedCodes.filter(scan => !scan.unsure && !scan.asks && !scan.partly);
   }
 
   retryAll(): void {
-    for (const { id } of this.repeatable) this.retry(id);
+    for (const { id } of this.retryableCodes) this.retry(id);
   }
 
   /** It means this by now. False: too late for that. */
-  retype(id: number, no: string): boolean {
-    const scan = this.scanOf(id);
+  replaceCode(id: number, newCode: string): boolean {
+    const scan = this.findCode(id);
     if (!scan || scan.state === 'failed') return false;
     // Whoever has it already reads it when its turn has come.
-    scan.entry.no = no;
-    this.change(id, {});
+    scan.entry.no = newCode;
+    this.updateCode(id, {});
     return true;
   }
 
   remove(id: number): void {
     this.codes.set(this.codes.get().filter(scan => scan.id !== id || scan.state === 'sending'));
-    if (this.typed.get()?.of === id) this.typed.set(undefined);
-    this.run();
+    if (this.typedQuantity.get()?.scanId === id) this.typedQuantity.set(undefined);
+    this.startSending();
   }
 
-  get failed(): readonly QueuedCode<Kind>[] {
+  get failedCodes(): readonly QueuedCode<Kind>[] {
     return this.codes.get().filter(scan => scan.state === 'failed');
   }
 
@@ -228,242 +235,261 @@ export class ScanQueue<Kind extends string = string> {
    * What was scanned last, whether it waits, is on its way, has failed or is in. Whoever types a quantity means this one;
    * if it was taken away, the newest that came in.
    */
-  get last(): ScanLogEntry | undefined {
-    const id = this.typed.get()?.of ?? this.newest;
-    const scan = this.scanOf(id);
+  get lastScan(): ScanLogEntry | undefined {
+    const id = this.typedQuantity.get()?.scanId ?? this.lastScanId;
+    const scan = this.findCode(id);
     if (scan) {
-      const no = codeOf(scan);
+      const no = codeTextOf(scan);
       const { name, detail, unit } = this.log.get().find(one => one.code === no) ?? { name: no };
       // A lot that takes what is left has none yet, but one can be typed for it.
-      const amount = isMany(scan) ? (scan.meant ?? scan.entry.miktar ?? '') : undefined;
+      const amount = canHaveQuantity(scan) ? (scan.meant ?? scan.entry.miktar ?? '') : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
     }
-    const read = this.readOf(id) ?? this.log.get().find(one => !one.isRemark);
-    const next = read && this.codes.get().findLast(one => isOf(read, one));
+    const read = this.findLogEntry(id) ?? this.log.get().find(one => !one.isRemark);
+    const next = read && this.codes.get().findLast(one => isCorrectionOf(read, one));
     const isRefused = next?.state === 'failed';
     return read && { ...read, isComing: !!next, ...(next && !isRefused && { amount: next.entry.miktar }) };
   }
 
   /** What was read isn't in: by default what was read last. */
-  isLost = (id = this.newest): boolean => this.scanOf(id)?.state === 'failed';
+  hasFailed = (id = this.lastScanId): boolean => this.findCode(id)?.state === 'failed';
 
   /** A quantity can be typed for what was scanned last; not if its user has done without it. */
-  get isCounted(): boolean {
-    const { last, newest } = this;
-    const isGone = newest > 0 && !this.scanOf(newest) && !this.readOf(newest);
-    return !isGone && last?.amount !== undefined && last.of !== undefined;
+  get acceptsQuantity(): boolean {
+    const { lastScan, lastScanId } = this;
+    const isGone = lastScanId > 0 && !this.findCode(lastScanId) && !this.findLogEntry(lastScanId);
+    return !isGone && lastScan?.amount !== undefined && lastScan.of !== undefined;
   }
 
   get quantity(): string | undefined {
-    return this.typed.get()?.text;
+    return this.typedQuantity.get()?.text;
   }
 
   /** A key beside it was pressed: this is what stands there now. Answers may come between two digits. */
-  type(text: string): void {
-    const { last } = this;
-    if (!last) return;
-    const scan = this.scanOf(last.id);
-    const { before } = this.typed.get() ?? { before: scan ? scan.meant : last.amount };
-    this.typed.set(text ? { text, of: last.id, before } : undefined);
-    clearTimeout(this.resting);
-    this.resting = setTimeout(() => this.store(), REST_MS);
-    this.mean(last, text || before);
+  typeQuantity(text: string): void {
+    const { lastScan } = this;
+    if (!lastScan) return;
+    const scan = this.findCode(lastScan.id);
+    const { previousQuantity } = this.typedQuantity.get() ?? {
+      previousQuantity: scan ? scan.meant : lastScan.amount,
+    };
+    this.typedQuantity.set(text ? { text, scanId: lastScan.id, previousQuantity } : undefined);
+    clearTimeout(this.typingTimer);
+    this.typingTimer = setTimeout(() => this.sendTypedQuantity(), TYPING_PAUSE_MS);
+    this.setQuantityOf(lastScan, text || previousQuantity);
   }
 
   /** The user goes on: what was typed counts as it stands. */
-  finish(): void {
-    this.store();
-    this.typed.set(undefined);
+  finishTyping(): void {
+    this.sendTypedQuantity();
+    this.typedQuantity.set(undefined);
   }
 
   /** So much was meant of a code, in or not. */
-  correct(read: ScanLogEntry, amount: string): void {
-    this.finish();
-    this.mean(read, amount);
+  correctQuantity(logEntry: ScanLogEntry, quantity: string): void {
+    this.finishTyping();
+    this.setQuantityOf(logEntry, quantity);
   }
 
-  private store(): void {
-    clearTimeout(this.resting);
-    this.resting = undefined;
+  private sendTypedQuantity(): void {
+    clearTimeout(this.typingTimer);
+    this.typingTimer = undefined;
     const scans = this.codes.get();
     if (scans.some(({ state }) => state === 'typed'))
-      this.codes.set(scans.map(scan => (scan.state === 'typed' ? this.ready(scan) : scan)));
-    this.run();
+      this.codes.set(scans.map(scan => (scan.state === 'typed' ? this.withSendState(scan) : scan)));
+    this.startSending();
   }
 
   /**
    * Sends the quantity along with a code that hasn't been sent yet. Else it is sent as a correction, after the codes
    * before it. `isNext`: before all others, as a lot among them would settle how much there is.
    */
-  private mean(
+  private setQuantityOf(
     { id, name }: Pick<ScanLogEntry, 'id' | 'name'>,
-    miktar: string | undefined,
-    isNext = false,
+    quantity: string | undefined,
+    sendsFirst = false,
   ): void {
-    if (this.scanOf(id)) {
-      this.change(id, { meant: miktar });
+    if (this.findCode(id)) {
+      this.updateCode(id, { meant: quantity });
       return;
     }
-    const read = this.readOf(id);
-    const isChanging = read && this.codes.get().some(scan => isOf(read, scan));
-    if (miktar === undefined || (miktar === read?.amount && !isChanging)) return;
+    const read = this.findLogEntry(id);
+    const isChanging = read && this.codes.get().some(scan => isCorrectionOf(read, scan));
+    if (quantity === undefined || (quantity === read?.amount && !isChanging)) return;
     if (read?.of === undefined) {
       infoPanel.updatePanel(`${name}: ${translate._('Miktarı değiştirilemez.')}`, 'Warning');
       void playErrorSound();
       return;
     }
-    const entry = { no: read.name, miktar, corrects: read };
-    const scan: QueuedCode<Kind> = { id: nextTimestamp(), kind: BARCODE.kind as Kind, entry, state: 'typed' };
-    const isTyped = this.resting !== undefined && this.typed.get()?.of === read.id;
-    const others = this.without(read);
-    this.codes.set(others.toSpliced(isNext ? 0 : others.length, 0, isTyped ? scan : this.ready(scan)));
-    this.run();
+    const entry = { no: read.name, miktar: quantity, corrects: read };
+    const scan: QueuedCode<Kind> = {
+      id: nextTimestamp(),
+      kind: BARCODE_MODE.codeKind as Kind,
+      entry,
+      state: 'typed',
+    };
+    const isTyped = this.typingTimer !== undefined && this.typedQuantity.get()?.scanId === read.id;
+    const others = this.codesWithoutCorrectionsOf(read);
+    this.codes.set(
+      others.toSpliced(sendsFirst ? 0 : others.length, 0, isTyped ? scan : this.withSendState(scan)),
+    );
+    this.startSending();
   }
 
   /** The code is sent when those before it are done, unless its quantity is far beyond the usual. */
-  private ready(scan: QueuedCode<Kind>): QueuedCode<Kind> {
-    if (!isUnusual(scan.entry.miktar)) return { ...scan, state: 'waiting' };
+  private withSendState(scan: QueuedCode<Kind>): QueuedCode<Kind> {
+    if (!isUnusuallyLarge(scan.entry.miktar)) return { ...scan, state: 'waiting' };
     void playErrorSound();
     return { ...scan, state: 'failed', asks: true };
   }
 
-  private scanOf(id: number): QueuedCode<Kind> | undefined {
+  private findCode(id: number): QueuedCode<Kind> | undefined {
     return this.codes.get().find(scan => scan.id === id);
   }
 
-  private readOf(id: number): ScanLogEntry | undefined {
+  private findLogEntry(id: number): ScanLogEntry | undefined {
     const reads = this.log.get();
     return reads.find(one => one.id === id) ?? reads.find(one => one.scan === id);
   }
 
   /** A newer correction takes the place of those before it. One that may be in stays: the user looks first. */
-  private without(read: ScanLogEntry): readonly QueuedCode<Kind>[] {
-    return this.codes.get().filter(scan => !isOf(read, scan) || scan.state === 'sending' || scan.unsure);
+  private codesWithoutCorrectionsOf(logEntry: ScanLogEntry): readonly QueuedCode<Kind>[] {
+    return this.codes
+      .get()
+      .filter(scan => !isCorrectionOf(logEntry, scan) || scan.state === 'sending' || scan.unsure);
   }
 
   /** Says what has come in; `id`: more is known now of what was said before. */
-  writeLog(read: Partial<ScanLogText>, id = nextTimestamp()): number {
+  writeLog(text: Partial<ScanLogText>, id = nextTimestamp()): number {
     const reads = this.log.get();
     const before = reads.find(one => one.id === id);
-    const now = { name: '', scan: this.current, ...before, ...read, id };
-    this.log.set(before ? reads.map(one => (one === before ? now : one)) : [now, ...reads].slice(0, LOGGED));
+    const now = { name: '', scan: this.sendingId, ...before, ...text, id };
+    this.log.set(
+      before ? reads.map(one => (one === before ? now : one)) : [now, ...reads].slice(0, MAX_LOG_ENTRIES),
+    );
     // Corrections that wait begin from here, also after the app was killed.
     for (const { entry } of this.codes.get()) if (entry.corrects?.id === id) entry.corrects = now;
     return id;
   }
 
   /** Something to look at, once for each of the goods. What was read last stays on top. */
-  remark(name: string, detail: string): void {
+  addRemark(name: string, detail: string): void {
     const reads = this.log.get().filter(one => !one.isRemark || one.name !== name);
     this.log.set(reads.toSpliced(1, 0, { id: nextTimestamp(), name, detail, isRemark: true }));
   }
 
   /** Until every code has been sent or has failed: what a save must wait for. What never got there is tried once more. */
   async waitUntilSent(): Promise<void> {
-    this.finish();
-    if (this.unsent.length) await webservice.pingWs();
-    if (isOnline()) for (const { id } of this.unsent) this.retry(id);
-    while (this.running) await this.running;
+    this.finishTyping();
+    if (this.unsentCodes.length) await webservice.pingWs();
+    if (isOnline()) for (const { id } of this.unsentCodes) this.retry(id);
+    while (this.sending) await this.sending;
   }
 
-  private change(id: number, part: Partial<QueuedCode<Kind>>): void {
-    this.codes.set(this.codes.get().map(scan => (scan.id === id ? { ...scan, ...part } : scan)));
+  private updateCode(id: number, changes: Partial<QueuedCode<Kind>>): void {
+    this.codes.set(this.codes.get().map(scan => (scan.id === id ? { ...scan, ...changes } : scan)));
   }
 
-  private run(): void {
-    this.running ??= this.sendAll().finally(() => {
-      this.running = undefined;
+  private startSending(): void {
+    this.sending ??= this.sendAll().finally(() => {
+      this.sending = undefined;
       // A code can come in the very moment in which the last one is done.
-      if (this.next) this.run();
+      if (this.nextToSend) this.startSending();
     });
   }
 
-  private isReady = ({ state, entry: { corrects } }: QueuedCode): boolean => {
+  private canSend = ({ state, entry: { corrects } }: QueuedCode): boolean => {
     // How much is missing is only known once an earlier correction is either in or not.
-    const isUnclear = corrects && this.codes.get().some(one => one.unsure && isOf(corrects, one));
-    return !this.isStopped && state === 'waiting' && !isUnclear;
+    const isUnclear = corrects && this.codes.get().some(one => one.unsure && isCorrectionOf(corrects, one));
+    return !this.isPaused && state === 'waiting' && !isUnclear;
   };
 
-  private get next(): QueuedCode<Kind> | undefined {
-    return this.codes.get().find(this.isReady);
+  private get nextToSend(): QueuedCode<Kind> | undefined {
+    return this.codes.get().find(this.canSend);
   }
 
   /**
    * Until the code that is sent, or is to be sent next, was read after that moment, or none is left; undefined if that is so
    * already. Such a code waits in its turn for whoever asks here.
    */
-  waitForCodesBefore(at: number): Promise<void> | undefined {
-    const isThrough = () => {
+  waitForCodesBefore(time: number): Promise<void> | undefined {
+    const areOlderCodesDone = () => {
       // A newer correction waits for no change, and older codes can follow it.
-      const scans = this.codes.get().filter(({ id, entry }) => id <= at || !entry.corrects);
-      const first = scans.find(({ state }) => state === 'sending') ?? scans.find(this.isReady);
-      return !first || first.id > at;
+      const scans = this.codes.get().filter(({ id, entry }) => id <= time || !entry.corrects);
+      const first = scans.find(({ state }) => state === 'sending') ?? scans.find(this.canSend);
+      return !first || first.id > time;
     };
-    return isThrough() ? undefined : this.codes.until(isThrough);
+    return areOlderCodesDone() ? undefined : this.codes.until(areOlderCodesDone);
   }
 
   private async sendAll(): Promise<void> {
     for (;;) {
-      const { next } = this;
-      if (!next) return;
-      this.change(next.id, { state: 'sending' });
+      const { nextToSend } = this;
+      if (!nextToSend) return;
+      this.updateCode(nextToSend.id, { state: 'sending' });
       const { reloginNumber } = data;
-      this.current = next.id;
-      const taken = await this.send(next.kind, [next.entry], next.id).catch(() => false);
-      if (taken === true) {
-        if (this.sounds) void playBeep();
-        this.cameIn(this.scanOf(next.id)!);
+      this.sendingId = nextToSend.id;
+      const result = await this.send(nextToSend.kind, [nextToSend.entry], nextToSend.id).catch(() => false);
+      if (result === true) {
+        if (this.playsSound) void playBeep();
+        this.completeCode(this.findCode(nextToSend.id)!);
       } else {
         void playErrorSound();
-        const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };
-        const { corrects } = next.entry;
+        const { dropped, ...failure } = typeof result === 'object' ? result : { reason: result || undefined };
+        const { corrects } = nextToSend.entry;
         // An older correction that is sent later would replace the newer one.
-        const isOver = corrects && this.codes.get().some(scan => scan.id > next.id && isOf(corrects, scan));
-        this.change(next.id, { state: 'failed', unsent: undefined, ...why });
-        if (isOver && !why.unsure) {
-          this.remove(next.id);
+        const isReplaced =
+          corrects &&
+          this.codes.get().some(scan => scan.id > nextToSend.id && isCorrectionOf(corrects, scan));
+        this.updateCode(nextToSend.id, { state: 'failed', unsent: undefined, ...failure });
+        if (isReplaced && !failure.unsure) {
+          this.remove(nextToSend.id);
           continue;
         }
-        if (dropped) this.retryWithLogin(next.id, reloginNumber);
-        if (why.unsent) this.waiting ??= this.sendLater();
+        if (dropped) this.retryAfterLogin(nextToSend.id, reloginNumber);
+        if (failure.unsent) this.waitingForConnection ??= this.retryWhenOnline();
       }
     }
   }
 
   /** A code is in. What was typed for it goes on with what it has brought. */
-  private cameIn(scan: QueuedCode<Kind>): void {
+  private completeCode(scan: QueuedCode<Kind>): void {
     // Each that was refused as another kind of code is made good by one that is in.
-    const refused = this.repeatable.find(one => !one.unsent && isOtherwise(one, scan));
+    const refused = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, scan));
     this.codes.set(this.codes.get().filter(one => one !== scan && one !== refused));
-    const read = this.readOf(scan.id);
-    const typed = this.typed.get();
-    if (typed?.of === scan.id) {
+    const read = this.findLogEntry(scan.id);
+    const typed = this.typedQuantity.get();
+    if (typed?.scanId === scan.id) {
       const { of = undefined, id = 0, amount } = read ?? {};
-      this.typed.set(of === undefined ? undefined : { ...typed, of: id, before: typed.before ?? amount });
+      this.typedQuantity.set(
+        of === undefined
+          ? undefined
+          : { ...typed, scanId: id, previousQuantity: typed.previousQuantity ?? amount },
+      );
     }
-    this.mean(read ?? { id: scan.id, name: codeOf(scan) }, scan.meant, true);
+    this.setQuantityOf(read ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant, true);
   }
 
-  private get unsent(): readonly QueuedCode<Kind>[] {
-    return this.failed.filter(scan => scan.unsent && !scan.leftOut);
+  private get unsentCodes(): readonly QueuedCode<Kind>[] {
+    return this.failedCodes.filter(scan => scan.unsent && !scan.leftOut);
   }
 
   /** Sends the codes again that failed only for want of a connection, as soon as there is one. */
-  private async sendLater(): Promise<void> {
-    do await wire.pause();
-    while (!isOnline() && this.unsent.length && !this.isStopped);
-    this.waiting = undefined;
-    for (const { id } of this.unsent) this.retry(id);
+  private async retryWhenOnline(): Promise<void> {
+    do await scanTransport.waitBeforeRetry();
+    while (!isOnline() && this.unsentCodes.length && !this.isPaused);
+    this.waitingForConnection = undefined;
+    for (const { id } of this.unsentCodes) this.retry(id);
   }
 
   /** Sends a code again that failed only because the login was dropped, as soon as there is a new one. */
-  private retryWithLogin(id: number, serial: number): void {
-    const look = () => {
-      if (data.reloginNumber === serial && !this.isStopped) return;
+  private retryAfterLogin(id: number, failedLoginSerial: number): void {
+    const retryIfLoggedIn = () => {
+      if (data.reloginNumber === failedLoginSerial && !this.isPaused) return;
       stop();
-      if (!this.scanOf(id)?.leftOut) this.retry(id);
+      if (!this.findCode(id)?.leftOut) this.retry(id);
     };
-    const stop = connection.watch(look);
-    look();
+    const stop = connection.watch(retryIfLoggedIn);
+    retryIfLoggedIn();
   }
 }

@@ -31,7 +31,7 @@ import { LoadingWithRetry, useLongWait } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { useMarkPageLoading } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { LeadingCodes } from '../barcode/NextCodes';
+import { CodePageOpener } from '../barcode/NextCodes';
 import type { CancellableCalls } from './cancellableCalls';
 import { Fields, ScrollTo } from './Fields';
 import type { FormModel } from './formModel';
@@ -185,7 +185,9 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
         ) : null}
         <View style={[styles.body, !shown?.linesTab && typed]}>
           {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
-          {codes && codes !== shown ? <LeadingCodes onCode={() => enter(codes.page.pagename)} /> : null}
+          {codes && codes !== shown ? (
+            <CodePageOpener openCodePage={() => enter(codes.page.pagename)} />
+          ) : null}
           {saving ? null : <Waiting form={form} />}
         </View>
       </View>
@@ -256,7 +258,11 @@ function PageBody({ form, view }: { form: FormModel; view: DisplayedPage }) {
   return (
     <>
       {scans ? (
-        <barcodeBar.bar queue={form.scanQueue} modes={barcodeBar.modes} quantity={barcodeBar.quantity} />
+        <barcodeBar.bar
+          queue={form.scanQueue}
+          modes={barcodeBar.modes}
+          hasQuantityField={barcodeBar.quantity}
+        />
       ) : null}
       <PageContent form={form} view={view} />
     </>

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { useObservable } from '@/core/observable';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NextCodes } from '../barcode/NextCodes';
+import { HiddenCodeEntry } from '../barcode/NextCodes';
 import { ActionsButton, FormOverdue, Ready } from './FormScreen';
 import type { FormModel } from './formModel';
 import type { OpenPage } from './formSteps';
@@ -35,7 +35,7 @@ export function ItemScreen({
       <NuvNavbar title={title} onBack={leave}>
         <ActionsButton form={open.form} />
       </NuvNavbar>
-      <NextCodes onCode={isSaving ? onNextCode : undefined} />
+      <HiddenCodeEntry onCode={isSaving ? onNextCode : undefined} />
       <Ready
         open={open}
         form={open.form}

@@ -10,7 +10,7 @@ import { defaultDetailDesign, type RowDesign } from '@/framework/rows/rowDesign'
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { currencyBeside } from '../records/currencies';
+import { currencySymbolOf } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
 import type { FormModel } from './formModel';
 import { editLine } from './formSteps';
@@ -103,7 +103,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
                 design={design}
                 row={shown(line.values)}
                 types={types}
-                currencyOf={name => currencyBeside(tables[name] ?? '', line.values)}
+                currencyOf={name => currencySymbolOf(tables[name] ?? '', line.values)}
                 isFormLine
               />
             </Pressable>

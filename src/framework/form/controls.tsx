@@ -21,7 +21,7 @@ import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
-import { currencyBeside, isMoney } from '../records/currencies';
+import { currencySymbolOf, isAmountField } from '../records/currencies';
 import type { FormModel } from './formModel';
 import {
   branchOrWarehouseName,
@@ -102,8 +102,8 @@ function NumberControl({ field, ...p }: ControlProps) {
   return (
     <Input
       {...p}
-      unit={currencyBeside(field.fieldname, p.form.values)}
-      isMoney={isMoney(valueName(field.fieldname))}
+      unit={currencySymbolOf(field.fieldname, p.form.values)}
+      isMoney={isAmountField(valueName(field.fieldname))}
       {...decimalsOfField(field)}
       limit={Number(field.limit) || undefined}
       onFurtherNumbers={discountsAfter(field, p.form)}

@@ -4,7 +4,7 @@ import type { Observable } from '@/core/observable';
 import { loadDefinition } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
-import type { State } from '@/framework/kept/draft';
+import type { DraftState } from '@/framework/kept/draft';
 import type { DraftInfo } from '@/framework/kept/offer';
 import type { FormDraftValues, FormModel } from './formModel';
 import { editLine } from './formSteps';
@@ -22,7 +22,7 @@ export interface FormDraft extends DraftInfo {
   places?: DraftFields;
   sent?: SentForm;
   /** The line that was open in its own form. `key`: of a stored line; `place`: of a new one among the new ones. */
-  line?: State<FormDraft> & { tag: string; at?: { key?: unknown; place: number } };
+  line?: DraftState<FormDraft> & { tag: string; at?: { key?: unknown; place: number } };
 }
 
 const MAX_TEXTS = 3;
@@ -55,7 +55,7 @@ function createOpenLineDraft({ openLine }: FormModel): FormDraft['line'] {
 export async function finishRestoring(
   app: AppServices,
   form: FormModel,
-  { head }: State<FormDraft>,
+  { head }: DraftState<FormDraft>,
   page: Observable<string | undefined>,
 ): Promise<void> {
   const { line, places = {} } = head;
@@ -76,7 +76,7 @@ export function createFormDraft(
   form: FormModel,
   sent?: SentForm,
   convertLines = (_tag: string, lines: DraftLines): DraftLines => lines,
-): Required<State<FormDraft>> {
+): Required<DraftState<FormDraft>> {
   const tabs = form.linesFields.map(
     linesField => [linesField, convertLines(linesField, form.lineList(linesField).toJSON())] as const,
   );
@@ -114,7 +114,7 @@ async function reviveLine({ inner: own, ...line }: DraftLine, form: string | und
 /** Goes on with what an earlier visit has left of a form. */
 export async function restoreFormDraft(
   form: FormModel,
-  { head, list = [] }: State<FormDraft>,
+  { head, list = [] }: DraftState<FormDraft>,
 ): Promise<void> {
   const rest = [...list] as any[];
   const next = (count: number) => rest.splice(0, count);

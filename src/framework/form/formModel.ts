@@ -338,7 +338,7 @@ export class FormModel extends FormRecord implements LiveForm {
     }
     // Where a code stands for the one thing that the form is about, a good one makes up for those that failed before.
     if (taken && this.def.barcodeBar?.quantity === false)
-      for (const { id } of this.scanQueue.failed) this.scanQueue.remove(id);
+      for (const { id } of this.scanQueue.failedCodes) this.scanQueue.remove(id);
     return taken;
   }
 

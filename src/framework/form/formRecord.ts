@@ -4,7 +4,7 @@ import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
 import type { UserDefaults, UserSettings } from '@/framework/io';
-import { currencyBeside } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/currencies';
 import { isSameValue } from '@/framework/sending/compare';
 import { type Clash, clashesOf, joined, united } from '@/framework/sending/merge';
 import type { FormModel } from './formModel';
@@ -380,7 +380,7 @@ export abstract class FormRecord extends FormView implements Form {
       .filter(field => isTold(valueName(field.fieldname)))
       .map(field => ({
         text: formatValue(field, v[valueName(field.fieldname)]),
-        currency: currencyBeside(field.fieldname, v),
+        currency: currencySymbolOf(field.fieldname, v),
       }));
     // "3 000 €" has named its currency.
     const isNamed = (text: string) =>

@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { READ_METHODS, withRetries } from '@/core/webservice';
 import type { FormServices } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import type { State } from '../kept/draft';
+import type { DraftState } from '../kept/draft';
 import type { CancellableCalls } from './cancellableCalls';
 import type { FormDraft } from './formDraft';
 import type { FormModel } from './formModel';
@@ -24,7 +24,7 @@ export interface LineFormParams {
   mod: 'New' | 'Modify' | 'View';
   title: string;
   /** What had been made of it when the app was closed. */
-  draft?: State<FormDraft>;
+  draft?: DraftState<FormDraft>;
 }
 
 /** Opens a line in its form and takes over what was accepted there; true when the tab changed. */
@@ -33,7 +33,7 @@ export async function editLine(
   form: FormModel,
   linesField: string,
   lineId?: number,
-  draft?: State<FormDraft>,
+  draft?: DraftState<FormDraft>,
 ): Promise<boolean> {
   const { lineForm: screen, pickNewLines, isLocked } = form.linesTab(linesField) ?? {};
   const line = form.lineList(linesField).list.find(one => one.id === lineId);

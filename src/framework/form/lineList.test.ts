@@ -1,6 +1,6 @@
 import { parseStored, toJson } from '@/core/json';
 import { Observable } from '@/core/observable';
-import type { State } from '../kept/draft';
+import type { DraftState } from '../kept/draft';
 import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './formDraft';
 import { editLine } from './formSteps';
 import { OpenForm } from './openForm';
@@ -211,7 +211,7 @@ test.each([
       );
     void editLine(app, model, 'm_kalemler', ids()[at ?? -1]);
     screens[0]!.form.setWhileTyping('borc', '25');
-    const left = parseStored<State<FormDraft>>(toJson(createFormDraft(model)))!;
+    const left = parseStored<DraftState<FormDraft>>(toJson(createFormDraft(model)))!;
 
     const again = await opened(def());
     await restoreFormDraft(again.model, left);

@@ -19,7 +19,7 @@ import {
   type WsReply,
 } from '@/core/webservice';
 import { type AppServices, servicesForPeriod } from '@/framework/io';
-import { Draft, type State } from '@/framework/kept/draft';
+import { Draft, type DraftState } from '@/framework/kept/draft';
 import { offerDrafts, settleDraftOnClose, showMayBeSaved, showStorageState } from '@/framework/kept/offer';
 import { SAVE_QUESTION, SaveConfirmation } from '@/framework/question/consent';
 import {
@@ -156,7 +156,7 @@ export class OpenForm {
   private loadCount = 0;
   private isFetching = false;
   /** What is to be added to the record as soon as it is there. */
-  private createDraftToAdd?: (stored: Values) => State<FormDraft>;
+  private createDraftToAdd?: (stored: Values) => DraftState<FormDraft>;
   private isAsking = false;
   /** The record is stored and the form is about to close: another tap on "Kaydet" must not store it again. */
   isClosed = false;
@@ -263,11 +263,11 @@ export class OpenForm {
       ? undefined
       : this.savesDrafts
         ? await offerDrafts<FormDraft>(app, this.draftKind, {
-            period: Number(this.periodAndDay.period),
-            isHere: head => this.isForThisRecord(head),
-            isOnce: this.def.isOnce,
+            fiscalPeriod: Number(this.periodAndDay.period),
+            belongsHere: head => this.isForThisRecord(head),
+            restoresSentWithoutAsking: this.def.isOnce,
             // Whoever is at the next customer doesn't wait for the answer that the one before is still owed.
-            find: async (sent, head) =>
+            findSent: async (sent, head) =>
               this.isForThisRecord(head) || !unansweredSaves.has(head.purpose!)
                 ? this.findUnconfirmed(
                     sent,
@@ -276,8 +276,8 @@ export class OpenForm {
                     servicesForPeriod(app, head.period).callServer,
                   )
                 : undefined,
-            tell: this.tellRecovered,
-            twins: made => {
+            onStored: this.tellRecovered,
+            onDuplicates: made => {
               duplicates = made;
             },
           })
@@ -376,7 +376,7 @@ export class OpenForm {
 
   private useDraft(draft = this.savesDrafts ? Draft.start<FormDraft>(this.draftKind) : undefined): void {
     this.draft = draft;
-    if (draft) draft.onState = isKept => showStorageState(this.app, isKept);
+    if (draft) draft.onStorageChange = isKept => showStorageState(this.app, isKept);
   }
 
   private saveDraft = (): void => {
@@ -427,7 +427,7 @@ export class OpenForm {
     if (this.draft) settleDraftOnClose(this.draft, componentId, this.keepsDraftOnClose);
   }
 
-  private async createAndShowForm(read: Values, draft?: State<FormDraft>): Promise<void> {
+  private async createAndShowForm(read: Values, draft?: DraftState<FormDraft>): Promise<void> {
     const { def, app, isCopy, mode, pages } = this;
     const fitted = def.convertRecord ? await def.convertRecord(read, app) : read;
     const emptied = isCopy

@@ -5,7 +5,7 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
 import { type ConfirmationRule as Says, warning } from '@/framework/question/rules';
-import { currencyBeside } from '../records/currencies';
+import { currencySymbolOf } from '../records/currencies';
 import type { Origin } from './origins';
 import { atRates, dayRate, sayUnknown, twoSides } from './rates';
 import { isSameFieldValue } from './template';
@@ -106,7 +106,7 @@ async function onDay(form: Form, app: AppServices, rows: readonly Values[], day:
       const [was, now] = [row[name] ?? gaveThen(name), rates[name]].map(rate =>
         formatNumber(toBigOrZero(rate).round(places)),
       );
-      const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: keyIn(row, name) });
+      const currency = currencySymbolOf('scf_fatura.net', { _key_sis_doviz: keyIn(row, name) });
       return was === now ? [] : `${currency}: ${was} → ${now}`;
     });
     return { rates, agreed, changes, missing, news };
@@ -152,7 +152,7 @@ export const ownRates =
         const places = decimalsFor('doviz', form.parameter);
         const [own, usual] = [name, `$${name}`].map(name => toBigOrZero(row[name]).round(places));
         if (own!.eq(0) || usual!.eq(0) || own!.eq(usual!)) return [];
-        const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: row[its] });
+        const currency = currencySymbolOf('scf_fatura.net', { _key_sis_doviz: row[its] });
         const text = '%s kuru %s kaydedilecek, o günün kuru %s';
         return warning(translate._(text, { r: [currency, formatNumber(own), formatNumber(usual)] }));
       }),

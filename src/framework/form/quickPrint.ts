@@ -4,7 +4,7 @@ import { resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { printouts } from '@/ui/files/printouts';
-import { mayRead, UNREADABLE } from '../records/amounts';
+import { maySeeReport, REPORT_REFUSED } from '../records/amounts';
 import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
 
@@ -36,8 +36,8 @@ export async function printQuickly(
   io: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,
   { report, title, record, anyDesign, instead }: Printout,
 ): Promise<boolean> {
-  if (!mayRead(report, io.userSettings().hasRight)) {
-    io.showMessage(`${translate._(title)}: ${translate._(UNREADABLE)}`);
+  if (!maySeeReport(report, io.userSettings().hasRight)) {
+    io.showMessage(`${translate._(title)}: ${translate._(REPORT_REFUSED)}`);
     return false;
   }
   // By now the record is stored: a slow report keeps nobody from going on.

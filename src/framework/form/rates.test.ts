@@ -1,5 +1,5 @@
 import { parseStored, toJson } from '@/core/json';
-import type { State } from '../kept/draft';
+import type { DraftState } from '../kept/draft';
 import { createFormDraft, type FormDraft, restoreFormDraft } from './formDraft';
 import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
 import { field, page } from './template';
@@ -108,7 +108,7 @@ test.each<[string, Steps, Steps, Values]>([
 ])('a rate that was on its way when the app was closed %s', async (_, before, after, expected) => {
   const closed = await slip();
   await closed.act(...before);
-  const left = parseStored<State<FormDraft>>(toJson(createFormDraft(closed.form)))!;
+  const left = parseStored<DraftState<FormDraft>>(toJson(createFormDraft(closed.form)))!;
   const { act, form } = await slip();
   await restoreFormDraft(form, left);
   await act(...after);

@@ -13,7 +13,7 @@ import {
   type RuleAnswer,
   warning,
 } from '../question/rules';
-import { currencyOf } from '../records/currencies';
+import { currencyTextOf } from '../records/currencies';
 import type { FormModel } from './formModel';
 import { optionsIn, selectedKey } from './offered';
 import {
@@ -147,7 +147,7 @@ function leadsOf(form: FormModel): RuleAnswer[] {
     }
     return (
       !toBigOrZero(values[lead]).eq(0) &&
-      large(`${text} ${currencyOf(field.fieldname, values)}`.trim(), field.title)
+      large(`${text} ${currencyTextOf(field.fieldname, values)}`.trim(), field.title)
     );
   });
   return leads.filter(Boolean);

@@ -1,7 +1,7 @@
 import { toJson } from '@/core/json';
 import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
 import { resultOf, type ServerCall } from '@/core/webservice';
-import type { State } from '@/framework/kept/draft';
+import type { DraftState } from '@/framework/kept/draft';
 import { isChangedTo, isLike, isSameValue } from '@/framework/sending/compare';
 import { findSentRecord, NOBODY, noneOf } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
@@ -201,7 +201,7 @@ export function createDraftOfLaterChanges(
   form: FormModel,
   record: Values,
   { body, base, lines }: SentForm,
-): Required<State<FormDraft>> {
+): Required<DraftState<FormDraft>> {
   const { head, list } = createFormDraft(form, undefined, (linesField, kept) =>
     matchStoredLines(
       kept,

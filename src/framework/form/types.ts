@@ -5,7 +5,7 @@ import type { AppServices, UserDefaults } from '@/framework/io';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
-import type { Mode } from '../barcode/modes';
+import type { ScanMode } from '../barcode/modes';
 import type { Question } from '../question/consent';
 import type { ConfirmationRule as Says } from '../question/rules';
 import type { Origins } from './origins';
@@ -297,7 +297,7 @@ export interface FormBase {
   controls?: Record<string, ComponentType<any>>;
   /** The page (or tab) that carries the barcode bar. Rules hear each code as 'scan', with the entry as value; a code
    * that changes nothing stays in view as not taken. */
-  barcodeBar?: { page: string; bar: typeof BarcodeBar; modes?: (string | Mode)[]; quantity?: boolean };
+  barcodeBar?: { page: string; bar: typeof BarcodeBar; modes?: (string | ScanMode)[]; quantity?: boolean };
   /** Entries of the form's menu. */
   menuActions?: FormAction[];
   /** Buttons beside "Kaydet", for what is done just before it. */

@@ -9,7 +9,7 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices, UserSettings } from '@/framework/io';
 import { large, type RuleAnswer } from '@/framework/question/rules';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { currencyOf } from '../records/currencies';
+import { currencyTextOf } from '../records/currencies';
 import { isStoredOrCopied } from './lineList';
 import { originsInLine, typedByUser } from './origins';
 import { printQuickly } from './quickPrint';
@@ -135,7 +135,7 @@ export const moves =
       const side = sideOf(line);
       const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
       const sum = (name: string) =>
-        [formatNumber(line[name], 2), currencyOf(`${table}.${name}`, line)].filter(Boolean).join(' ');
+        [formatNumber(line[name], 2), currencyTextOf(`${table}.${name}`, line)].filter(Boolean).join(' ');
       // What it counts as for an account in another currency.
       const theirs = isConverted && !toBigOrZero(line[`${side}_cari`]).eq(0) && sum(`${side}_cari`);
       const parts = [sum(side), theirs && theirs !== sum(side) && `= ${theirs}`, hasSigns && SIGNS[side]];

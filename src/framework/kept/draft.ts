@@ -1,17 +1,17 @@
 import { Observable } from '@/core/observable';
 import { nameLocks } from '@/platform/nameLocks';
-import { Folder } from './folder';
+import { EncryptedFolder } from './folder';
 
 /** So many entries are written together: a change rewrites its own part only, however long the list is. */
-const PART = 4;
+const CHUNK_LENGTH = 4;
 
 /** A state as it is kept: what is small and changes all the time, and entries that stay the same objects. */
-export interface State<H> {
+export interface DraftState<H> {
   head: H;
   list?: readonly unknown[];
 }
 
-interface Part {
+interface DraftChunk {
   no: number;
   entries: readonly unknown[];
 }
@@ -35,10 +35,10 @@ export interface StoredDraft<H> {
   state: 'whole' | 'cut' | 'damaged';
 }
 
-const idOf = (name: string) => name.split('.')[0]!;
+const draftIdOf = (name: string) => name.split('.')[0]!;
 
 /** Copies whose screen is gone, and whose last call is still on its way. */
-const closing = new Map<string, Promise<void>>();
+const releasing = new Map<string, Promise<void>>();
 
 /**
  * The copy on the device of one open record, or of work that goes on. It outlives the app and the login, and belongs to
@@ -46,45 +46,46 @@ const closing = new Map<string, Promise<void>>();
  */
 export class Draft<H> {
   /** Counts the copies that have gone: whoever says that there is one looks again. */
-  static readonly gone = new Observable(0);
+  static readonly deletedCount = new Observable(0);
   /** Whether the newest state is on the device. */
-  onState?: (isKept: boolean) => void;
-  isKept = true;
-  private next?: () => State<H> | undefined;
+  onStorageChange?: (isStored: boolean) => void;
+  isStored = true;
+  private readNextState?: () => DraftState<H> | undefined;
   private writing?: Promise<void>;
-  private parts: Part[] = [];
-  private lastNo = 0;
+  private chunks: DraftChunk[] = [];
+  private lastChunkNo = 0;
   private index?: Index<H>;
   /** Somebody waits until the copy is written, so it doesn't wait for a quiet moment. */
   private isUrgent = false;
-  private hurry?: () => void;
+  private writeNow?: () => void;
   /** The copy was removed or released: states that come later are no longer written. */
-  private isOver = false;
+  private isClosed = false;
 
   private constructor(
-    private readonly folder: Folder,
+    private readonly folder: EncryptedFolder,
     private readonly id: string,
-    private readonly claimed: Promise<boolean> = nameLocks.tryLock(folder.place + id),
+    private readonly claimed: Promise<boolean> = nameLocks.tryLock(folder.namePrefix + id),
   ) {}
 
   static start<H>(kind: string): Draft<H> {
     const id = `${Date.now().toString(36)}${Math.random().toString(36).slice(2, 6)}`;
-    return new Draft<H>(new Folder(kind), id);
+    return new Draft<H>(new EncryptedFolder(kind), id);
   }
 
   /** Copies that no open record uses, the newest first. They are held until they are forgotten or let go. */
-  static async find<H>(kind: string, what?: string): Promise<StoredDraft<H>[]> {
-    const folder = new Folder(kind, what);
-    await closing.get(folder.place);
+  static async findUnused<H>(kind: string, description?: string): Promise<StoredDraft<H>[]> {
+    const folder = new EncryptedFolder(kind, description);
+    await releasing.get(folder.namePrefix);
     const names = await folder.names();
     const found: StoredDraft<H>[] = [];
-    for (const id of [...new Set(names.map(idOf))].sort().reverse()) {
+    for (const id of [...new Set(names.map(draftIdOf))].sort().reverse()) {
       const draft = new Draft<H>(folder, id);
       if (!(await draft.claimed)) continue;
-      const left = names.includes(id) && (await draft.read());
-      const lost = folder.lost(id);
-      if (lost) void lost.then(isGone => (isGone ? draft.delete() : draft.release()));
-      else if (left) found.push(left);
+      const stored = names.includes(id) && (await draft.read());
+      const unreadableDeleted = folder.unreadableDeleted(id);
+      if (unreadableDeleted)
+        void unreadableDeleted.then(isGone => (isGone ? draft.delete() : draft.release()));
+      else if (stored) found.push(stored);
       else await draft.delete();
     }
     return found;
@@ -93,15 +94,19 @@ export class Draft<H> {
   /**
    * Goes on with the newest copy without asking the user. Other copies, as of another tab, stay for the next visit.
    */
-  static async goOn<H>(kind: string, what: string): Promise<{ draft: Draft<H>; head?: H; list?: any[] }> {
-    const all = await Draft.find<H>(kind, what);
+  static async resumeNewest<H>(
+    kind: string,
+    description: string,
+  ): Promise<{ draft: Draft<H>; head?: H; list?: any[] }> {
+    const all = await Draft.findUnused<H>(kind, description);
     const last = all.find(({ state }) => state !== 'damaged');
     for (const one of all) if (one !== last) one.draft.release();
     return last ?? { draft: Draft.start<H>(kind) };
   }
 
   /** Whether anything of this kind is left, also while it is open. */
-  static exists = async (kind: string): Promise<boolean> => (await new Folder(kind).names()).length > 0;
+  static exists = async (kind: string): Promise<boolean> =>
+    (await new EncryptedFolder(kind).names()).length > 0;
 
   private async read(): Promise<StoredDraft<H>> {
     this.index = await this.folder.read<Index<H>>(this.id);
@@ -111,10 +116,10 @@ export class Draft<H> {
       const entries = await this.folder.read<unknown[]>(`${this.id}.${no}`);
       if (!entries) whole = 0;
       if (!entries) break;
-      this.parts.push({ no, entries });
-      this.lastNo = Math.max(this.lastNo, no);
+      this.chunks.push({ no, entries });
+      this.lastChunkNo = Math.max(this.lastChunkNo, no);
     }
-    const list = this.parts.flatMap(part => part.entries);
+    const list = this.chunks.flatMap(part => part.entries);
     return { draft: this, head: this.index.head, list, state: whole ? 'whole' : 'cut' };
   }
 
@@ -122,83 +127,83 @@ export class Draft<H> {
    * Writes the state that `read` gives, in a quiet moment. Of several in quick succession only the last is written.
    * If `read` gives undefined, nothing needs to be kept and the copy is removed.
    */
-  save(read: () => State<H> | undefined): void {
-    if (this.isOver) return;
-    this.next = read;
+  save(readState: () => DraftState<H> | undefined): void {
+    if (this.isClosed) return;
+    this.readNextState = readState;
     this.writing ??= this.writeAll();
   }
 
   /** Waits until the screen is drawn and the user pauses, but never for long. */
-  private quiet = (): Promise<void> =>
+  private waitForQuietMoment = (): Promise<void> =>
     new Promise(resolve => {
-      this.hurry = resolve;
+      this.writeNow = resolve;
       if (typeof requestIdleCallback === 'function') requestIdleCallback(() => resolve(), { timeout: 200 });
       else setTimeout(resolve, 50);
     });
 
   private async writeAll(): Promise<void> {
-    while (this.next) {
-      if (!this.isUrgent) await this.quiet();
-      const { next } = this;
-      this.next = undefined;
-      const isKept = await this.store(next).catch(error => {
+    while (this.readNextState) {
+      if (!this.isUrgent) await this.waitForQuietMoment();
+      const { readNextState } = this;
+      this.readNextState = undefined;
+      const isKept = await this.storeState(readNextState).catch(error => {
         console.error(error);
         return false;
       });
-      if (!isKept) await this.markCut();
-      if (isKept === this.isKept) continue;
-      this.isKept = isKept;
-      this.onState?.(isKept);
+      if (!isKept) await this.markIncomplete();
+      if (isKept === this.isStored) continue;
+      this.isStored = isKept;
+      this.onStorageChange?.(isKept);
     }
     this.writing = undefined;
   }
 
-  private async store(read?: () => State<H> | undefined): Promise<boolean> {
-    const state = read?.();
+  private async storeState(readState?: () => DraftState<H> | undefined): Promise<boolean> {
+    const state = readState?.();
     if (state) return this.write(state);
-    return !this.index || this.empty();
+    return !this.index || this.removeFromDevice();
   }
 
   /** Divides the list into parts. Parts that haven't changed stay the same objects, and so aren't written again. */
-  private split(list: readonly unknown[]): Part[] {
-    const last = this.parts.at(-1);
-    const known = new Map(this.parts.map(part => [part.entries[0], part]));
-    const parts: Part[] = [];
+  private splitIntoChunks(list: readonly unknown[]): DraftChunk[] {
+    const last = this.chunks.at(-1);
+    const known = new Map(this.chunks.map(part => [part.entries[0], part]));
+    const parts: DraftChunk[] = [];
     let fresh: unknown[] | undefined;
     for (let at = 0; at < list.length; ) {
       const part = known.get(list[at]);
       const length = part?.entries.length ?? 0;
-      const grows = part === last && length < PART && at + length < list.length;
+      const grows = part === last && length < CHUNK_LENGTH && at + length < list.length;
       if (part && !grows && part.entries.every((entry, i) => entry === list[at + i])) {
         parts.push(part);
         at += length;
         fresh = undefined;
         continue;
       }
-      if (!fresh || fresh.length === PART) {
+      if (!fresh || fresh.length === CHUNK_LENGTH) {
         fresh = [];
-        parts.push({ no: ++this.lastNo, entries: fresh });
+        parts.push({ no: ++this.lastChunkNo, entries: fresh });
       }
       fresh.push(list[at++]);
     }
     return parts;
   }
 
-  private async write({ head, list = [] }: State<H>): Promise<boolean> {
-    const old = this.parts;
-    const parts = this.split(list);
+  private async write({ head, list = [] }: DraftState<H>): Promise<boolean> {
+    const old = this.chunks;
+    const parts = this.splitIntoChunks(list);
     const index: Index<H> = { whole: 1, parts: parts.map(({ no }) => no), head };
     const isKept =
-      (await this.writeParts(parts.filter(part => !old.includes(part)))) &&
+      (await this.writeChunks(parts.filter(part => !old.includes(part)))) &&
       (await this.folder.write(this.id, index));
     const [stays, goes] = isKept ? [parts, old] : [old, parts];
-    this.parts = stays;
+    this.chunks = stays;
     if (isKept) this.index = index;
     for (const part of goes) if (!stays.includes(part)) await this.folder.remove(`${this.id}.${part.no}`);
     return isKept;
   }
 
-  private async writeParts(parts: Part[]): Promise<boolean> {
+  private async writeChunks(parts: DraftChunk[]): Promise<boolean> {
     for (const { no, entries } of parts)
       if (!(await this.folder.write(`${this.id}.${no}`, entries))) return false;
     return true;
@@ -208,55 +213,55 @@ export class Draft<H> {
    * There was no room for the newest state: marks the older copy on the device as incomplete. That makes it no
    * longer, so there is room for it.
    */
-  private async markCut(): Promise<void> {
+  private async markIncomplete(): Promise<void> {
     if (!this.index?.whole) return;
     this.index = { ...this.index, whole: 0 };
     await this.folder.write(this.id, this.index);
   }
 
-  private async empty(): Promise<true> {
+  private async removeFromDevice(): Promise<true> {
     // The index goes first: if the app dies in between, parts without an index are ignored.
-    const names = (await this.folder.names()).filter(name => idOf(name) === this.id).sort();
+    const names = (await this.folder.names()).filter(name => draftIdOf(name) === this.id).sort();
     for (const name of names) await this.folder.remove(name);
     this.index = undefined;
-    this.parts = [];
+    this.chunks = [];
     return true;
   }
 
   /** The record is stored or given up: nothing of it stays. */
   async delete(): Promise<void> {
-    this.isOver = true;
-    this.next = undefined;
+    this.isClosed = true;
+    this.readNextState = undefined;
     await this.waitUntilWritten();
-    await this.empty();
-    Draft.gone.set(Draft.gone.get() + 1);
-    await this.free();
+    await this.removeFromDevice();
+    Draft.deletedCount.set(Draft.deletedCount.get() + 1);
+    await this.releaseClaim();
   }
 
-  private async free(): Promise<void> {
+  private async releaseClaim(): Promise<void> {
     await this.claimed;
-    nameLocks.unlock(this.folder.place + this.id);
+    nameLocks.unlock(this.folder.namePrefix + this.id);
   }
 
   /** The record is closed without a decision: the copy can be offered again, once `last` has been done. */
-  release(last?: Promise<unknown>): void {
+  release(after?: Promise<unknown>): void {
     const end = async () => {
-      await last;
-      this.isOver = true;
+      await after;
+      this.isClosed = true;
       await this.waitUntilWritten();
-      await this.free();
+      await this.releaseClaim();
     };
-    const { place } = this.folder;
-    closing.set(
-      place,
-      Promise.all([closing.get(place), end()]).then(() => {}),
+    const { namePrefix } = this.folder;
+    releasing.set(
+      namePrefix,
+      Promise.all([releasing.get(namePrefix), end()]).then(() => {}),
     );
   }
 
   /** The newest state is written, at once: something is about to go out. */
   waitUntilWritten = async (): Promise<void> => {
     this.isUrgent = true;
-    this.hurry?.();
+    this.writeNow?.();
     await this.writing;
     this.isUrgent = false;
   };

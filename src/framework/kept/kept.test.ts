@@ -6,8 +6,8 @@ import { Marks } from '@/framework/sending/pendingRequests';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { Draft } from './draft';
-import { Folder } from './folder';
-import { Seal } from './sealed';
+import { EncryptedFolder } from './folder';
+import { DeviceCipher } from './sealed';
 
 const login = { ...data.datalogin, uye_kodu: 'demo', user_name: 'garson', password: 'garson' };
 beforeEach(async () => {
@@ -17,7 +17,7 @@ beforeEach(async () => {
 afterEach(() => jest.restoreAllMocks());
 
 test('what waits its turn while the user logs out is still the user’s', async () => {
-  const kept = new Folder('order');
+  const kept = new EncryptedFolder('order');
   void kept.write('table 1', { note: 'first' });
   const last = kept.write('table 2', { note: 'last' });
   data.datalogin = { ...login, password: '' };
@@ -83,7 +83,7 @@ test('whenever the app is killed, one whole state is there: the last one or the 
   for (const { at, there } of killed) {
     for (const name of await storage.keys()) await storage.remove(name);
     for (const [name, text] of there) await storage.set(name, text!);
-    const [found] = await Draft.find<string>('slip');
+    const [found] = await Draft.findUnused<string>('slip');
     expect([states[at - 1], states[at]]).toContainEqual(found!.list);
     expect([found!.state, found!.head]).toEqual(['whole', `${found!.list.length}`]);
     found!.draft.release();
@@ -107,7 +107,7 @@ test('where the device has no room, the copy before is marked as cut, also minut
   jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-12-15T12:39:00+03:00'));
   await keep('9 kalem · 15.12.2026 12:39', rows(9));
   draft.release();
-  expect(await Draft.find('slip')).toMatchObject([{ state: 'cut', list: rows(1) }]);
+  expect(await Draft.findUnused('slip')).toMatchObject([{ state: 'cut', list: rows(1) }]);
 });
 
 test('what is over stays over: nothing that comes late brings a stored record back', async () => {
@@ -126,31 +126,31 @@ test.each([
   ['after a change of password', { password: 'yeni' }],
   ['with the name typed otherwise', { uye_kodu: 'Demo ', user_name: 'GARSON' }],
 ])('what waits is there %s', async (_, now) => {
-  await new Folder('visit').write('unsent', ['a visit']);
+  await new EncryptedFolder('visit').write('unsent', ['a visit']);
   as(now);
-  expect(await new Folder('visit').read('unsent')).toEqual(['a visit']);
+  expect(await new EncryptedFolder('visit').read('unsent')).toEqual(['a visit']);
 });
 
 test('nobody else finds it, and no password is in what lies on the device', async () => {
-  await new Folder('visit').write('unsent', ['a visit']);
+  await new EncryptedFolder('visit').write('unsent', ['a visit']);
   const [name, text] = (await dump())[0]!;
   as({ password: 'yeni' });
-  await new Folder('visit').write('unsent', ['a visit']);
+  await new EncryptedFolder('visit').write('unsent', ['a visit']);
   expect((await dump()).map(([one]) => one)).toEqual([name]);
   as({ user_name: 'kasiyer' });
-  expect(await new Folder('visit').names()).toEqual([]);
-  await new Folder('visit').write('unsent', []);
+  expect(await new EncryptedFolder('visit').names()).toEqual([]);
+  await new EncryptedFolder('visit').write('unsent', []);
   const [theirs] = (await dump()).find(([one]) => one !== name)!;
   // Not even a copy under one's own name opens it.
   await storage.set(theirs, text!);
-  expect(await new Folder('visit').read('unsent')).toBeUndefined();
+  expect(await new EncryptedFolder('visit').read('unsent')).toBeUndefined();
 });
 
 /** As another release would have kept it. */
 async function rewritten(as: (text: string) => string): Promise<void> {
-  const seal = new Seal(toJson(['demo', 'garson']));
+  const seal = new DeviceCipher(toJson(['demo', 'garson']));
   for (const [name, text] of await dump())
-    await storage.set(name, await seal.close(as((await seal.open(text!))!)));
+    await storage.set(name, await seal.encrypt(as((await seal.decrypt(text!))!)));
 }
 
 test('what is kept in a format of another release is named once, and goes when that was read', async () => {
@@ -158,7 +158,7 @@ test('what is kept in a format of another release is named once, and goes when t
   draft.save(() => ({ head: { about: 'Dağserpen Turizm\n3 kalem' }, list: rows(9) }));
   await draft.waitUntilWritten();
   draft.release();
-  const visits = new Folder('visit', 'Ziyaret');
+  const visits = new EncryptedFolder('visit', 'Ziyaret');
   for (const name of ['unsent', 'note']) await visits.write(name, ['a visit']);
   await rewritten(text => text.replace(/^\[\d+,/, '[99,'));
   const told: string[] = [];
@@ -172,7 +172,7 @@ test('what is kept in a format of another release is named once, and goes when t
     return 'Tamam';
   });
   for (let visit = 0; visit < 2; visit++) {
-    expect(await Draft.find('slip')).toEqual([]);
+    expect(await Draft.findUnused('slip')).toEqual([]);
     for (const name of ['unsent', 'note']) expect(await visits.read(name)).toBeUndefined();
   }
   const moment = /15\.12\.2026 08:\d\d$/;
@@ -187,13 +187,13 @@ test('what is kept in a format of another release is named once, and goes when t
 });
 
 test('the first copies, which named no format, are read', async () => {
-  await new Folder('visit').write('unsent', ['a visit']);
+  await new EncryptedFolder('visit').write('unsent', ['a visit']);
   await rewritten(text => text.slice(text.indexOf('\n') + 1));
-  expect(await new Folder('visit').read('unsent')).toEqual(['a visit']);
+  expect(await new EncryptedFolder('visit').read('unsent')).toEqual(['a visit']);
 });
 
 test('a device that lost its key says so, and writes over nothing', async () => {
-  await new Folder('visit').write('unsent', ['a visit']);
+  await new EncryptedFolder('visit').write('unsent', ['a visit']);
   const before = await dump();
   const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Sakla');
   await SecureStore.deleteItemAsync('nuv.device');
@@ -203,8 +203,8 @@ test('a device that lost its key says so, and writes over nothing', async () => 
     const { data: session } = require('@/core/data') as typeof import('@/core/data');
     session.datalogin = { ...login };
     io.appServices.askUser = ask as never;
-    expect(await new again.Folder('visit').read('unsent')).toBeUndefined();
-    await new again.Folder('visit').write('unsent', ['new']);
+    expect(await new again.EncryptedFolder('visit').read('unsent')).toBeUndefined();
+    await new again.EncryptedFolder('visit').write('unsent', ['new']);
   });
   expect(ask).toHaveBeenCalledTimes(1);
   expect(await dump()).toEqual(expect.arrayContaining(before));
@@ -222,7 +222,7 @@ test('a photo is written once, beside what changes around it, and goes with it',
   expect(set).toHaveBeenCalledTimes(1);
   for (const [, text] of await dump()) expect(text!.length).toBeLessThan(1000);
   draft.release();
-  const [left] = await Draft.find<object>('file');
+  const [left] = await Draft.findUnused<object>('file');
   expect(left!.head).toEqual({ note: 'abc', typed: { photo }, sent: { photo } });
   await left!.draft.delete();
   expect([await storage.keys(), await largeTexts.listNames()]).toEqual([[], []]);

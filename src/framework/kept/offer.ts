@@ -13,8 +13,8 @@ const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const UNSURE = 'Son kaydınıza yanıt gelmemişti, kaydedilmiş olabilir. Girdikleriniz getirilsin mi?';
 const DAMAGED = 'Kaydedilmemiş bir belge var, ancak cihazdaki kopyası okunamıyor. Silinsin mi?';
 /** Whoever has the next customer before him means "not now". */
-const LOST = 'Vazgeçerseniz silinir.';
-const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
+const DELETED_ON_CANCEL = 'Vazgeçerseniz silinir.';
+const INCOMPLETE = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
 
 /** Said where something else is being written: it can only go on where it was begun. */
 const MISSING =
@@ -33,24 +33,24 @@ export interface DraftInfo extends StartOfWork {
   isAhead?: boolean;
 }
 
-interface Offered<H> {
+interface OfferOptions<H> {
   /** The books that are worked in, where they aren't the open ones. */
-  period?: number;
+  fiscalPeriod?: number;
   /**
    * Whether the copy was begun in this place. Others stay on the device until the record is opened where they were
    * begun.
    */
-  isHere?: (head: H) => boolean;
+  belongsHere?: (head: H) => boolean;
   /** What may be stored is brought back unasked: who wanted none of it would forget that, and do the same twice. */
-  isOnce?: boolean;
+  restoresSentWithoutAsking?: boolean;
   /** Looks on the server for a record that was sent without an answer. */
-  find?: (sent: any, head: H) => Promise<SearchResult | undefined>;
+  findSent?: (sent: any, head: H) => Promise<SearchResult | undefined>;
   /** Hears of the records when the network has stored one twice. */
-  twins?: (records: Row[]) => void;
+  onDuplicates?: (records: Row[]) => void;
   /** Tells the user that the record turned out to be stored. */
-  tell?: (record: Row, head: H) => Promise<void>;
+  onStored?: (record: Row, head: H) => Promise<void>;
   /** The user doesn't want them. */
-  declined?: (head: H) => Promise<unknown>;
+  onDeclined?: (head: H) => Promise<unknown>;
 }
 
 /**
@@ -59,60 +59,66 @@ interface Offered<H> {
  * time.
  */
 export async function offerDrafts<H extends DraftInfo>(
-  io: Pick<AppServices, 'askUser'>,
+  app: Pick<AppServices, 'askUser'>,
   kind: string,
   {
-    period = Number(data.donem_kodu),
-    isHere = () => true,
-    isOnce,
-    declined,
-    find,
-    twins: onDuplicates,
-    tell,
-  }: Offered<H>,
+    fiscalPeriod = Number(data.donem_kodu),
+    belongsHere = () => true,
+    restoresSentWithoutAsking,
+    onDeclined,
+    findSent,
+    onDuplicates,
+    onStored,
+  }: OfferOptions<H>,
 ): Promise<StoredDraft<H> | 'left' | undefined> {
   let chosen: StoredDraft<H> | 'left' | undefined;
-  for (const kept of await Draft.find<H>(kind)) {
-    const { draft, state, head, list } = kept;
+  for (const found of await Draft.findUnused<H>(kind)) {
+    const { draft, state, head, list } = found;
     if (chosen) {
       draft.release();
       continue;
     }
     if (state === 'damaged') {
-      const answer = await io.askUser('Uyarı!', DAMAGED, ['Sakla', 'Sil'], 'Warning');
+      const answer = await app.askUser('Uyarı!', DAMAGED, ['Sakla', 'Sil'], 'Warning');
       if (answer === 'Sil') await draft.delete();
       else draft.release();
       continue;
     }
     const sent = head.isAhead ? undefined : head.sent;
-    const became = sent && find && (await whatBecame(sent, { find: one => find(one, head), onDuplicates }));
-    if (became?.state === 'stored') {
+    const result =
+      sent && findSent && (await whatBecame(sent, { find: one => findSent(one, head), onDuplicates }));
+    if (result?.state === 'stored') {
       savedChanges.reloadLists();
-      await tell?.(became.recoveredRecord!, head);
+      await onStored?.(result.recoveredRecord!, head);
       await draft.delete();
       continue;
     }
-    if (became?.state === 'missing') head.sent = undefined;
-    if (!isHere(head) || !canContinueInPeriod(period, head)) {
-      if (became?.state === 'missing') {
-        await io.askUser('Uyarı!', `${translate._(MISSING)}\n${head.about}`, ['Tamam'], 'Warning');
+    if (result?.state === 'missing') head.sent = undefined;
+    if (!belongsHere(head) || !canContinueInPeriod(fiscalPeriod, head)) {
+      if (result?.state === 'missing') {
+        await app.askUser('Uyarı!', `${translate._(MISSING)}\n${head.about}`, ['Tamam'], 'Warning');
         // Said once: from now on it is a record that was begun and not sent.
         draft.save(() => ({ head, list }));
       }
       draft.release();
-    } else if (isOnce && head.sent) chosen = kept;
+    } else if (restoresSentWithoutAsking && head.sent) chosen = found;
     else {
       // Today's goes without saying.
       const about = head.about.replace(`${formatDay(today())} `, '');
-      const text = [head.sent ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT, LOST]
+      const text = [
+        head.sent ? UNSURE : QUESTION,
+        about,
+        state === 'whole' ? '' : INCOMPLETE,
+        DELETED_ON_CANCEL,
+      ]
         .filter(Boolean)
         .map(one => translate._(one))
         .join('\n');
-      const answer = await io.askUser('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
-      if (answer === 'Tamam') chosen = kept;
+      const answer = await app.askUser('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
+      if (answer === 'Tamam') chosen = found;
       else if (answer === 'Vazgeç') {
         await draft.delete();
-        await declined?.(head);
+        await onDeclined?.(head);
       } else {
         chosen = 'left';
         draft.release();
@@ -123,19 +129,19 @@ export async function offerDrafts<H extends DraftInfo>(
 }
 
 /** Says when the device has no room any more for what is typed, and when it has again. */
-export function showStorageState(io: Pick<AppServices, 'askUser' | 'showMessage'>, isKept: boolean): void {
+export function showStorageState(app: Pick<AppServices, 'askUser' | 'showMessage'>, isStored: boolean): void {
   const full =
     'Cihazda yer kalmadı: girdikleriniz saklanamıyor. Uygulama kapanırsa kaybolurlar. Kaydedin ya da yer açın.';
-  if (isKept) io.showMessage('Girdikleriniz yeniden cihazda saklanıyor.', 'Info');
-  else void io.askUser('Uyarı!', full, ['Tamam'], 'Warning');
+  if (isStored) app.showMessage('Girdikleriniz yeniden cihazda saklanıyor.', 'Info');
+  else void app.askUser('Uyarı!', full, ['Tamam'], 'Warning');
 }
 
 /**
  * Said when the user leaves a record that may be stored. Its copy stays on the device, and the next visit looks for
  * the record on the server.
  */
-export const showMayBeSaved = (io: Pick<AppServices, 'showMessage'>): void =>
-  io.showMessage(LATER, 'Warning');
+export const showMayBeSaved = (app: Pick<AppServices, 'showMessage'>): void =>
+  app.showMessage(LATER, 'Warning');
 
 /**
  * To be called when a record's screen is no longer drawn. If the user went to the menu or logged out, he has agreed
@@ -145,9 +151,9 @@ export const showMayBeSaved = (io: Pick<AppServices, 'showMessage'>): void =>
 export function settleDraftOnClose(
   draft: Pick<Draft<unknown>, 'release' | 'delete'>,
   componentId: string,
-  isUnsure = false,
+  mayBeStored = false,
 ): void {
   const isLost = !data.session_id && !data.userGaveUpChanges;
-  if (isLost || isUnsure) draft.release();
+  if (isLost || mayBeStored) draft.release();
   else if (!navigation.isOpen(componentId)) void draft.delete();
 }

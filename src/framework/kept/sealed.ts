@@ -8,7 +8,7 @@ import { deriveDeviceKey } from '@/platform/deviceKey';
 const NONCE = 24;
 let serial = 0;
 
-function decrypt(key: Uint8Array, bytes: Uint8Array): string | undefined {
+function decryptBytes(key: Uint8Array, bytes: Uint8Array): string | undefined {
   try {
     const cipher = xchacha20poly1305(key, bytes.slice(0, NONCE));
     return new TextDecoder().decode(cipher.decrypt(bytes.slice(NONCE)));
@@ -21,10 +21,10 @@ function decrypt(key: Uint8Array, bytes: Uint8Array): string | undefined {
  * Text that only this device can open, for whom it was sealed. The password has no part in it: whoever got hold of the
  * text could try passwords on it, and a new password would lock its own user out.
  */
-export class Seal {
+export class DeviceCipher {
   constructor(private readonly owner: string) {}
 
-  async close(text: string): Promise<string> {
+  async encrypt(text: string): Promise<string> {
     const key = await deriveDeviceKey(this.owner);
     // Phones bring no random numbers of their own; it need only be another one each time.
     const nonce = hmac(sha256, key, utf8ToBytes(`${Date.now()} ${++serial} ${Math.random()}`)).slice(
@@ -35,10 +35,10 @@ export class Seal {
   }
 
   /** Undefined for what is damaged. */
-  async open(sealed: string): Promise<string | undefined> {
+  async decrypt(encrypted: string): Promise<string | undefined> {
     const key = await deriveDeviceKey(this.owner);
     try {
-      return decrypt(key, fromBase64(sealed));
+      return decryptBytes(key, fromBase64(encrypted));
     } catch {
       return undefined;
     }

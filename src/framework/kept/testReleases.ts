@@ -19,26 +19,26 @@ import { clockOfTests, company } from '../../../demo-server/testing.ts';
 const FOLDER = join(__dirname, 'releases');
 
 /** The demo company that the app works with. */
-export const there = company();
+export const demoCompany = company();
 let isOffline = false;
 /** Cuts the app off from its server until it is started again. */
 export const goOffline = (): void => {
   isOffline = true;
 };
 export const call: ServerCall = async (method, args) =>
-  isOffline ? { state: 'unknown', unsent: true } : (there.send(method, args) as any);
+  isOffline ? { state: 'unknown', unsent: true } : (demoCompany.send(method, args) as any);
 
 const machine = Date.now.bind(Date);
 /** Everything is left in the first seconds of one minute, and found in the next ones. */
-const BEGIN = Date.parse('2026-12-15T08:00:00+03:00');
+const START_TIME = Date.parse('2026-12-15T08:00:00+03:00');
 const clockAt = (time: number, now = machine()) =>
   jest.spyOn(Date, 'now').mockImplementation(() => time + machine() - now);
 
 /** Starts the app with what lies on the device. It is always the same person on the same device. */
-async function start(time: number, stored: Record<string, string> = {}): Promise<void> {
+async function startApp(time: number, stored: Record<string, string> = {}): Promise<void> {
   clockAt(time);
-  there.reset();
-  there.enter();
+  demoCompany.reset();
+  demoCompany.enter();
   data.loginNumber++;
   Object.assign(data, { session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
   chat.clear();
@@ -48,7 +48,7 @@ async function start(time: number, stored: Record<string, string> = {}): Promise
 }
 
 /** `leave` begins something on the device, `find` returns what its user finds of it later, and `expected` is what that has to be. */
-export type LeftThing = [
+export type ReleaseCase = [
   what: string,
   leave: () => Promise<unknown>,
   find: () => Promise<unknown>,
@@ -56,7 +56,7 @@ export type LeftThing = [
 ];
 
 /** Tests that each of these things is found again, as every release has left it. The file has to replace `@/platform/claim`. */
-export function testReleases(things: LeftThing[]): void {
+export function testReleases(cases: ReleaseCase[]): void {
   clockOfTests();
   beforeAll(() => SecureStore.setItemAsync('nuv.device', 'the device of all releases'));
   beforeEach(() => {
@@ -69,8 +69,8 @@ export function testReleases(things: LeftThing[]): void {
   const fileOf = (release: string, what: string) => join(FOLDER, release, `${what}.json`);
   if (process.env.KEEP) {
     mkdirSync(join(FOLDER, version), { recursive: true });
-    test.each(things)('%s is stored as this release leaves it', async (what, leave) => {
-      await start(BEGIN);
+    test.each(cases)('%s is stored as this release leaves it', async (what, leave) => {
+      await startApp(START_TIME);
       await leave();
       const names = [...(await storage.keys())].sort();
       const left = await Promise.all(names.map(async name => [name, await storage.get(name)]));
@@ -79,9 +79,9 @@ export function testReleases(things: LeftThing[]): void {
   }
 
   describe.each(readdirSync(FOLDER))('%s has left', release => {
-    const left = things.filter(([what]) => process.env.KEEP || existsSync(fileOf(release, what)));
+    const left = cases.filter(([what]) => process.env.KEEP || existsSync(fileOf(release, what)));
     test.each(left)('%s', async (what, _, find, expected) => {
-      await start(BEGIN + 15_000, JSON.parse(readFileSync(fileOf(release, what), 'utf8')));
+      await startApp(START_TIME + 15_000, JSON.parse(readFileSync(fileOf(release, what), 'utf8')));
       expect(await find()).toEqual(expected);
     });
   });

@@ -12,7 +12,7 @@ import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { NextCodes } from '../barcode/NextCodes';
+import { HiddenCodeEntry } from '../barcode/NextCodes';
 import { NuvListPageView } from './ListView';
 import type { ListModel, ListState } from './listModel';
 import { addActions } from './rowActions';
@@ -63,7 +63,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
         onBack={() => void leave()}
         actions={state && toolbarActions(def, state.list)}
       />
-      <NextCodes onCode={props.onCode} />
+      <HiddenCodeEntry onCode={props.onCode} />
       {tabs.length > 1 ? (
         <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} selected={tab} onSelect={setTab} />
       ) : null}

@@ -24,7 +24,7 @@ import { Tick } from '@/ui/fields/Tick';
 import { columnCount, isDesktopWidth } from '@/ui/page/columns';
 import { LoadingWithRetry, useRetry } from '@/ui/page/LoadingWithRetry';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { currencyIn } from '../records/currencies';
+import { currencySymbolsIn } from '../records/currencies';
 import { columnTitles, columnWidths, DesignedRow, TableHeader } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
 import type { ListModel, ListState } from './listModel';
@@ -140,7 +140,7 @@ function useColumnWidths(
         rows.slice(0, ROWS_MEASURED),
         (item, row) =>
           cellText(item, rowWithTexts(row, valueTexts), types, {
-            currencyOf: currencyIn(body.method, row),
+            currencyOf: currencySymbolsIn(body.method, row),
           }),
         width - WIDTH_BESIDE_COLUMNS[list.screenParams.mode],
         hasPicture,
@@ -214,7 +214,7 @@ function ListRow({ model, display: given, row }: RowProps) {
             types={types}
             row={shown}
             columns={columns}
-            currencyOf={currencyIn(body.method, row)}
+            currencyOf={currencySymbolsIn(body.method, row)}
             widthTaken={(ticks ? TICK_WIDTH : 0) + (mark ? 28 : 0) + (hasButton ? MENU_BUTTON_WIDTH : 0)}
             picture={Thumb && <Thumb row={row} />}
             hidesPicture={typeof look.photoKind === 'function' && !photos}

@@ -17,7 +17,7 @@ import { selectOnFocusProps, selectTextOnFocus } from '@/ui/fields/selecting';
 import { columnCount } from '@/ui/page/columns';
 import { KeyStream } from '@/ui/scanner/keyStream';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
+import { useCodesForOrdinaryField, useFocusWithoutKeyboard } from '@/ui/scanner/useScanner';
 import type { UserFilter } from './listMemory';
 import type { ListModel, ListState } from './listModel';
 import { amountRange, dayRange } from './listRequest';
@@ -58,7 +58,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const [draft, setDraft] = useState<string>();
   /** The same, for what comes after the present drawing. */
   const typed = useRef<string>(undefined);
-  const { quiet, awaitCode, onPressIn } = useQuietFocus(box, false);
+  const { quiet, focusForScanner, onPressIn } = useFocusWithoutKeyboard(box, false);
   /** Codes are awaited: from the beginning where they can be looked up. */
   const scanned = useRef(Boolean(model.body.scan));
   const ticked = state.selected.length;
@@ -67,10 +67,10 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   useEffect(() => {
     if (ticked || isFront) awaitCodeIfScanning();
   }, [ticked, isFront]);
-  useStrayKeys(box, isFront && Boolean(model.body.scan), finishEditing);
+  useCodesForOrdinaryField(box, isFront && Boolean(model.body.scan), finishEditing);
   const onScan = useRef((_: string) => {});
   const [keys] = useState(
-    () => new KeyStream({ typing() {}, typed() {}, scanned: code => onScan.current(code) }),
+    () => new KeyStream({ onTyping() {}, onTyped() {}, onScanned: code => onScan.current(code) }),
   );
   useLayoutEffect(() => {
     // Not all scanners end their codes with a return key. A word can be typed as fast as one.
@@ -97,7 +97,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   }
   // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
   function finishEditing(text = typed.current) {
-    keys.take();
+    keys.takeText();
     if (text === undefined) return;
     setText(undefined);
     // What a hand scanner types while a kind of code is chosen is one of that kind.
@@ -111,7 +111,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   }
   /** Whoever scans goes on scanning, also after a tap on a row, or a look at what a code has opened. */
   function awaitCodeIfScanning() {
-    if (scanned.current) awaitCode();
+    if (scanned.current) focusForScanner();
   }
   return (
     <View>
@@ -128,7 +128,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
               setText(text);
               // What stood there was marked: the first key has taken its place.
               const before = text.length === 1 ? '' : (draft ?? state.searchText);
-              keys.write(before, text, keyPressTime(text.slice(-1)) ?? performance.now());
+              keys.applyFieldText(before, text, keyPressTime(text.slice(-1)) ?? performance.now());
             }}
             onFocus={event => {
               if (!quiet) setText(state.searchText);

@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { type Hidden, hiddenAmounts } from '@/framework/records/amounts';
+import { createColumnFilter, type IsColumnHidden } from '@/framework/records/amounts';
 import {
   columnOf,
   type FieldTypeMap,
@@ -90,8 +90,12 @@ export class ListColumns {
   }
 
   /** What the user may not see of the rows; nothing for whoever may see all. */
-  hiddenTest(): Hidden | undefined {
-    const amounts = hiddenAmounts(this.body.method, hasRight, keyOf(this.screenParams.props.key_sis_depo));
+  hiddenTest(): IsColumnHidden | undefined {
+    const amounts = createColumnFilter(
+      this.body.method,
+      hasRight,
+      keyOf(this.screenParams.props.key_sis_depo),
+    );
     const own = Object.entries(this.body.row.hiddenWithoutRight ?? {}).flatMap(([right, fields]) =>
       hasRight(right) ? [] : (fields ?? []),
     );

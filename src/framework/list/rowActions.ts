@@ -3,7 +3,7 @@ import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { appServices, confirmRemoval } from '@/framework/io';
-import { currencyIn } from '@/framework/records/currencies';
+import { currencySymbolsIn } from '@/framework/records/currencies';
 import { cellText } from '@/framework/rows/cellText';
 import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { cellsByLine, type RowDesign, type RowDesignCell, SLOTS } from '@/framework/rows/rowDesign';
@@ -34,7 +34,7 @@ const AMOUNT_FIELD = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak
 /** A cell as it is drawn. */
 const cellTextOf = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): string =>
   cellText(cell, rowWithTexts(row, state.valueTexts), state.types, {
-    currencyOf: currencyIn(body.method, row),
+    currencyOf: currencySymbolsIn(body.method, row),
   }).trim();
 
 /** What a slip comes to, as its row says it; a balance belongs to an account and moves on. */

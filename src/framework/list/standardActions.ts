@@ -1,6 +1,6 @@
 import { hasKey, sameKey } from '@/core/keys';
 import { isScreenAvailable } from '@/core/screenRegistry';
-import { mayRead } from '@/framework/records/amounts';
+import { maySeeReport } from '@/framework/records/amounts';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { pushScreen } from './openRecord';
 import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Row } from './types';
@@ -257,7 +257,7 @@ export function allowedActions<R, L>(
   const available = entries.filter(
     entry =>
       isScreenAvailable(entry) &&
-      (!entry.reportCode || mayRead(entry.reportCode, list.hasRight)) &&
+      (!entry.reportCode || maySeeReport(entry.reportCode, list.hasRight)) &&
       (!entry.opensRecord || list.canOpenRecord(row as Row)),
   );
   return available.filter(({ right = true }) => {

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import type { AppServices } from '@/framework/io';
 import { paymentTerminal } from '@/platform/paymentTerminal';
-import { Folder } from '../kept/folder';
+import { EncryptedFolder } from '../kept/folder';
 import type { Row } from '../session/editingSession';
 
 const TERMINAL_APP = '2008';
@@ -34,7 +34,7 @@ export interface Sale {
 export const paysFor = ({ session, answer }: Sale, { _key, belgeno2 }: Row): boolean =>
   session === keyText(_key) || (!!belgeno2 && !!answer?.includes(JSON.stringify(belgeno2)));
 
-const folder = () => new Folder('sale', 'Ödeme Cihazı');
+const folder = () => new EncryptedFolder('sale', 'Ödeme Cihazı');
 
 export const sales = {
   /** Those of this user, the oldest first. */

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { company, secondsPass } from '../../../demo-server/testing.ts';
 import { appServices } from '../io';
-import { Folder } from '../kept/folder';
+import { EncryptedFolder } from '../kept/folder';
 import { photosToSend, sendLeft, waiting } from './waiting';
 
 const there = company();
@@ -36,7 +36,7 @@ const stored = (): string[] =>
   there
     .result(LIST, { _key_kayit: owner._key_kayit })
     .map(({ aws_url }: { aws_url: string }) => aws_url.split(',')[1]);
-const kept = () => new Folder('photo').names();
+const kept = () => new EncryptedFolder('photo').names();
 async function add(...contents: string[]) {
   for (const content of contents) {
     const added = photosToSend.add(owner, content);

@@ -139,7 +139,7 @@ export async function sendLeft(): Promise<void> {
   for (const { draft } of waiting.get()) draft.release(sending);
   waiting.set([]);
   const mine = owner;
-  const found = await Draft.find<Photo>('photo', 'Fotoğraf');
+  const found = await Draft.findUnused<Photo>('photo', 'Fotoğraf');
   const left: Waiting[] = [];
   for (const { draft, head, state } of found.reverse())
     if (mine !== owner || state === 'damaged') draft.release();
@@ -158,7 +158,7 @@ export const photosToSend = {
     await keep(draft, photo);
     // Only now is it said to wait: the app may be killed at any moment.
     waiting.set([...waiting.get(), { draft, photo, state: 'new' }]);
-    if (!draft.isKept) showStorageState(appServices, false);
+    if (!draft.isStored) showStorageState(appServices, false);
     send();
   },
 

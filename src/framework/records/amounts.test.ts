@@ -1,7 +1,15 @@
 import { data } from '@/core/data';
 import { documentKinds } from '@/core/documentKinds';
 import { employeeReports } from '@/core/methods';
-import { ACCOUNTS, BANK_ACCOUNTS, CARDS, CASH_BOXES, hiddenAmounts, mayRead, withoutPrices } from './amounts';
+import {
+  ACCOUNT_AMOUNTS_RIGHT,
+  BANK_AMOUNTS_RIGHT,
+  CASH_BOX_AMOUNTS_RIGHT,
+  createColumnFilter,
+  EMPLOYEE_CARD_RIGHT,
+  maySeeReport,
+  withoutPrices,
+} from './amounts';
 
 data.depoListMiktar = [{ _key: 11, depoadi: 'Mağaza' }];
 
@@ -15,11 +23,11 @@ test.each([
   ['scf_fatura_odeme_listele', INVOICES, 'borc kalantutar', 'vade'],
   ['efa_earsiv_listele', INVOICES, 'nettutar', 'faturano'],
   ['efa_eirsaliye_listele', NOTES, 'nettutar', 'irsaliyeno'],
-  ['scf_carikart_listele', ACCOUNTS, 'bakiye ba borc_cs_bilgi', 'unvan dovizturu risklimiti'],
-  ['miy_potansiyel_listele', ACCOUNTS, 'bakiye', 'unvan'],
-  ['scf_kasakart_listele', CASH_BOXES, 'bakiye ba yerelborc', 'adi'],
-  ['scf_kasakart_hareket_listele', CASH_BOXES, 'bakiye kbakiye_yerel', 'dovizborc yerelalacak'],
-  ['bcs_bankahesap_hareket_listele', BANK_ACCOUNTS, 'borc yerelalacak', 'bankahesapadi'],
+  ['scf_carikart_listele', ACCOUNT_AMOUNTS_RIGHT, 'bakiye ba borc_cs_bilgi', 'unvan dovizturu risklimiti'],
+  ['miy_potansiyel_listele', ACCOUNT_AMOUNTS_RIGHT, 'bakiye', 'unvan'],
+  ['scf_kasakart_listele', CASH_BOX_AMOUNTS_RIGHT, 'bakiye ba yerelborc', 'adi'],
+  ['scf_kasakart_hareket_listele', CASH_BOX_AMOUNTS_RIGHT, 'bakiye kbakiye_yerel', 'dovizborc yerelalacak'],
+  ['bcs_bankahesap_hareket_listele', BANK_AMOUNTS_RIGHT, 'borc yerelalacak', 'bankahesapadi'],
   ['scf_stokkart_listele', 'gen.scf.scf1100.05', 'fiili_stok gercek_stok', 'fiyat1'],
   ['scf_stok_varyant_miktarlari_listele', 'gen.scf.scf1100.05', 'toplammiktar miktar$12', 'barkod'],
   ['scf_malzeme_durumu_getir', INVOICES, 'ortalamamaliyet', 'fiili_stok girismiktari songiristarihi'],
@@ -27,8 +35,8 @@ test.each([
   ['scf_hizmetkart_listele', 'gen.scf.scf1100.06', 'miktar', 'fiyat1'],
   ['scf_hizmetkart_listele', INVOICES, 'tutar', 'fiyat1 miktar'],
 ])('%s without %s', (method, right, hidden, shown) => {
-  expect(hiddenAmounts(method, () => true)).toBeUndefined();
-  const isHidden = hiddenAmounts(method, one => one !== right)!;
+  expect(createColumnFilter(method, () => true)).toBeUndefined();
+  const isHidden = createColumnFilter(method, one => one !== right)!;
   expect(hidden.split(' ').filter(column => !isHidden(column))).toEqual([]);
   expect(shown.split(' ').filter(column => isHidden(column))).toEqual([]);
 });
@@ -44,13 +52,13 @@ test.each([
   ],
   ['used up', 'scf_stokkart_hareket_listele', SLIPS, { tip: 'MLZM_FIS_CIKIS' }],
   ['a service', 'scf_hizmetkart_hareket_listele', INVOICES, { ref_tablo: 'fat', _key_scf_fatura: 5 }],
-  ['money from a bank for a project', 'prj_proje_hareket_listele', BANK_ACCOUNTS, { belgeturu: '9' }],
+  ['money from a bank for a project', 'prj_proje_hareket_listele', BANK_AMOUNTS_RIGHT, { belgeturu: '9' }],
 ])('among movements of many kinds %s', (_, method, right, row) => {
   const column = 'tutari';
-  expect(hiddenAmounts(method, one => one !== right)!(column, row)).toBe(true);
-  expect(hiddenAmounts(method, one => one === right)!(column, row)).toBe(false);
+  expect(createColumnFilter(method, one => one !== right)!(column, row)).toBe(true);
+  expect(createColumnFilter(method, one => one === right)!(column, row)).toBe(false);
   // To filter or sort by it would tell it all the same.
-  expect(hiddenAmounts(method, one => one !== right)!(column)).toBe(true);
+  expect(createColumnFilter(method, one => one !== right)!(column)).toBe(true);
 });
 
 test.each([
@@ -62,19 +70,19 @@ test.each([
   'scf_taksit_listele',
   'scf_toplu_taksit_listele',
 ])('whoever enters a slip sees what it says: %s', method =>
-  expect(hiddenAmounts(method, () => false)).toBeUndefined(),
+  expect(createColumnFilter(method, () => false)).toBeUndefined(),
 );
 
 test.each([
   ['his own warehouse', 11, false],
   ['another one', 12, true],
 ])('quantities of %s', (_, place, isHidden) => {
-  const hidden = hiddenAmounts('scf_stokkart_listele', () => true, place);
+  const hidden = createColumnFilter('scf_stokkart_listele', () => true, place);
   expect(!!hidden?.('fiili_stok')).toBe(isHidden);
 });
 
 test('a running balance tells what the rows before it would', () => {
-  const isHidden = hiddenAmounts('prj_proje_hareket_listele', one => one !== BANK_ACCOUNTS)!;
+  const isHidden = createColumnFilter('prj_proje_hareket_listele', one => one !== BANK_AMOUNTS_RIGHT)!;
   const invoice = { belgeturu: 4 };
   expect(['borc', 'kbakiye_yerel'].map(column => isHidden(column, invoice))).toEqual([false, true]);
 });
@@ -93,21 +101,21 @@ test('a document’s line keeps what is no amount', () => {
 });
 
 test.each([
-  ['scf1110a', ACCOUNTS],
+  ['scf1110a', ACCOUNT_AMOUNTS_RIGHT],
   ['Scf2810a', INVOICES],
-  ['scf3010a', CASH_BOXES],
-  ['prj1010a', BANK_ACCOUNTS],
+  ['scf3010a', CASH_BOX_AMOUNTS_RIGHT],
+  ['prj1010a', BANK_AMOUNTS_RIGHT],
   ['scf2201c', INVOICES],
   ['efa_fatura_goruntule', INVOICES],
-  [employeeReports.belirliissozlesmesi.code, CARDS],
-  [employeeReports.vizitekagidiescocukicin.code, CARDS],
+  [employeeReports.belirliissozlesmesi.code, EMPLOYEE_CARD_RIGHT],
+  [employeeReports.vizitekagidiescocukicin.code, EMPLOYEE_CARD_RIGHT],
 ])('the statement %s isn’t for whoever lacks %s', (report, right) => {
-  expect(mayRead(report, one => one !== right)).toBe(false);
-  expect(mayRead(report, () => true)).toBe(true);
+  expect(maySeeReport(report, one => one !== right)).toBe(false);
+  expect(maySeeReport(report, () => true)).toBe(true);
 });
 
 test.each([
   ['a dispatch note goes with its goods', 'scf2201a'],
   ['so does its electronic picture', 'efa_irsaliye_goruntule'],
   ['a request for leave tells no more than the leave', employeeReports.ucretliizinistekformu.code],
-])('%s: everybody prints it', (_, report) => expect(mayRead(report, () => false)).toBe(true));
+])('%s: everybody prints it', (_, report) => expect(maySeeReport(report, () => false)).toBe(true));

@@ -4,7 +4,7 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import type { ListAction, Row } from '../list/types';
 
 /** States of offers and orders, by the server's name. */
-const approvals: [state: string, text: string][] = [
+const approvalStates: [state: string, text: string][] = [
   ['TEKLIF', 'Teklif Durumunda'],
   ['ANALIZ', 'Analiz Aşamasında'],
   ['KABUL', 'Kabul Edildi'],
@@ -12,25 +12,25 @@ const approvals: [state: string, text: string][] = [
 ];
 
 /** For the rows of a list. */
-export const approvalWords = { onay: Object.fromEntries(approvals) };
+export const approvalTexts = { onay: Object.fromEntries(approvalStates) };
 
 /** Changes the approval of one document; `refuse` says why it stays. */
-export const approve = (
+export const changeApprovalAction = (
   method: string,
   right: ListAction['right'],
-  refuse: (row: Row) => string | undefined,
+  refusalFor: (row: Row) => string | undefined,
 ): ListAction =>
   changeAction('onaydurumu', 'Onay Durumu Değiştir', method, {
     right,
     isDone: ({ onay }, { params }) => onay === (params as Row).durum,
     async createArgs(row, list) {
-      const refusal = refuse(row);
+      const refusal = refusalFor(row);
       if (refusal) infoPanel.updatePanel(refusal, 'Warning');
       const state =
         !refusal &&
         (await pickOption({
           title: `${row.fisno} · ${list.describeRow(row)}`,
-          options: approvals,
+          options: approvalStates,
           value: row.onay,
         }));
       return state ? { params: { durum: state }, key: [row._key] } : undefined;

@@ -5,12 +5,12 @@ import { type CallOptions, listArguments, resultOf, rowsOf, type ServerCall } fr
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '../form/types';
 import type { AppServices } from '../io';
 import { type RuleAnswer, warning } from '../question/rules';
-import { foreignOf } from './currencies';
+import { foreignCurrencyOf } from './currencies';
 
 const CURRENCY = '_key_sis_doviz';
 
 /** The user's own cash box, as a lookup keeps it. */
-export async function readOwnBox(call: ServerCall, options?: CallOptions): Promise<Values | undefined> {
+export async function fetchUserCashBox(call: ServerCall, options?: CallOptions): Promise<Values | undefined> {
   const key = data.ontanimli__key_scf_kasakart;
   const box = hasKey(key) && resultOf<Values>(await call('scf_kasakart_getir', { key }, options));
   if (!box) return undefined;
@@ -19,13 +19,13 @@ export async function readOwnBox(call: ServerCall, options?: CallOptions): Promi
 }
 
 /** What a form remembers of the chosen box: its field keeps only key and name. */
-export const heldIn = (box: Values | undefined): Values => ({
+export const rememberedBoxValues = (box: Values | undefined): Values => ({
   $kasadovizi: keyOf(box?.[CURRENCY]),
   $kasasubesi: keyOf(box?._key_sis_sube),
 });
 
 /** A box holds one currency, and brings it along. Whoever has chosen another knows better. */
-export function currencyOfBox(form: Form, box: Values | undefined): Values {
+export function currencyFromBox(form: Form, box: Values | undefined): Values {
   const currency = keyOf(box?.[CURRENCY]);
   return hasKey(currency) && !form.lastSetByUser(CURRENCY) ? { [CURRENCY]: currency } : {};
 }
@@ -34,15 +34,15 @@ export function currencyOfBox(form: Form, box: Values | undefined): Values {
  * So does a currency its box: the user's own, else the only one of that branch. Whoever has chosen a box knows better, and among
  * several nobody else can tell.
  */
-export async function boxOfCurrency(
+export async function fetchBoxForCurrency(
   form: Form,
-  io: Pick<AppServices, 'callServer'>,
+  app: Pick<AppServices, 'callServer'>,
   currency: unknown,
-  name: string,
-  branch?: string,
+  boxField: string,
+  branchField?: string,
 ): Promise<Maybe<FormPatch>> {
-  if (!hasKey(currency) || form.lastSetByUser(name)) return undefined;
-  const chosen = branch && keyOf(form.values[branch]);
+  if (!hasKey(currency) || form.lastSetByUser(boxField)) return undefined;
+  const chosen = branchField && keyOf(form.values[branchField]);
   const _key_sis_sube = keyText([form.values.$kasasubesi, chosen, defaultBranch()].find(hasKey));
   const held = { [CURRENCY]: keyText(currency), _key_sis_sube };
   const filters = Object.entries({ durum: 'A', ...held }).map(([field, value]) => ({
@@ -58,40 +58,42 @@ export async function boxOfCurrency(
     offset: 0,
   });
   // Without an answer the question before the save names the box: nobody waits a minute for it.
-  const answer = await io.callServer<Values[]>('scf_kasakart_listele', query, { silent: true, ms: 6000 });
+  const answer = await app.callServer<Values[]>('scf_kasakart_listele', query, { silent: true, ms: 6000 });
   const found = rowsOf(answer) ?? [];
   const boxes = found.filter(box => !box[CURRENCY] || sameKey(keyOf(box[CURRENCY]), currency));
-  const known = [keyOf(form.values[name]), data.ontanimli__key_scf_kasakart].flatMap(
+  const known = [keyOf(form.values[boxField]), data.ontanimli__key_scf_kasakart].flatMap(
     key => boxes.find(box => sameKey(box._key, key)) ?? [],
   );
   const [box] = known.length || boxes.length > 1 ? known : boxes;
-  return box && { set: { [name]: { ...box, ...held, _key: keyText(box._key) } } };
+  return box && { set: { [boxField]: { ...box, ...held, _key: keyText(box._key) } } };
 }
 
 /** The same as a rule, for whoever chooses the currency first. `branch` is the field for it, where a form has one. */
-export const currencyBringsBox = (name: string, branch?: string): FieldRule => ({
+export const chooseBoxForCurrency = (boxField: string, branchField?: string): FieldRule => ({
   on: CURRENCY,
-  fillsLookups: [name],
-  run: (form, app, { value }) => boxOfCurrency(form, app, keyOf(value), name, branch),
+  fillsLookups: [boxField],
+  run: (form, app, { value }) => fetchBoxForCurrency(form, app, keyOf(value), boxField, branchField),
 });
 
 /** A new slip begins with the user's own box. */
-export const beginsInOwnBox = (name: string): FieldRule => ({
+export const beginWithUserCashBox = (boxField: string): FieldRule => ({
   on: 'open',
-  fillsLookups: [name],
+  fillsLookups: [boxField],
   async run(form, app) {
-    if (form.mode !== 'New' || hasKey(keyOf(form.values[name]))) return;
-    const own = await readOwnBox(app.callServer);
-    return own && { set: { [name]: own } };
+    if (form.mode !== 'New' || hasKey(keyOf(form.values[boxField]))) return;
+    const own = await fetchUserCashBox(app.callServer);
+    return own && { set: { [boxField]: own } };
   },
 });
 
-export const moneyName = (currency: unknown): string =>
-  foreignOf('scf_kasaislemleri.borc', { [CURRENCY]: currency }) || data.anadovizadi;
+export const currencyName = (currency: unknown): string =>
+  foreignCurrencyOf('scf_kasaislemleri.borc', { [CURRENCY]: currency }) || data.anadovizadi;
 
 /** Money in a box that holds another: in the evening it is missing in one drawer, and too much in the other. */
-export function inOtherBox(currency: unknown, held: unknown, name: unknown): RuleAnswer {
-  const [money, other] = [currency, held].map(moneyName);
-  if (!hasKey(held) || money === other) return undefined;
-  return warning(translate._('%s, %s kasasına işlenecek: %s', { r: [money!, other!, String(name ?? '')] }));
+export function warnIfOtherCurrency(currency: unknown, boxCurrency: unknown, boxName: unknown): RuleAnswer {
+  const [money, other] = [currency, boxCurrency].map(currencyName);
+  if (!hasKey(boxCurrency) || money === other) return undefined;
+  return warning(
+    translate._('%s, %s kasasına işlenecek: %s', { r: [money!, other!, String(boxName ?? '')] }),
+  );
 }

@@ -14,38 +14,38 @@ export interface Conversion {
   from: SifType;
   into: SifType;
   /** How the server calls this way of taking lines over. */
-  by: string;
+  method: string;
   /** Why it can't be done. */
-  refuse?(row: Row, par: (key: string) => unknown): string | undefined;
+  refusalFor?(row: Row, parameter: (key: string) => unknown): string | undefined;
   /** `turu` of the new document; without one nothing happens. */
-  kind(row: Row): string | KindQuestion | undefined;
+  kindFor(row: Row): string | KindQuestion | undefined;
   /** The refusal waits until it has been read. */
-  aloud?: true;
+  refusesWithDialog?: true;
   /** The document, where the row is one of its lines. */
-  document?(row: Row): Row;
+  documentOfLine?(row: Row): Row;
 }
 
 /** Sales are wholesale or retail. */
-export const saleKinds = (into: 'IRS' | 'FAT'): KindQuestion => ({
+export const saleKindQuestion = (into: 'IRS' | 'FAT'): KindQuestion => ({
   text: `${documentKinds[into].title} türünü seçiniz: \n P.(Perakende), T.(Toptan)`,
   kinds: { 'T. Satış': '3', 'P. Satış': '2' },
 });
 
 /** The kind that the new document gets; undefined: it isn't made, and the user knows why. */
-export async function kindOfNew(
-  how: Conversion,
+export async function askNewKind(
+  conversion: Conversion,
   row: Row,
-  io: Pick<AppServices, 'askUser' | 'showMessage' | 'userSettings'>,
+  app: Pick<AppServices, 'askUser' | 'showMessage' | 'userSettings'>,
 ): Promise<string | undefined> {
-  const refusal = how.refuse?.(row, io.userSettings().parameter);
+  const refusal = conversion.refusalFor?.(row, app.userSettings().parameter);
   if (refusal) {
-    if (how.aloud) await io.askUser('UYARI!', refusal, ['TAMAM'], 'Error');
-    else io.showMessage(refusal, 'Warning');
+    if (conversion.refusesWithDialog) await app.askUser('UYARI!', refusal, ['TAMAM'], 'Error');
+    else app.showMessage(refusal, 'Warning');
     return undefined;
   }
-  const kind = how.kind(row);
+  const kind = conversion.kindFor(row);
   if (typeof kind !== 'object') return kind;
-  const answer = await io.askUser(
+  const answer = await app.askUser(
     'Tür Seçimi!',
     kind.text,
     [...Object.keys(kind.kinds), 'Vazgeç'],
@@ -55,11 +55,11 @@ export async function kindOfNew(
 }
 
 /** The entry of a list's menu that makes a new document from a row. */
-export const convert = (
+export const conversionAction = (
   key: string,
   text: string,
   right: ListAction['right'],
-  how: Conversion,
+  conversion: Conversion,
 ): ListAction => ({
   key,
   text,
@@ -67,13 +67,13 @@ export const convert = (
   screen: 'Scf2201',
   rowState: 'now',
   async run(row, list) {
-    const sifTur = await kindOfNew(how, row, appServices);
+    const sifTur = await askNewKind(conversion, row, appServices);
     if (sifTur === undefined) return;
-    const { from: aktarType, into: sifType, by: fisTur } = how;
+    const { from: aktarType, into: sifType, method: fisTur } = conversion;
     pushScreen(
       'Scf2201',
       {
-        data: how.document?.(row) ?? row,
+        data: conversion.documentOfLine?.(row) ?? row,
         mod: 'New',
         title: documentKinds[sifType].title,
         isDataCopy: false,

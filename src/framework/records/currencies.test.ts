@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { cellText } from '@/framework/rows/cellText';
 import { parseCell } from '@/framework/rows/rowDesign';
-import { currencyBeside } from './currencies';
+import { currencySymbolOf } from './currencies';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 beforeEach(() => {
@@ -32,7 +32,7 @@ test.each<[string, string, object, string]>([
   ['an opportunity in dollars', 'miy_firsat.tutar', { _key_sis_doviz: { _key: DOLLAR, adi: 'USD' } }, '$'],
   ['… in its list', 'miy_firsat_listele.tutar', { _key_sis_doviz: DOLLAR, doviz: 'USD' }, '$'],
   ['a currency without a sign', 'bcs_bankahesabi_listele.bakiye', { dovizadi: 'GBP' }, 'GBP'],
-])('%s', (_, amount, row, expected) => expect(currencyBeside(amount, row)).toBe(expected));
+])('%s', (_, amount, row, expected) => expect(currencySymbolOf(amount, row)).toBe(expected));
 
 test('a cell that names its currency doesn’t say it twice', () => {
   const shown = (words: string) =>

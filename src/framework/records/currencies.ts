@@ -8,7 +8,7 @@ type Values = Record<string, any>;
  * Amounts that aren't in the company's own currency, whoever shows them: by the server's table, or the method that lists
  * it, and the value that says their currency. All others are in the main one.
  */
-const FOREIGN: [amounts: RegExp, currency: string][] = [
+const CURRENCY_FIELDS: [amounts: RegExp, currency: string][] = [
   [/^scf_kasaislemleri\.(borc|alacak|matrah|\w+tutari)$/, '_key_sis_doviz'],
   [/^(scf_carihesap_fisi|muh_muhasebefisi|bcs_banka_fisi)_kalemi\.(borc|alacak)$/, '_key_sis_doviz'],
   [/^(bcs_ceksenet|prj_proje_fisi|miy_firsat)(_listele)?\.tutar$/, '_key_sis_doviz'],
@@ -23,39 +23,40 @@ const FOREIGN: [amounts: RegExp, currency: string][] = [
 ];
 
 /** What a document comes to has its currency everywhere, by the name that its lines and lists give it: 120,00 TL. */
-const TOTALS = /^scf_(teklif|siparis|irsaliye|fatura)\.((ara)?toplam(indirim|masraf|kdv)?|net|stopajtutari)$/;
+const DOCUMENT_TOTALS =
+  /^scf_(teklif|siparis|irsaliye|fatura)\.((ara)?toplam(indirim|masraf|kdv)?|net|stopajtutari)$/;
 
 /** Rows of a list also name their currency. */
-const nameIn = (row: Values, currency: string): unknown =>
-  row[currency]?.adi ??
-  data.dovizKurList.find(one => sameKey(one._key, keyOf(row[currency])))?.adi ??
-  (currency === '_key_sis_doviz' ? (row.doviz ?? row.dovizturu ?? row.dovizadi) : undefined);
+const currencyNameIn = (row: Values, currencyField: string): unknown =>
+  row[currencyField]?.adi ??
+  data.dovizKurList.find(one => sameKey(one._key, keyOf(row[currencyField])))?.adi ??
+  (currencyField === '_key_sis_doviz' ? (row.doviz ?? row.dovizturu ?? row.dovizadi) : undefined);
 
 /** The currency of an amount, "scf_kasaislemleri.borc", by its name: "USD"; nothing for the company's own. */
-export function foreignOf(amount: string, row: Values): string {
-  const currency = FOREIGN.find(([amounts]) => amounts.test(amount))?.[1];
+export function foreignCurrencyOf(amountField: string, row: Values): string {
+  const currency = CURRENCY_FIELDS.find(([amounts]) => amounts.test(amountField))?.[1];
   if (!currency || (hasKey(keyOf(row[currency])) && sameKey(keyOf(row[currency]), data.anadovizkey)))
     return '';
-  const name = nameIn(row, currency);
+  const name = currencyNameIn(row, currency);
   return name && name !== data.anadovizadi ? String(name) : '';
 }
 
 /** What stands beside an amount: "$", and mostly nothing beside one in the company's own currency. */
-export const currencyBeside = (amount: string, row: Values): string =>
-  TOTALS.test(amount)
-    ? String(nameIn(row, '_key_sis_doviz') ?? '')
-    : zxcommon.getDovizSymbol(foreignOf(amount, row));
+export const currencySymbolOf = (amountField: string, row: Values): string =>
+  DOCUMENT_TOTALS.test(amountField)
+    ? String(currencyNameIn(row, '_key_sis_doviz') ?? '')
+    : zxcommon.getDovizSymbol(foreignCurrencyOf(amountField, row));
 
-const MONEY = /\.((borc|alacak)(_cari)?|net|\w*tutar\w*)$/;
+const AMOUNT_FIELDS = /\.((borc|alacak)(_cari)?|net|\w*tutar\w*)$/;
 
 /** Amounts and prices among the numbers that people type, by the names that the server gives them. */
-const TYPED_MONEY = /borc|alacak|tutar|fiyat(?!yuzde)|maas|matrah|butce|limiti$/;
-export const isMoney = (name: string): boolean => TYPED_MONEY.test(name);
+const TYPED_AMOUNT_FIELDS = /borc|alacak|tutar|fiyat(?!yuzde)|maas|matrah|butce|limiti$/;
+export const isAmountField = (fieldName: string): boolean => TYPED_AMOUNT_FIELDS.test(fieldName);
 
 /** The same in a sentence, where the company's own currency is named, too. */
-export const currencyOf = (amount: string, row: Values): string =>
-  currencyBeside(amount, row) || (MONEY.test(amount) ? data.anadovizadi : '');
+export const currencyTextOf = (amountField: string, row: Values): string =>
+  currencySymbolOf(amountField, row) || (AMOUNT_FIELDS.test(amountField) ? data.anadovizadi : '');
 
 /** The same for the columns of a row that a method lists. */
-export const currencyIn = (method: string | undefined, row: Values) => (column: string) =>
-  currencyBeside(`${method}.${column}`, row);
+export const currencySymbolsIn = (method: string | undefined, row: Values) => (column: string) =>
+  currencySymbolOf(`${method}.${column}`, row);

@@ -7,7 +7,7 @@ import type { ListAction, Params, Right, Row } from '../list/types';
 /** Menu entries that the lists of several kinds of documents have in common. */
 
 /** What the add button of a document list offers: an entry for each kind that the user may add. */
-export const addDocuments = (type: SifType) =>
+export const addDocumentActions = (type: SifType) =>
   documentKinds[type].subKinds
     .filter(kind => kind.addRight)
     .map(({ turu, name, addRight: right }) =>
@@ -15,11 +15,11 @@ export const addDocuments = (type: SifType) =>
     );
 
 /** For the menu of a row that a task may be about; `about` names the account to the task's form. */
-export const newTask = <R extends Row>(about: (row: R) => Params): ListAction<R> =>
+export const newTaskAction = <R extends Row>(taskParameters: (row: R) => Params): ListAction<R> =>
   screenAction(
     'Gts1001',
     'Görev Ekle',
-    row => ({ mod: 'New', title: 'Görev Tanımı', parameters: about(row) }),
+    row => ({ mod: 'New', title: 'Görev Tanımı', parameters: taskParameters(row) }),
     {
       key: 'gorev_ekle',
       right: 'gts.gts1000.02',
@@ -27,18 +27,18 @@ export const newTask = <R extends Row>(about: (row: R) => Params): ListAction<R>
   );
 
 /** Whose document it is. Dispatch notes name him in columns of their own. */
-const accountOf = (row: Row): Params => ({
+const accountOfDocument = (row: Row): Params => ({
   _key: row._key_scf_carikart,
   carikartkodu: row.__carikodu ?? row.__carikartkodu,
   unvan: row.__cariunvan ?? row.__carifirma,
 });
 
 /** What was said with the account about this document. */
-export const meetingNotes = (type: SifType): ListAction[] => {
+export const meetingNoteActions = (type: SifType): ListAction[] => {
   const field = `_key_${documentKinds[type].table}`;
   const about = (row: Row) => ({
     [field]: { _key: row._key, fisno: row.fisno },
-    _key_scf_carikart: accountOf(row),
+    _key_scf_carikart: accountOfDocument(row),
   });
   return [
     screenAction(
@@ -63,7 +63,7 @@ export const meetingNotes = (type: SifType): ListAction[] => {
 };
 
 /** Where the document's account is; without one there is no entry. */
-export const onMap = (row: Row): ListAction[] =>
+export const mapActions = (row: Row): ListAction[] =>
   hasKey(row._key_scf_carikart)
     ? [
         screenAction('Scf1100Adresler', 'Haritada Göster', one => ({ cariKey: one._key_scf_carikart }), {
@@ -74,29 +74,37 @@ export const onMap = (row: Row): ListAction[] =>
     : [];
 
 /** What was paid of an invoice, or of those made from an order. */
-export const payments = screenAction('Scf4210', 'Ödemeler', row => ({ defaultParam: { _key: row._key } }), {
-  key: 'odemeler',
-  right: 'scf.scf2220.00',
-});
+export const paymentsAction = screenAction(
+  'Scf4210',
+  'Ödemeler',
+  row => ({ defaultParam: { _key: row._key } }),
+  {
+    key: 'odemeler',
+    right: 'scf.scf2220.00',
+  },
+);
 
 /** The tasks about a record. Who adds one there doesn't say again what it is about. */
-export const tasksAbout = <R extends Row>(about: (row: R) => Params, key = 'bagligorevler'): ListAction<R> =>
+export const tasksAction = <R extends Row>(
+  newTaskParameters: (row: R) => Params,
+  key = 'bagligorevler',
+): ListAction<R> =>
   screenAction(
     'Gts1000',
     'Bağlı Görevler',
-    row => ({ defaultParam: { _baglibelgekey: row._key }, newParameters: about(row) }),
+    row => ({ defaultParam: { _baglibelgekey: row._key }, newParameters: newTaskParameters(row) }),
     { key, right: 'gts.gts1000.00' },
   );
 
 /** The same for a document; `list`: where it is picked from. */
-export const linkedTasks = (list: string): ListAction =>
-  tasksAbout(row => ({
-    belge: { _key: row._key, fisno: row.fisno, list },
-    ...(hasKey(row._key_scf_carikart) && { _key_scf_carikart: accountOf(row) }),
+export const documentTasksAction = (listScreen: string): ListAction =>
+  tasksAction(row => ({
+    belge: { _key: row._key, fisno: row.fisno, list: listScreen },
+    ...(hasKey(row._key_scf_carikart) && { _key_scf_carikart: accountOfDocument(row) }),
   }));
 
 /** Goods that a document gives away leave their shelf, others go onto one. */
-export const newShelfSlip = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
+export const newShelfSlipAction = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
   screenAction(
     'Scf7101',
     'Raf Yeri Fişi Oluştur',
@@ -120,7 +128,7 @@ export const newShelfSlip = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
   );
 
 /** A report on one record, which can be mailed to its account. `field` names the record to the report. */
-export const reportOn = (
+export const recordReportAction = (
   code: string,
   text: string,
   right: Right,
@@ -138,14 +146,19 @@ export const reportOn = (
   );
 
 /** The lines of another kind that belong to this document: made from its own, or their origin. */
-export const linkedLines = (screen: string, of: SifType, own: SifType, right: Right): ListAction =>
+export const linkedLinesAction = (
+  screen: string,
+  linkedType: SifType,
+  documentType: SifType,
+  right: Right,
+): ListAction =>
   screenAction(
     screen,
-    `Bağlı ${documentKinds[of].title} Kalemleri`,
-    row => ({ defaultParam: row._key, parameters: { sifTur: row.turu ?? '', sifType: own } }),
-    { key: `bagli${of}`, right },
+    `Bağlı ${documentKinds[linkedType].title} Kalemleri`,
+    row => ({ defaultParam: row._key, parameters: { sifTur: row.turu ?? '', sifType: documentType } }),
+    { key: `bagli${linkedType}`, right },
   );
 
 /** The row's background says which shop on the internet it came from. */
-const ORIGINS: Record<string, string> = { B2B: '#ceecfb', B2C: '#e2fad9' };
-export const originGround = (row: Row): string | undefined => ORIGINS[row.orijin];
+const COLOR_BY_ORIGIN: Record<string, string> = { B2B: '#ceecfb', B2C: '#e2fad9' };
+export const colorByOrigin = (row: Row): string | undefined => COLOR_BY_ORIGIN[row.orijin];

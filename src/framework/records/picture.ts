@@ -6,7 +6,7 @@ import { printouts } from '@/ui/files/printouts';
 import type { Row } from '../list/types';
 
 /** The legal picture of an electronic document: what its receiver sees. */
-export interface Picture {
+export interface DocumentPdf {
   method: string;
   params: Row;
   number: string;
@@ -14,11 +14,11 @@ export interface Picture {
   /** Of a mail with it. */
   subject: string;
   /** Chooses among the mail templates. */
-  report: string;
+  mailTemplateReport: string;
 }
 
 /** Not every row brings the account's address; some know the account by its code only. */
-async function addressOf(row: Row, app: AppServices): Promise<string> {
+async function fetchMailAddress(row: Row, app: AppServices): Promise<string> {
   if (row.__carieposta !== undefined) return row.__carieposta;
   const { _key_scf_carikart: key, carikartkodu } = row;
   if (!hasKey(key) && !carikartkodu) return '';
@@ -32,18 +32,18 @@ async function addressOf(row: Row, app: AppServices): Promise<string> {
   return account?.eposta ?? '';
 }
 
-async function read({ method, params }: Picture, row: Row, app: AppServices) {
+async function fetchPdf({ method, params }: DocumentPdf, row: Row, app: AppServices) {
   const outcome = await app.callServer(method, { params });
   const pdf = outcome.state === 'done' && outcome.reply.result;
-  return pdf ? { pdf, to: await addressOf(row, app) } : {};
+  return pdf ? { pdf, to: await fetchMailAddress(row, app) } : {};
 }
 
 /** False: there is no picture to be had. */
-export async function showPicture(picture: Picture, row: Row, app: AppServices): Promise<boolean> {
-  const { number, name, subject, report: reportCode } = picture;
+export async function fetchAndShowPdf(document: DocumentPdf, row: Row, app: AppServices): Promise<boolean> {
+  const { number, name, subject, mailTemplateReport: reportCode } = document;
   const found = await waitWithProgress(
     `${translate._(name)} ${translate._('Yükleniyor')}`,
-    read(picture, row, app),
+    fetchPdf(document, row, app),
   );
   // The user didn't want to wait for it.
   if (!found) return true;

@@ -3,45 +3,45 @@ import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import type { RecordForm, RecordLock, Row } from '../list/types';
 import {
-  accepted,
-  accounted,
+  acceptedLock,
+  accountedLock,
   accountSlipLocks,
-  cancelled,
-  closed,
-  delivered,
-  invoiced,
-  invoicedSlip,
-  linkedToService,
-  lockedSlip,
+  cancelledLock,
+  dispatchedSlipLock,
+  invoicedLinesLock,
+  invoicedSlipLock,
+  lockWhen,
+  markedAsLockedLock,
   offerLocks,
   orderLocks,
+  serviceFormLock,
 } from './locks';
 
-const rights = (list: string) => ({ view: `${list}.01`, change: `${list}.03` });
+const rightsOfList = (listCode: string) => ({ view: `${listCode}.01`, change: `${listCode}.03` });
 
-const document = (sifType: SifType, list: string, locks: RecordLock[] = []): RecordForm => ({
+const documentForm = (sifType: SifType, listCode: string, locks: RecordLock[] = []): RecordForm => ({
   screen: 'Scf2201',
   title: documentKinds[sifType].title,
-  rights: rights(list),
-  changeApprovedRight: `${list}.05`,
-  changeLockedRight: `${list}.06`,
+  rights: rightsOfList(listCode),
+  changeApprovedRight: `${listCode}.05`,
+  changeLockedRight: `${listCode}.06`,
   locks,
   addRight: row => findSubKind(sifType, row.turu)?.addRight,
   parameters: row => ({ sifTur: row?.turu, sifType }),
 });
 
 /** `parameter`: how the form calls the kind of slip. */
-const slip = (screen: string, title: string, list: string, parameter = 'fisTur'): RecordForm => ({
+const slipForm = (screen: string, title: string, listCode: string, kindParameter = 'fisTur'): RecordForm => ({
   screen,
   title,
-  rights: rights(list),
-  parameters: row => ({ [parameter]: row?.turu }),
+  rights: rightsOfList(listCode),
+  parameters: row => ({ [kindParameter]: row?.turu }),
 });
 
-const plain = (screen: string, title: string, list: string): RecordForm => ({
+const simpleForm = (screen: string, title: string, listCode: string): RecordForm => ({
   screen,
   title,
-  rights: rights(list),
+  rights: rightsOfList(listCode),
 });
 
 /** Kinds of accounting vouchers, by their `turu`. */
@@ -70,7 +70,7 @@ export const accountSlipNames: Record<string, string> = {
   SK: 'Şirket Kredi Kartı Fişi',
 };
 /** Right to add a slip of this kind. */
-export const accountSlipRight = (turu: string): string | undefined =>
+export const addAccountSlipRight = (turu: string): string | undefined =>
   accountSlipNames[turu] && `scf.scf1300.02.0${Object.keys(accountSlipNames).indexOf(turu)}`;
 
 /** What can be entered here: the payroll's code, its name, and the kind of its cheques or bonds. */
@@ -80,10 +80,10 @@ export const payrolls: readonly { turu: string; title: string; kalemturu: string
   { turu: 'SG', title: 'Senet Giriş', kalemturu: 'SNT_MST' },
   { turu: 'SC_CH', title: 'Senet Çıkış - Cari Hesaba', kalemturu: 'SNT_KND' },
 ];
-const payrollOf = (turu: unknown) => payrolls.find(one => one.turu === turu);
+const findPayroll = (turu: unknown) => payrolls.find(one => one.turu === turu);
 
 /** Invoices that are paid out of the cash box, or into it: their kinds, each with its own right to add one. */
-export const cashInvoices = new Map(
+export const cashInvoiceRights = new Map(
   ['1', '4', '6', '7', '8', '2', '3', '5'].map((turu, at) => [turu, `scf.scf3100.02.03.0${at}`]),
 );
 
@@ -91,73 +91,78 @@ export const cashInvoices = new Map(
  * The kinds of records that lists of several areas open: each with its form, its rights, and why it may be closed to
  * changes. The own list of a kind names it as its `record`, so every road to it obeys the same rules.
  */
-export const records = {
+export const recordForms = {
   invoice: {
-    ...document('FAT', 'scf.scf2220', [cancelled, accounted]),
+    ...documentForm('FAT', 'scf.scf2220', [cancelledLock, accountedLock]),
     parameters: row => ({
       sifTur: row?.turu,
       sifType: 'FAT',
       isKasaFisi: row?.kasa === 'K' || hasKey(row?._key_scf_kasafisi),
     }),
   },
-  dispatchNote: document('IRS', 'scf.scf2210', [cancelled, accounted, invoiced, linkedToService]),
-  order: document('SIP', 'scf.scf2200', orderLocks),
-  offer: document('TEK', 'scf.scf2500', offerLocks),
-  request: document('TLP', 'scf.scf2250'),
-  delivery: document('TSL', 'scf.scf2520', [delivered, invoicedSlip]),
-  materialSlip: document('MAL', 'scf.scf2700', [accounted, linkedToService]),
+  dispatchNote: documentForm('IRS', 'scf.scf2210', [
+    cancelledLock,
+    accountedLock,
+    invoicedLinesLock,
+    serviceFormLock,
+  ]),
+  order: documentForm('SIP', 'scf.scf2200', orderLocks),
+  offer: documentForm('TEK', 'scf.scf2500', offerLocks),
+  request: documentForm('TLP', 'scf.scf2250'),
+  delivery: documentForm('TSL', 'scf.scf2520', [dispatchedSlipLock, invoicedSlipLock]),
+  materialSlip: documentForm('MAL', 'scf.scf2700', [accountedLock, serviceFormLock]),
   accountSlip: {
-    ...slip('Scf1301', 'Cari Hesap Fişi', 'scf.scf1300'),
+    ...slipForm('Scf1301', 'Cari Hesap Fişi', 'scf.scf1300'),
     kindTitle: ({ fisTur }) => accountSlipNames[String(fisTur)],
-    addRight: row => accountSlipRight(row.turu),
+    addRight: row => addAccountSlipRight(row.turu),
     changeLockedRight: 'scf.scf1300.05',
     locks: accountSlipLocks,
   },
   cashSlip: {
-    ...slip('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),
-    locks: [closed(row => isYes(row.kilitli))],
+    ...slipForm('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),
+    locks: [lockWhen(row => isYes(row.kilitli))],
   },
-  exchange: { ...plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'), addRight: () => 'scf.scf3200.02' },
+  exchange: { ...simpleForm('Scf3201', 'Döviz İşlemi', 'scf.scf3200'), addRight: () => 'scf.scf3200.02' },
   bankSlip: {
-    ...slip('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
+    ...slipForm('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
     changeLockedRight: 'bcs.bcs1100.05',
-    locks: [lockedSlip],
+    locks: [markedAsLockedLock],
   },
-  cheque: plain('Bcs2001', 'Çek-Senet', 'bcs.bcs2000'),
+  cheque: simpleForm('Bcs2001', 'Çek-Senet', 'bcs.bcs2000'),
   /** Cheques and bonds that came in or went out together. They are passed on by now: nothing of it can be changed. */
   payroll: {
-    ...plain('Bcs2101', 'Çek-Senet Bordrosu', 'bcs.bcs2100'),
-    locks: [closed(() => true)],
-    parameters: row => ({ turu: row?.turu, kalemturu: payrollOf(row?.turu)?.kalemturu ?? '' }),
+    ...simpleForm('Bcs2101', 'Çek-Senet Bordrosu', 'bcs.bcs2100'),
+    locks: [lockWhen(() => true)],
+    parameters: row => ({ turu: row?.turu, kalemturu: findPayroll(row?.turu)?.kalemturu ?? '' }),
   },
   voucher: {
-    ...plain('Muh1201', 'Muhasebe Fişi Bilgileri', 'muh.muh1200'),
+    ...simpleForm('Muh1201', 'Muhasebe Fişi Bilgileri', 'muh.muh1200'),
     parameters: row => ({ fisTur: voucherNames[row?.turu], fisTurNoSend: row?.turu }),
     kindTitle: ({ fisTur }) => fisTur as string | undefined,
   },
-  projectSlip: plain('Prj3001', 'Proje İşlem Fişi', 'prj.prj3000'),
-  workOrder: plain('Ure3101', 'İş Emri', 'ure.ure3100'),
-  task: plain('Gts1001', 'Görev Tanımı', 'gts.gts1000'),
-  meetingNote: plain('Gts2001', 'Görüşme Notları', 'gts.gts2000'),
-  opportunity: plain('Miy1101', 'Fırsat', 'miy.miy1100'),
-  serviceForm: plain('Shy1001', 'Servis Formu', 'shy.shy1000'),
+  projectSlip: simpleForm('Prj3001', 'Proje İşlem Fişi', 'prj.prj3000'),
+  workOrder: simpleForm('Ure3101', 'İş Emri', 'ure.ure3100'),
+  task: simpleForm('Gts1001', 'Görev Tanımı', 'gts.gts1000'),
+  meetingNote: simpleForm('Gts2001', 'Görüşme Notları', 'gts.gts2000'),
+  opportunity: simpleForm('Miy1101', 'Fırsat', 'miy.miy1100'),
+  serviceForm: simpleForm('Shy1001', 'Servis Formu', 'shy.shy1000'),
 } satisfies Record<string, RecordForm>;
 
 /** What an open document says by itself of who may change it. How much of an order has left only lists work out. */
-export const openDocuments: Record<SifType, RecordForm> = {
-  FAT: records.invoice,
-  IRS: records.dispatchNote,
-  SIP: { ...records.order, locks: [accepted] },
-  TEK: records.offer,
-  TLP: records.request,
-  TSL: records.delivery,
-  MAL: records.materialSlip,
+export const openDocumentForms: Record<SifType, RecordForm> = {
+  FAT: recordForms.invoice,
+  IRS: recordForms.dispatchNote,
+  SIP: { ...recordForms.order, locks: [acceptedLock] },
+  TEK: recordForms.offer,
+  TLP: recordForms.request,
+  TSL: recordForms.delivery,
+  MAL: recordForms.materialSlip,
 };
 
-export const payrollTitle = (turu: unknown): string => payrollOf(turu)?.title ?? records.payroll.title;
+export const payrollTitle = (turu: unknown): string => findPayroll(turu)?.title ?? recordForms.payroll.title;
 
 /** The record that a row only points to: its key stands in the first of these fields that is set. */
-export const behind = (record: RecordForm, ...keys: string[]): RecordForm => ({
+export const linkedRecordForm = (record: RecordForm, ...keyFields: string[]): RecordForm => ({
   ...record,
-  recordOfRow: (row: Row) => ({ ...row, _key: keys.map(name => row[name]).find(hasKey) ?? row._key }),
+  recordOfRow: (row: Row) => ({ ...row, _key: keyFields.map(name => row[name]).find(hasKey) ?? row._key }),
 });

@@ -1,5 +1,5 @@
 import type { Row } from '@/framework/list/types';
-import { sourceOf } from './source';
+import { formOfMovement } from './source';
 
 const KEY = 9223365439785137001n;
 
@@ -30,7 +30,7 @@ test.each<[string, Row, [screen?: string, key?: unknown]]>([
   ['a cheque', { tip: 'CEK-SENET', _key: 5, turu: 'CG' }, ['Bcs2101', 5]],
   ['an unknown kind', { tip: 'DEVIR', _key: 5 }, []],
 ])('%s', (_, row, [screen, key]) => {
-  const source = sourceOf(row);
+  const source = formOfMovement(row);
   expect(source?.screen).toBe(screen);
   expect(source && (source.recordOfRow?.(row) ?? row)._key).toBe(key);
 });

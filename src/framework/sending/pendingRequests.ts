@@ -1,4 +1,4 @@
-import { Folder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/kept/folder';
 import type { PendingRequest } from './sendOnce';
 
 /** After so long a mark no longer counts, whatever has become of it. */
@@ -19,7 +19,7 @@ export class Marks<S extends PendingRequest> {
   ) {}
 
   /** Each login has its own. */
-  async all(folder = new Folder(this.kind, this.what)): Promise<Record<string, S>> {
+  async all(folder = new EncryptedFolder(this.kind, this.what)): Promise<Record<string, S>> {
     const all = (await folder.read<Record<string, S>>(NAME)) ?? {};
     return Object.fromEntries(Object.entries(all).filter(([, { at }]) => Date.now() - at < this.lasts));
   }
@@ -28,7 +28,7 @@ export class Marks<S extends PendingRequest> {
 
   /** False: the device has no room for it. One after the other, as each writes all of them. */
   set(name: string, sent?: S): Promise<boolean> {
-    const folder = new Folder(this.kind, this.what);
+    const folder = new EncryptedFolder(this.kind, this.what);
     const written = this.writing.then(async () => {
       const { [name]: _, ...others } = await this.all(folder);
       const all = sent ? { ...others, [name]: sent } : others;

@@ -5,7 +5,7 @@ import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
 import { isUnanswered } from '@/framework/barcode/enterCodes';
-import { codeOf, type QueuedCode } from '@/framework/barcode/queue';
+import { codeTextOf, type QueuedCode } from '@/framework/barcode/queue';
 import type { Row } from './editingSession';
 import type { ScannableRecord } from './scanLog';
 
@@ -63,7 +63,7 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   const names = new Map(
     await Promise.all(waiting.map(async scan => [scan.id, await goodsNameOf(record, scan)] as const)),
   );
-  const nameOf = (scan: QueuedCode) => names.get(scan.id) ?? codeOf(scan);
+  const nameOf = (scan: QueuedCode) => names.get(scan.id) ?? codeTextOf(scan);
   const found = waiting.filter(({ entry }) => session.wasCarriedOut(entry));
   if (found.length) {
     await completeFoundCodes(record, found);

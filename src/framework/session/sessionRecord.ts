@@ -26,7 +26,7 @@ import {
   type SendResult,
   sendOnce,
 } from '@/framework/sending/sendOnce';
-import { BARCODE, entryOf } from '../barcode/modes';
+import { BARCODE_MODE, createScanEntry } from '../barcode/modes';
 import {
   type QueuedCode,
   type ScanEntry,
@@ -169,8 +169,8 @@ export abstract class SessionRecord<
   readonly changeQueue = new ChangeQueue(this.scanQueue);
   /** Goods that are read while another page still stands before the lines. */
   readonly addBarcode = (code: string): void => {
-    const entry = entryOf(BARCODE, code, '1');
-    if (entry) this.scanQueue.add(BARCODE.kind as Kind, entry);
+    const entry = createScanEntry(BARCODE_MODE, code, '1');
+    if (entry) this.scanQueue.add(BARCODE_MODE.codeKind as Kind, entry);
   };
   pages: Page[] = [];
   protected draft?: Draft<H>;
@@ -355,15 +355,15 @@ export abstract class SessionRecord<
       draftOfLaterChanges || this.isReadOnly
         ? undefined
         : await offerDrafts<H>(this.app, this.draftKind, {
-            period: this.fiscalPeriod,
-            isHere: head => this.isDraftFromHere(head),
-            find: this.findSentRecord,
-            tell: async (found, head) => {
+            fiscalPeriod: this.fiscalPeriod,
+            belongsHere: head => this.isDraftFromHere(head),
+            findSent: this.findSentRecord,
+            onStored: async (found, head) => {
               await this.showRecoveredRecord(found, head.sent!);
               await this.afterRecoveredSave(found);
               if (this.isDraftFromHere(head)) this.props.onRecoveredRecord?.(found._key);
             },
-            declined: head => this.onDraftDeclined(head),
+            onDeclined: head => this.onDraftDeclined(head),
           });
     if (draft === 'left') return this.leaveWithoutAsking();
     const selectedGoods: Row[] = draft?.list.splice(0, draft.head.picked?.many ?? 0) ?? [];
@@ -381,7 +381,7 @@ export abstract class SessionRecord<
     }
     if (this.isClosed) return;
     if (!this.isReadOnly) this.draft = draft?.draft ?? Draft.start(this.draftKind);
-    if (this.draft) this.draft.onState = isKept => showStorageState(this.app, isKept);
+    if (this.draft) this.draft.onStorageChange = isKept => showStorageState(this.app, isKept);
     this.unconfirmedSave.set(draft?.head.sent);
     this.firstEditDay = draft?.head.begun;
     const reopenEntryScreens = this.bulkEntry.restore(draft?.head ?? {}, selectedGoods);

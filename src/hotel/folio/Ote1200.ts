@@ -4,7 +4,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { defineList } from '@/framework/list/defineList';
 import { newRecordAction, recordForm, standardRights } from '@/framework/list/standardActions';
-import { closedAccount } from '@/framework/records/stay';
+import { fetchCheckedOutWarning } from '@/framework/records/stay';
 import { grid } from '../grid';
 
 const title = 'Folyo İşlemi';
@@ -42,7 +42,7 @@ export const Ote1200 = defineList({
       const sum = toBigOrZero(yerelborc).plus(toBigOrZero(yerelalacak));
       return [
         !sum.eq(0) && zxcommon.zxNumericEdit(sum, 'yerelpara'),
-        await closedAccount(stay, appServices.callServer),
+        await fetchCheckedOutWarning(stay, appServices.callServer),
       ]
         .filter(Boolean)
         .join('\n');

@@ -19,7 +19,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { confirmWithLines } from '@/framework/question/consent';
 import { large, type RuleAnswer } from '@/framework/question/rules';
-import { hasLeft } from '@/framework/records/stay';
+import { fetchHasCheckedOut } from '@/framework/records/stay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -46,7 +46,7 @@ const kinds = [
 /** Why nothing goes from one folio to another: either guest may have paid and left since the screen was opened. */
 export async function closedFolio(call: ServerCall, from: unknown, to: unknown): Promise<string | undefined> {
   const [isClosed, target] = await Promise.all([
-    hasLeft(from, call),
+    fetchHasCheckedOut(from, call),
     call('ote_rezervasyonkarti_getir', { key: to }),
   ]);
   if (isClosed) return 'Misafir ayrılmış, hesabı kapanmış.';

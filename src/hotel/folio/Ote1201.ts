@@ -12,13 +12,13 @@ import type { ChangedBy, FieldRule, Form, LinkedFields, SaveBlocker, Values } fr
 import { comesIn, each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
 import {
-  beginsInOwnBox,
-  currencyBringsBox,
-  currencyOfBox,
-  heldIn,
-  inOtherBox,
+  beginWithUserCashBox,
+  chooseBoxForCurrency,
+  currencyFromBox,
+  rememberedBoxValues,
+  warnIfOtherCurrency,
 } from '@/framework/records/cashBox';
-import { describeStay, mayCharge } from '@/framework/records/stay';
+import { confirmChargeAfterCheckOut, describeStay } from '@/framework/records/stay';
 import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
 import { addRights } from './Ote1200';
 
@@ -115,7 +115,8 @@ async function mayPost(form: Form, app: AppServices): Promise<boolean> {
   if (isStored && !form.lastSetByUser(...POSTED)) return true;
   const [before, now] = [isStored && form.record[STAY], form.values[STAY]];
   return (
-    (sameKey(keyOf(before), keyOf(now)) || (await mayCharge(before, app))) && (await mayCharge(now, app))
+    (sameKey(keyOf(before), keyOf(now)) || (await confirmChargeAfterCheckOut(before, app))) &&
+    (await confirmChargeAfterCheckOut(now, app))
   );
 }
 
@@ -124,7 +125,7 @@ export const Ote1201 = defineForm({
   // Whose folio, whether money is charged or given back, how much, whether the guest or his agency pays, and into which box.
   leadingFields: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', BOX],
   confirmationRules: [
-    ({ values }) => inOtherBox(keyOf(values._key_sis_doviz), values.$kasadovizi, values[BOX]?.adi),
+    ({ values }) => warnIfOtherCurrency(keyOf(values._key_sis_doviz), values.$kasadovizi, values[BOX]?.adi),
   ],
   title: 'Folyo İşlemi',
   template: ['ote1201', 'SHS'],
@@ -222,7 +223,7 @@ export const Ote1201 = defineForm({
         })),
       }),
     },
-    ...[beginsInOwnBox(BOX), currencyBringsBox(BOX, 'kasa_key_sis_sube')].map(rule =>
+    ...[beginWithUserCashBox(BOX), chooseBoxForCurrency(BOX, 'kasa_key_sis_sube')].map(rule =>
       skipRuleIf(rule, form => !isCashSale(form)),
     ),
     {
@@ -233,7 +234,11 @@ export const Ote1201 = defineForm({
         const box = row ?? value;
         const branch = keyText(keyOf(box?._key_sis_sube));
         return {
-          set: { ...heldIn(box), ...(branch && { kasa_key_sis_sube: branch }), ...currencyOfBox(form, box) },
+          set: {
+            ...rememberedBoxValues(box),
+            ...(branch && { kasa_key_sis_sube: branch }),
+            ...currencyFromBox(form, box),
+          },
         };
       },
     },

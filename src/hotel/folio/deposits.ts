@@ -13,7 +13,7 @@ import {
 } from '@/framework/list/standardActions';
 import type { Choice, Row } from '@/framework/list/types';
 import { warning } from '@/framework/question/rules';
-import { currencyOf } from '@/framework/records/currencies';
+import { currencyTextOf } from '@/framework/records/currencies';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
 
@@ -29,7 +29,7 @@ const sumFor = ({ adet, ...row }: Row): string =>
   [
     toBigOrZero(adet).gt(1) && translate._('toplam'),
     formatNumber(row.tutar, 2),
-    currencyOf('ote_depozito_fisi.tutar', row),
+    currencyTextOf('ote_depozito_fisi.tutar', row),
   ]
     .filter(Boolean)
     .join(' ');

@@ -4,7 +4,7 @@ import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { currencyOf } from '@/framework/records/currencies';
+import { currencyTextOf } from '@/framework/records/currencies';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
 import { nights, nightsBetween } from './nights';
@@ -37,7 +37,7 @@ function allDays({ values }: Form) {
   const days = Number(values.geceleme);
   const [one, all] = [1, days].map(count => {
     const sum = toBigOrZero(values.gunluktutar).times(count).toFixed();
-    return `${formatNumber(sum, 2)} ${currencyOf('ote_sanalodafisi.gunluktutar', values)}`;
+    return `${formatNumber(sum, 2)} ${currencyTextOf('ote_sanalodafisi.gunluktutar', values)}`;
   });
   return days > 1 && `${days} ${translate._('gün')} × ${one} = ${all}`;
 }

@@ -20,8 +20,8 @@ import {
   type RuleAnswer,
   warning,
 } from '@/framework/question/rules';
-import { readOwnBox } from '@/framework/records/cashBox';
-import { hasLeft } from '@/framework/records/stay';
+import { fetchUserCashBox } from '@/framework/records/cashBox';
+import { fetchHasCheckedOut } from '@/framework/records/stay';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import {
   accountOf,
@@ -92,7 +92,7 @@ async function readStay({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Pro
   const [charges, deposits, box, ...answers] = await Promise.all([
     chargesOf(key, send),
     depositsOf(key, send),
-    readOwnBox(send, { silent: true }),
+    fetchUserCashBox(send, { silent: true }),
     send('ote_rezervasyonkarti_getir', { key }),
     readList('scf_odeme_plani_listele', send),
     readList(methods.dovizListele, send),
@@ -162,7 +162,7 @@ const checkOut: WriteCall = (_, form, send) => {
 
 /** A guest leaves once. Whoever was still here after his check-out had got lost may have left by way of another desk. */
 const findLeft: FormApi['findSent'] = async ({ key }, send) => {
-  const [left, leaving] = await Promise.all([hasLeft(key, send), leavings.get(key)]);
+  const [left, leaving] = await Promise.all([fetchHasCheckedOut(key, send), leavings.get(key)]);
   if (left === undefined) return undefined;
   const isOurs = left && leaving?.isOut;
   if (leaving?.isOut) await leavings.keep(key, isOurs ? undefined : { ...leaving, isOut: undefined });

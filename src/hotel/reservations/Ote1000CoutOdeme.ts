@@ -6,15 +6,15 @@ import { defineLineForm } from '@/framework/form/define';
 import { workingDay } from '@/framework/form/hotelDay';
 import { inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
-import { currencyBringsBox, currencyOfBox, heldIn } from '@/framework/records/cashBox';
+import { chooseBoxForCurrency, currencyFromBox, rememberedBoxValues } from '@/framework/records/cashBox';
 import {
-  isMore,
+  exceedsDebt,
+  linkRateToAmount,
   type Payer,
-  paidWith,
   payerChoices,
-  RATES,
-  ROOM_RATE,
-  roomRate,
+  paymentRatesOfForm,
+  RATE_FIELDS,
+  RATE_KIND_PARAMETER,
 } from '@/framework/records/stay';
 import { homeCurrency } from '../folio/money';
 import { balances, openOf, PAYMENTS, paidBy } from './checkOut';
@@ -82,18 +82,18 @@ function moneyOf(form: Form, given: readonly string[]) {
     alt_yerelbakiye: toBigOrZero(yereltutar).times(-1),
   }));
   const account = [...(accounts?.[payer] ?? []), ...paid];
-  return paidWith(form, given, account, textOf(currenciesOf(form), form.values._key_sis_doviz));
+  return paymentRatesOfForm(form, given, account, textOf(currenciesOf(form), form.values._key_sis_doviz));
 }
 
 /** What is owed is owed in the main currency: until an amount is typed, another currency pays the same. */
 const worth: LinkedFields = {
-  fields: ['tutar', 'yereltutar', ...RATES],
+  fields: ['tutar', 'yereltutar', ...RATE_FIELDS],
   dependsOn: ['odemeturu'],
   defaultSources: ['yereltutar'],
   aliases: { yereltutar: 'tutar' },
   compute(form, given) {
     const { values } = form;
-    const last = given.find(name => !RATES.includes(name));
+    const last = given.find(name => !RATE_FIELDS.includes(name));
     const yereltutar = last ? values.yereltutar : proposed(form, values.odemeturu);
     const [from, other] = last === 'tutar' ? [values.tutar, 'yereltutar'] : [yereltutar, 'tutar'];
     const own = last ? {} : { yereltutar };
@@ -102,7 +102,7 @@ const worth: LinkedFields = {
     const sum = toBigOrZero(from);
     return last === 'tutar'
       ? { yereltutar: inMain(sum, money.rateOf(sum)) }
-      : { ...own, tutar: money.sumOf(sum).toFixed(2) };
+      : { ...own, tutar: money.amountFor(sum).toFixed(2) };
   },
 };
 
@@ -124,7 +124,7 @@ function evidentPayer(form: Form, given: Big): Payer | null {
   const isNearest = [own.times(2), agencys, own.plus(agencys)].every(due =>
     due.minus(given).abs().gte(given.minus(own)),
   );
-  const isHis = isCash(form, _key_scf_odeme_plani) ? isNearest : !isMore(given, own, dovizkuru);
+  const isHis = isCash(form, _key_scf_odeme_plani) ? isNearest : !exceedsDebt(given, own, dovizkuru);
   return isHis ? 'E' : null;
 }
 
@@ -139,7 +139,7 @@ const payer: LinkedFields = {
 function noChange(form: Form): SaveBlocker {
   const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = form.values;
   const open = openBy(form, odemeturu);
-  if (isCash(form, _key_scf_odeme_plani) || !isMore(toBigOrZero(yereltutar), open, dovizkuru))
+  if (isCash(form, _key_scf_odeme_plani) || !exceedsDebt(toBigOrZero(yereltutar), open, dovizkuru))
     return undefined;
   const most = formatInMainCurrency(open.gt(0) ? open.toFixed() : 0);
   return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(form, odemeturu)})`;
@@ -173,16 +173,16 @@ export const Ote1000CoutOdeme = defineLineForm({
     },
     _key_scf_odeme_plani: { choices: planChoices(form) },
   }),
-  linkedFields: [worth, payer, roomRate('tutar', ['odemeturu'], moneyOf)],
+  linkedFields: [worth, payer, linkRateToAmount('tutar', ['odemeturu'], moneyOf)],
   mergeTogether: [SLIP_RATE],
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay, parameter: ROOM_RATE }),
-    currencyBringsBox('_key_scf_kasa'),
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay, parameter: RATE_KIND_PARAMETER }),
+    chooseBoxForCurrency('_key_scf_kasa'),
     {
       on: '_key_scf_kasa',
       alsoRunsFor: 'form',
       run: (form, _, { row, value }) => ({
-        set: { ...heldIn(row ?? value), ...currencyOfBox(form, row ?? value) },
+        set: { ...rememberedBoxValues(row ?? value), ...currencyFromBox(form, row ?? value) },
       }),
     },
   ],

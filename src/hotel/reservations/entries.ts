@@ -7,7 +7,7 @@ import { appServices } from '@/framework/io';
 import { fetchRows } from '@/framework/list/listService';
 import { openRecord, pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, ListContext, Params, RecordForm, Right, Row } from '@/framework/list/types';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 import { shownKind, whose } from './states';
 
 /** The lists, by the state of their rows, that offer an entry. */
@@ -118,14 +118,14 @@ const entries: Entry[] = [
   pays('odadan_tahsilat', 'Odadan Tahsilat (Kasa)', 'ote.ote1210.01.01', 'OTAH'),
   pays('odaya_odeme', 'Odaya Ödeme (Kasa)', 'ote.ote1210.01.02', 'OODM'),
   posts('pesin_satis', 'Peşin Satış (Kasa)', 'ote.ote1210.01.01', folioKinds.charge, 'pesin_satis'),
-  slip('doviz_bozdurma', 'Döviz Bozdurma (Kasa)', 'scf.scf3200.02', records.exchange),
-  slip('kasa_avansi', 'Kasa Avansı (Virman Borç)', 'scf.scf3100.02.02.02', records.cashSlip, () => ({
+  slip('doviz_bozdurma', 'Döviz Bozdurma (Kasa)', 'scf.scf3200.02', recordForms.exchange),
+  slip('kasa_avansi', 'Kasa Avansı (Virman Borç)', 'scf.scf3100.02.02.02', recordForms.cashSlip, () => ({
     fisTuru: 'VRBO',
   })),
-  slip('kasa_teslimi', 'Kasa Avansı (Virman Alacak)', 'scf.scf3100.02.02.03', records.cashSlip, () => ({
+  slip('kasa_teslimi', 'Kasa Avansı (Virman Alacak)', 'scf.scf3100.02.02.03', recordForms.cashSlip, () => ({
     fisTuru: 'VRAL',
   })),
-  slip('gelen_havale', 'Gelen Havale (Banka)', 'bcs.bcs1100.02.02', records.bankSlip, row => ({
+  slip('gelen_havale', 'Gelen Havale (Banka)', 'bcs.bcs1100.02.02', recordForms.bankSlip, row => ({
     fisTur: 'GEHVL',
     // No value of its own, by which its copy on the device would belong to this stay alone.
     folyo: { adi: whose(row) },

@@ -15,7 +15,7 @@ import {
   large,
   warning,
 } from '@/framework/question/rules';
-import { balanceOf } from '@/framework/records/stay';
+import { fetchTotalOwed } from '@/framework/records/stay';
 import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
 import { roomDoubt } from '../board/rooms';
@@ -59,7 +59,7 @@ const ACCOUNTS = [
  */
 export async function openAccount({ _key }: Row): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
-    const owed = toBigOrZero(await balanceOf(_key, appServices.callServer, { silent: true }, kind));
+    const owed = toBigOrZero(await fetchTotalOwed(_key, appServices.callServer, { silent: true }, kind));
     const name = owed.gt(0) ? debt : credit;
     return owed.eq(0) ? '' : `${translate._(name)}: ${formatInMainCurrency(owed.abs().toFixed())}`;
   });

@@ -4,7 +4,7 @@ import { translate } from '@/core/translate';
 import { listArguments, type ServerCall } from '@/core/webservice';
 import type { Form, Values } from '@/framework/form/types';
 import { type ConfirmationRule, type RuleAnswer, warning } from '@/framework/question/rules';
-import { inOtherBox } from '@/framework/records/cashBox';
+import { warnIfOtherCurrency } from '@/framework/records/cashBox';
 import { paidFor } from '../folio/deposits';
 import { balances, isClosed, openOf, PAYMENTS } from './checkOut';
 import { isCash } from './Ote1000CoutOdeme';
@@ -41,5 +41,5 @@ export const oddities: readonly ConfirmationRule<Form>[] = [
     form
       .lines(PAYMENTS)
       .filter(paid => isCash(form, paid._key_scf_odeme_plani))
-      .map(paid => inOtherBox(keyOf(paid._key_sis_doviz), paid.kasadovizi, paid._key_scf_kasa?.adi)),
+      .map(paid => warnIfOtherCurrency(keyOf(paid._key_sis_doviz), paid.kasadovizi, paid._key_scf_kasa?.adi)),
 ];

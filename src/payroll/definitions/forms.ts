@@ -1,6 +1,6 @@
 import { defineForm } from '@/framework/form/define';
 import type { FormDefinition } from '@/framework/form/types';
-import { numberFollows } from '@/framework/records/person';
+import { copyRegistrationNumber } from '@/framework/records/person';
 
 const definition = (code: string, title: string, api: string, more: Partial<FormDefinition> = {}) =>
   defineForm({
@@ -9,7 +9,7 @@ const definition = (code: string, title: string, api: string, more: Partial<Form
     template: [code.toLowerCase(), 'SHS'],
     api,
     emptiedInCopy: ['kodu'],
-    rules: [numberFollows],
+    rules: [copyRegistrationNumber],
     ...more,
   });
 

@@ -13,8 +13,8 @@ import type {
   Values,
 } from '@/framework/form/types';
 import { each, secretAmounts } from '@/framework/form/vouchers';
-import { CARDS } from '@/framework/records/amounts';
-import { kindFollows } from '@/framework/records/person';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
+import { copyGrossOrNet } from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { checks } from './checks';
 import { monthOf, roundNumber } from './days';
@@ -70,7 +70,7 @@ function fieldStates(form: Form): FieldStates {
     'per_personel.sigortagrubu': {
       locked: true,
       ...(group.length && { choices: group }),
-      ...(!form.hasRight(CARDS) && { shown: 'hiddenAndNotSent' }),
+      ...(!form.hasRight(EMPLOYEE_CARD_RIGHT) && { shown: 'hiddenAndNotSent' }),
     },
     ucretturu: { choices: WAGES },
     duzenlemetarihi: { locked: form.mode === 'Modify' && !form.isCopy },
@@ -84,7 +84,7 @@ function fieldStates(form: Form): FieldStates {
     },
     ...((isNew || form.isCopy) && { argefaaliyetgunsayisi: { shown: true } }),
     // Nor does a copy take over the wage of its source unseen.
-    ...(!form.hasRight(CARDS) && each(WAGE.join(' '), { shown: 'hiddenAndNotSent' })),
+    ...(!form.hasRight(EMPLOYEE_CARD_RIGHT) && each(WAGE.join(' '), { shown: 'hiddenAndNotSent' })),
   };
 }
 
@@ -102,7 +102,7 @@ const tab = (linesField: Tag, lineForm: string): LinesTab => ({
   lineForm,
   card: cardOf(linesField),
   // Overtime pay and its hours tell the wage.
-  hiddenWithoutRight: { [CARDS]: ['tutar'] },
+  hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['tutar'] },
   removedKeysField: false,
   keepsKeysInCopy: true,
   findRemovalProblem: (_, line, form) =>
@@ -130,7 +130,7 @@ export const Per2001 = defineForm({
   initialValues: form => ({
     duzenlemetarihi: firstMonth(form),
     _key_sis_sube: defaultBranch(),
-    ucretturu: form.hasRight(CARDS) ? 'B' : undefined,
+    ucretturu: form.hasRight(EMPLOYEE_CARD_RIGHT) ? 'B' : undefined,
   }),
   fieldStates,
   linkedFields: [insured],
@@ -163,7 +163,7 @@ export const Per2001 = defineForm({
   },
 });
 
-const secret = (form: Form): FieldStates => secretAmounts(form, CARDS, ['tutar']);
+const secret = (form: Form): FieldStates => secretAmounts(form, EMPLOYEE_CARD_RIGHT, ['tutar']);
 /** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
 const line = (tag: Tag, code: string, { rules = [], ...more }: Partial<LineFormDefinition> = {}) =>
   defineLineForm({
@@ -171,7 +171,7 @@ const line = (tag: Tag, code: string, { rules = [], ...more }: Partial<LineFormD
     saveChecks: [],
     fieldStates: secret,
     mergeTogether: ['tutar netbrut'],
-    rules: [kindFollows(KINDS[tag].card), ...rules],
+    rules: [copyGrossOrNet(KINDS[tag].card), ...rules],
     ...more,
   });
 

@@ -6,8 +6,8 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Form, SaveBlocker, SaveCheck, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
-import { CARDS } from '@/framework/records/amounts';
-import { hasPerson } from '@/framework/records/person';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
+import { requireEmployee } from '@/framework/records/person';
 import { constantsOf } from './constants';
 import { totalOf } from './totals';
 
@@ -59,7 +59,7 @@ export function insuredFor(v: Values, set: Values, day?: string): string | undef
 const insuranceBase = against((form, app, set) => {
   // The month counts only where it is chosen.
   const day = form.mode === 'New' ? form.values.duzenlemetarihi : undefined;
-  const text = form.hasRight(CARDS) && insuredFor(form.values, set, day);
+  const text = form.hasRight(EMPLOYEE_CARD_RIGHT) && insuredFor(form.values, set, day);
   if (text) app.showMessage(text);
 });
 
@@ -78,7 +78,7 @@ const overtime = against(async (form, app, { maxfazlamesai }) => {
 });
 
 export const checks: SaveCheck[] = [
-  hasPerson,
+  requireEmployee,
   insuredDays,
   missingDays,
   atMost('toplambordrogun', 31, 'Bordro gün sayısı 31 günü geçmemelidir'),

@@ -9,8 +9,8 @@ import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
 import type { Choice, ListDefinition, ListOption, RecordLock } from '@/framework/list/types';
-import { CARDS } from '@/framework/records/amounts';
-import { ofRow } from '@/framework/records/person';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
+import { employeeRecordsAction } from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { monthOf } from './days';
 
@@ -56,7 +56,7 @@ const month: ListOption = {
 const personRow: ListDefinition['row'] = {
   nameField: 'personeladisoyadi',
   fieldTypes: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
-  hiddenWithoutRight: { [CARDS]: ['maas', 'sigortamatrahi'] },
+  hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['maas', 'sigortamatrahi'] },
   design: rowDesign(
     [`personelsicilno ${ORANGE} 14 left 1`, `personeladisoyadi ${ORANGE} 14 left 1`],
     [`sube black 14 bold left 1`, `isebaslamatarihi ${GREEN} 14 right 1`],
@@ -98,12 +98,12 @@ export const Per2000 = defineList({
       ),
     },
     rowMenu: defaultMenu(
-      ofRow('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
-      ofRow('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
+      employeeRecordsAction('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
+      employeeRecordsAction('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
     ),
     // The reports tell everybody's wages, so they need the right to employees' cards.
     reports: Object.entries(payrollReports).map(([code, title]) =>
-      reportAction(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), CARDS),
+      reportAction(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), EMPLOYEE_CARD_RIGHT),
     ),
     remove: {
       method: 'per_personel_puantaj_sil',

@@ -6,7 +6,7 @@ import { resultOf } from '@/core/webservice';
 import type { FieldChange, FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import type { AppServices } from '@/framework/io';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
-import { CARDS } from '@/framework/records/amounts';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
 import { constantsOf } from './constants';
 import { insuredDays } from './days';
 import { unpaidLeaves } from './leaves';
@@ -68,7 +68,7 @@ function linesFor(form: Form, isWanted: boolean, present: Values = {}, had: Valu
   // What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it.
   const isUnpaid =
     form.isCopy &&
-    !form.hasRight(CARDS) &&
+    !form.hasRight(EMPLOYEE_CARD_RIGHT) &&
     !sameKey(keyOf(form.values._key_per_personel), keyOf(form.record._key_per_personel));
   const linesOf = (tag: Tag): Values[] => {
     const { own, card } = KINDS[tag];
@@ -124,7 +124,7 @@ async function ofPerson(
   const [isNew, isMonth, seesCard] = [
     form.mode === 'New' || form.isCopy,
     field === 'duzenlemetarihi',
-    form.hasRight(CARDS),
+    form.hasRight(EMPLOYEE_CARD_RIGHT),
   ];
   // The card is the same for every month; a copy begins with the wage of its source.
   const hasCard = isMonth && sameKey(form.values.$card, person);

@@ -1,7 +1,7 @@
 import { toBigOrZero } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
-import { hasPerson, numberFollows } from '@/framework/records/person';
+import { copyRegistrationNumber, requireEmployee } from '@/framework/records/person';
 
 const isGarnishment = (form: Form) => form.values.turu === 'I';
 
@@ -20,9 +20,9 @@ export const Per1091 = defineForm({
     tahsiledilentutar: { shown: isGarnishment(form) },
     ...(isGarnishment(form) && { aylikkesintitutari: { shown: true } }),
   }),
-  rules: [numberFollows],
+  rules: [copyRegistrationNumber],
   saveChecks: [
-    hasPerson,
+    requireEmployee,
     form =>
       isGarnishment(form) && toBigOrZero(form.values.toplamtutar).eq(0)
         ? { text: 'İcra tutarı girilmelidir.', field: 'toplamtutar' }

@@ -12,7 +12,7 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import { hasPerson, kindFollows, numberFollows } from '@/framework/records/person';
+import { copyGrossOrNet, copyRegistrationNumber, requireEmployee } from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
 import { tellTimesheets, timesheetsOf } from '../timesheets';
@@ -77,8 +77,8 @@ export const Per1301 = defineForm({
   }),
   fieldStates: itemLooks,
   mergeTogether: [PAID],
-  rules: [numberFollows, kindFollows(...ITEM_FIELDS)],
-  saveChecks: [hasPerson, hasItem, 'requiredFields'],
+  rules: [copyRegistrationNumber, copyGrossOrNet(...ITEM_FIELDS)],
+  saveChecks: [requireEmployee, hasItem, 'requiredFields'],
   prepareBody: onlyItsItem,
   async afterSave(_, form, app) {
     const isChange = form.mode === 'Modify' && !form.isCopy;

@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
-import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
+import { copyRegistrationNumber, requireEmployee, withEmployeeName } from '@/framework/records/person';
 import { tellTimesheets } from '../timesheets';
 import { daysAway, unpaidIn } from './days';
 
@@ -39,7 +39,7 @@ export const Per1061 = defineForm({
   // Whoever agrees has seen whose leave it is, of which kind, and from when to when.
   mergeTogether: [LEAVE],
   rules: [
-    numberFollows,
+    copyRegistrationNumber,
     {
       // Nobody has agreed to a copy yet, or gone on it.
       on: 'open',
@@ -73,7 +73,7 @@ export const Per1061 = defineForm({
     },
   ],
   saveChecks: [
-    hasPerson,
+    requireEmployee,
     form => (hasKey(keyOf(form.values._key_per_izinkarti)) ? undefined : 'İzin türü belirtilmelidir.'),
     form =>
       form.values.bitistarihi &&
@@ -83,7 +83,7 @@ export const Per1061 = defineForm({
     form => (toBigOrZero(form.values.izinligunsayisi).eq(0) ? NO_DAYS : undefined),
     'requiredFields',
   ],
-  prepareBody: namedPerson,
+  prepareBody: withEmployeeName,
   async afterSave(_, form, app) {
     const isChange = form.mode === 'Modify' && !form.isCopy;
     if (isChange && !form.lastSetByUser(...LEAVE.split(' '))) return;

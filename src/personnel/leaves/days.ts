@@ -1,6 +1,6 @@
 import { firstOfNextMonth } from '@/core/days';
 import type { Values } from '@/framework/form/types';
-import { isUnpaid } from '@/framework/records/leaves';
+import { isApprovedUnpaidLeave } from '@/framework/records/leaves';
 
 const DAY = 86_400_000;
 
@@ -19,7 +19,7 @@ export function daysAway(from: unknown, to: unknown): number | undefined {
 
 /** An unpaid leave once for each month whose timesheet has fewer days by it: it ends on the day on which somebody is back. */
 export function unpaidIn(leave: Values): Values[] {
-  if (!isUnpaid(leave)) return [];
+  if (!isApprovedUnpaidLeave(leave)) return [];
   const [from, back] = [leave.baslangictarihi, leave.bitistarihi].map(day => String(day).slice(0, 10));
   const months = [from!];
   while (firstOfNextMonth(months.at(-1)!) < back!) months.push(firstOfNextMonth(months.at(-1)!));

@@ -13,7 +13,12 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import { ofRow, personal, personOf, withPerson } from '@/framework/records/person';
+import {
+  employeeOfList,
+  employeeRecordsAction,
+  limitToEmployee,
+  newRecordOfEmployee,
+} from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { leaveRequests } from '../papers';
 import { timesheetsOf } from '../timesheets';
@@ -26,10 +31,10 @@ const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 const LEAVES = 'per.per1060';
 const rights = { ...standardRights('per.per1000'), list: LEAVES, view: LEAVES };
 const ownBranches = branchOption('_key_sis_sube', { includesNone: true });
-const leave = recordForm('Per1061', 'Personel İzni', withPerson);
+const leave = recordForm('Per1061', 'Personel İzni', newRecordOfEmployee);
 
 /** What somebody has earned in each year, and what is left of it. */
-const years = ofRow(
+const years = employeeRecordsAction(
   'Per1070Hakedisler',
   'Personel Yıllık İzin Hak Edişleri',
   'yillikizinhakedisleri',
@@ -56,7 +61,7 @@ export const Per1060 = defineList({
   title: 'Personel İzinleri',
   method: 'per_izinler_listele',
   rights,
-  ...personal(),
+  ...limitToEmployee(),
   options: [ownBranches],
   searchFields: ['personelsicilno', 'personeladisoyadi'],
   row: {
@@ -104,7 +109,7 @@ export const Per1070 = defineList({
   title: 'Personel Yıllık İzin Çizelgesi',
   method: 'per_hakedilen_izin_listele',
   rights,
-  ...personal('_key'),
+  ...limitToEmployee('_key'),
   options: [ownBranches],
   row: {
     nameField: 'personeladisoyadi',
@@ -138,10 +143,10 @@ export const Per1070Hakedisler = defineList({
   method: 'per_yillikizin_hakedisleri_listele',
   rights: standardRights('per.per1000'),
   baseRequest(list) {
-    const person = personOf(list);
+    const person = employeeOfList(list);
     return person ? { params: { _key: person._key } } : { matchesNothing: true };
   },
-  headers: personal().headers,
+  headers: limitToEmployee().headers,
   row: {
     nameField: 'yil',
     design: rowDesign([

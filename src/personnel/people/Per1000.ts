@@ -15,8 +15,8 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { Choice, ListContext, ListOption, Row } from '@/framework/list/types';
-import { CARDS } from '@/framework/records/amounts';
-import { ofRow, personIn } from '@/framework/records/person';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
+import { employeeFields, employeeRecordsAction } from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { allPapers } from '../papers';
 
@@ -62,7 +62,7 @@ const state: ListOption = {
 const severance = screenAction(
   'Per1031',
   'Kıdem-İhbar Hesapla',
-  row => ({ mod: 'New', parameters: { _key_per_personel: personIn(row) } }),
+  row => ({ mod: 'New', parameters: { _key_per_personel: employeeFields(row) } }),
   { key: 'personelkidemihbarlistesi', right: 'per.per1030.02' },
 );
 
@@ -79,7 +79,7 @@ export const Per1000 = defineList<Row, Departments>({
     titleField: 'adisoyadi',
     photoKind: 'per_personel',
     // What only the card tells can't be had by a row design, a filter or a sort either.
-    hiddenWithoutRight: { [CARDS]: ['maas', 'tckimlikno', 'dogumtarihi', 'medenihali'] },
+    hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['maas', 'tckimlikno', 'dogumtarihi', 'medenihali'] },
     design: rowDesign(
       [`adisoyadi ${colors.PERSONELORANGE} 14 bold left 3`, `sicilno ${colors.TEXTDARK} 14 right 1`],
       [`gorevi ${colors.TEXTDARK} 14 left 3`, `ceptel ${colors.PERSONELBLUE} 14 right 2`],
@@ -91,10 +91,10 @@ export const Per1000 = defineList<Row, Departments>({
     removeAction,
     copyAction,
     viewAction,
-    ofRow('Per1100', 'Personel Yakınları', 'personelyakinlari', 'per.per1100.00'),
-    ofRow('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
-    ofRow('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
-    ofRow('Per1040', 'Personel İzleme Kayıtları', 'personelizlemelistesi', LEAVES),
+    employeeRecordsAction('Per1100', 'Personel Yakınları', 'personelyakinlari', 'per.per1100.00'),
+    employeeRecordsAction('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
+    employeeRecordsAction('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
+    employeeRecordsAction('Per1040', 'Personel İzleme Kayıtları', 'personelizlemelistesi', LEAVES),
     severance,
     designAction,
     photosAction('per_personel', 'Personel Resimleri'),

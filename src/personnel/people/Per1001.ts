@@ -4,7 +4,7 @@ import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { FieldStates, Form } from '@/framework/form/types';
 import { closed, each } from '@/framework/form/vouchers';
-import { kindFollows } from '@/framework/records/person';
+import { copyGrossOrNet } from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ITEM_FIELDS, ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
@@ -108,6 +108,6 @@ export const Per1001SabitOdemeKesintiler = defineLineForm({
   }),
   fieldStates: form => ({ ...itemLooks(form), tutar: { required: 'amount' } }),
   mergeTogether: [PAID],
-  rules: [kindFollows(...ITEM_FIELDS)],
+  rules: [copyGrossOrNet(...ITEM_FIELDS)],
   prepareBody: onlyItsItem,
 });

@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { personal, withPerson } from '@/framework/records/person';
+import { limitToEmployee, newRecordOfEmployee } from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Per1100 = defineList({
@@ -9,7 +9,7 @@ export const Per1100 = defineList({
   title: 'Personel Yakınları',
   method: 'per_personel_yakini_listele',
   rights: standardRights('per.per1100'),
-  ...personal(),
+  ...limitToEmployee(),
   searchFields: ['adisoyadi', 'personeladisoyadi', 'personelsicilno'],
   row: {
     nameField: 'sicilno',
@@ -29,6 +29,6 @@ export const Per1100 = defineList({
       ['yok', 'yok', `dogumtarihi ${colors.PERSONELGREEN} 14 right 2`],
     ),
   },
-  record: recordForm('Per1101', 'Personel Yakını', withPerson),
+  record: recordForm('Per1101', 'Personel Yakını', newRecordOfEmployee),
   remove: { method: 'per_personel_yakini_sil', entityName: 'Personel Yakını' },
 }).functional;

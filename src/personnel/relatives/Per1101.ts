@@ -1,7 +1,7 @@
 import { isYes } from '@/core/flags';
 import { defineForm } from '@/framework/form/define';
 import { closed } from '@/framework/form/vouchers';
-import { hasPerson, numberFollows } from '@/framework/records/person';
+import { copyRegistrationNumber, requireEmployee } from '@/framework/records/person';
 
 const CHILD = '2';
 
@@ -23,7 +23,7 @@ export const Per1101 = defineForm({
     };
   },
   rules: [
-    numberFollows,
+    copyRegistrationNumber,
     {
       // Only a child's fields can be changed: what was chosen there would stay for good.
       on: 'yakinlikderecesi',
@@ -31,5 +31,5 @@ export const Per1101 = defineForm({
         String(value) === CHILD ? undefined : { set: { agiuygulansin: 'H', cocukdurumu: null } },
     },
   ],
-  saveChecks: [hasPerson, 'requiredFields'],
+  saveChecks: [requireEmployee, 'requiredFields'],
 });

@@ -6,7 +6,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { FieldRule, FieldStates, Form, Values } from '@/framework/form/types';
 import { warning } from '@/framework/question/rules';
-import { hasPerson } from '@/framework/records/person';
+import { requireEmployee } from '@/framework/records/person';
 
 /** What the server's computation fills; the rates only where it says them. */
 const COMPUTED = `
@@ -116,7 +116,7 @@ export const Per1031 = defineForm({
     },
     ...paidAfterAll,
   ],
-  saveChecks: [hasPerson, 'requiredFields'],
+  saveChecks: [requireEmployee, 'requiredFields'],
   confirmationRules: [form => basisOf(form).map(([, text]) => warning(text))],
   // What isn't paid is hidden by now, and would be printed as payable.
   prepareBody: (body, form) => ({

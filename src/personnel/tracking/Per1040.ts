@@ -11,7 +11,12 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { namedPerson, numberFollows, personal, withPerson } from '@/framework/records/person';
+import {
+  copyRegistrationNumber,
+  limitToEmployee,
+  newRecordOfEmployee,
+  withEmployeeName,
+} from '@/framework/records/person';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 
@@ -36,7 +41,7 @@ export const Per1040 = defineList({
   title: 'Personel İzleme Kayıtları',
   method: 'per_izlemekayitlari_listele',
   rights: standardRights('per.per1040'),
-  ...personal(),
+  ...limitToEmployee(),
   options: [branchOption('_key_sis_sube', { includesNone: true })],
   searchFields: ['personelsicilno', 'personeladisoyadi'],
   row: {
@@ -52,7 +57,7 @@ export const Per1040 = defineList({
       [`gorevi ${GREEN} 14 left 2`, `sube ${DARK} 14 left 2`, `departmanadi ${PURPLE} 14 left 2`],
     ),
   },
-  record: recordForm('Per1041', 'Personel İzleme Kayıtları', withPerson),
+  record: recordForm('Per1041', 'Personel İzleme Kayıtları', newRecordOfEmployee),
   rowMenu: [{ ...removeAction, run: refuse }, viewAction, designAction],
 }).functional;
 
@@ -61,6 +66,6 @@ export const Per1041 = defineForm({
   title: 'Personel İzleme Kayıtları',
   template: ['per1041', ''],
   api: 'per_izlemekayitlari',
-  rules: [numberFollows],
-  prepareBody: namedPerson,
+  rules: [copyRegistrationNumber],
+  prepareBody: withEmployeeName,
 });

@@ -9,8 +9,8 @@ import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import type { EntryHandle } from '@/framework/barcode/CodeEntry';
-import type { Mode } from '@/framework/barcode/modes';
+import type { CodeEntryHandle } from '@/framework/barcode/CodeEntry';
+import type { ScanMode } from '@/framework/barcode/modes';
 import { lookupFailure, type ScanFailure, ScanQueue } from '@/framework/barcode/queue';
 import type { Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -19,11 +19,11 @@ import { type SerialEntry, trackedMaterials } from './lines';
 import type { OpenCompletion } from './openCompletion';
 
 const TITLE = 'Seri-Lot Girişi';
-const MODE: Mode = {
+const MODE: ScanMode = {
   key: 'SL',
   label: 'Seri-Lot',
-  code: 'SL',
-  kind: 'SL',
+  abbreviation: 'SL',
+  codeKind: 'SL',
   placeholder: 'Seri-Lot Numarası',
   testID: 'seri-lot',
   maxLength: 64,
@@ -98,17 +98,17 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
     return () => queue.pause();
   }, [queue]);
   const front = useFrontScreenId();
-  const entry = useRef<EntryHandle>(null);
+  const entry = useRef<CodeEntryHandle>(null);
   const scans = useObservable(queue.codes);
   const [wantsToEnd, setWantsToEnd] = useState(false);
   const entries = useObservable(open.serials);
   const order = useObservable(open.order);
 
   async function finish() {
-    entry.current?.finish();
+    entry.current?.takeTyped();
     await queue.waitUntilSent();
     // A number that wasn't found stays in view: it is mended or taken away first.
-    if (queue.failed.length) setWantsToEnd(true);
+    if (queue.failedCodes.length) setWantsToEnd(true);
     else close(true);
   }
 
@@ -132,7 +132,7 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
       ))}
       {/* A hand scanner types here at once, as it does on a screen. */}
       <ScreenIdContext value={front}>
-        <BarcodeBar queue={queue} modes={[MODE]} definitions={false} entry={entry} />
+        <BarcodeBar queue={queue} modes={[MODE]} offersDefinitions={false} entryRef={entry} />
       </ScreenIdContext>
       {wantsToEnd && scans.some(scan => scan.state === 'failed') ? (
         <Text role="alert" style={styles.problem}>

@@ -152,7 +152,7 @@ export class OpenCompletion {
     const kind = `order ${this.turu} ${keyText(this.key)}`;
     const left = await offerDrafts<KeptOrder>(this.app, kind, {});
     this.draft = left && left !== 'left' ? left.draft : Draft.start(kind);
-    this.draft.onState = isKept => showStorageState(this.app, isKept);
+    this.draft.onStorageChange = isKept => showStorageState(this.app, isKept);
     if (!left || left === 'left') return false;
     const { lines, gone, usage, serials } = left.head;
     this.lastId = Math.max(0, ...lines.map(line => line.id));

@@ -20,7 +20,7 @@ import {
   NO_RESTRICTION,
   type Row,
 } from '@/framework/list/types';
-import { records } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { pickDay } from '@/ui/fields/pick';
@@ -109,8 +109,8 @@ const list = defineList({
     ),
   },
   record: (_, c) => ({
-    ...records.workOrder,
-    title: titled(records.workOrder.title, c),
+    ...recordForms.workOrder,
+    title: titled(recordForms.workOrder.title, c),
     parameters: () => ({ operatorKodu: atWork(c).operatorKodu }),
   }),
   rowMenu: [

@@ -12,7 +12,7 @@ import { createDoneOutcome } from '@/framework/form/openForm';
 import { ownReport } from '@/framework/form/quickPrint';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormAction, FormDefinition, FormPatch, FormTarget, Values } from '@/framework/form/types';
-import { mayRead, UNREADABLE } from '@/framework/records/amounts';
+import { maySeeReport, REPORT_REFUSED } from '@/framework/records/amounts';
 import { prepared } from './prepare';
 import { reportOf } from './request';
 import { causes, looksOf, valuesAfter } from './rules';
@@ -35,8 +35,8 @@ async function ownSalesPerson(report: string): Promise<Values | undefined> {
  */
 async function readPages({ screenParams }: FormTarget): Promise<CallOutcome<Page[]>> {
   const asked = String(screenParams.report_code ?? '');
-  if (!mayRead(asked, zxcommon.getAuth)) {
-    return { state: 'refused', reply: { code: 0 }, reasons: [translate._(UNREADABLE)] };
+  if (!maySeeReport(asked, zxcommon.getAuth)) {
+    return { state: 'refused', reply: { code: 0 }, reasons: [translate._(REPORT_REFUSED)] };
   }
   const report = await ownReport(webservice.call, asked);
   if (!report) return { state: 'unknown' };

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
+import { CodeEntry, type CodeEntryHandle } from '@/framework/barcode/CodeEntry';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
@@ -25,7 +25,7 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
   const [list] = useState(() => new Observable<readonly string[]>([]));
   const numbers = useObservable(list);
   const [hasCamera, setCamera] = useState(false);
-  const entry = useRef<EntryHandle>(null);
+  const entry = useRef<CodeEntryHandle>(null);
   const isBusy = useObservable(deliveries.isBusy);
   const leave = useLeaveWithConfirmation(componentId, () => numbers.length > 0);
 
@@ -34,7 +34,7 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
     if (answer) list.set(list.get().filter(one => one !== number));
   }
   async function save() {
-    entry.current?.finish();
+    entry.current?.takeTyped();
     const all = list.get();
     if (all.length && (await deliveries.takeOverAll(all))) navigation.pop(componentId);
   }
@@ -48,7 +48,7 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
           timeoutPeriod={1500}
           finderWidth={160}
           finderHeight={90}
-          barcodeReceived={({ data }) => entry.current?.take(data)}
+          barcodeReceived={({ data }) => entry.current?.takeScanned(data)}
           style={styles.camera}
         />
       ) : null}

@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
-import { ACCOUNTS } from '@/framework/records/amounts';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -249,7 +249,7 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
   const credit = account ? creditOf('_key_scf_carikart', account) : creditOf(kind.field, record);
   const isAccount = Boolean(account) || kind.field === '_key_scf_carikart';
   // Who may not see the balance doesn't see what is left of the limit either: one could be reckoned from the other.
-  const seesBalance = !isAccount || zxcommon.getAuth(ACCOUNTS);
+  const seesBalance = !isAccount || zxcommon.getAuth(ACCOUNT_AMOUNTS_RIGHT);
   const rows: [string, string][] = [
     ...(seesBalance ? [['Bakiye', formatNumber(credit.balance, 2)] satisfies [string, string]] : []),
     ['Limit', formatNumber(credit.limit, 2)],

@@ -2,7 +2,7 @@ import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { BARCODE } from '@/framework/barcode/modes';
+import { BARCODE_MODE } from '@/framework/barcode/modes';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import type { Dish } from '../house/types';
 import { findDishes } from './menu';
@@ -21,12 +21,18 @@ interface Props {
   onFound: (dishes: Dish[] | undefined) => void;
 }
 
-const MODES = [{ ...BARCODE, quantity: 'said' }] as const;
+const MODES = [{ ...BARCODE_MODE, quantity: 'said' }] as const;
 
 /** Dishes by a part of their name while it is typed, or one after the other by their codes. */
 export const Search = ({ mode, order, ...p }: Props) =>
   mode === 'barkod' ? (
-    <BarcodeBar queue={order.scans} modes={MODES} definitions={false} failures={false} log />
+    <BarcodeBar
+      queue={order.scans}
+      modes={MODES}
+      offersDefinitions={false}
+      showsFailedCodes={false}
+      showsLog
+    />
   ) : (
     <NameSearch order={order} {...p} />
   );

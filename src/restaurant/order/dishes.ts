@@ -12,7 +12,7 @@ import {
   type ScanLogEntry,
   ScanQueue,
 } from '@/framework/barcode/queue';
-import { weightOf } from '@/framework/barcode/weight';
+import { parseWeight } from '@/framework/barcode/weight';
 import type { AppServices } from '@/framework/io';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import { ALL, type House, needs } from '../house/house';
@@ -312,7 +312,7 @@ export abstract class Dishes {
     const { stokkart: card, birimcomboinit = [], _key_secilibirim } = read;
     if (!card) return translate._('Ürün bulunamadı.');
     const isRead = (key: unknown) => sameKey(key, _key_secilibirim);
-    const much = toBigOrZero(miktar).times(weightOf(String(no), read) ?? 1);
+    const much = toBigOrZero(miktar).times(parseWeight(String(no), read) ?? 1);
     // An order counts in main units: a case of water is so many bottles.
     const pieces = mainUnitsPerUnit(card.m_birimler?.find((unit: Row) => isRead(unit._key)));
     const many = much.times(pieces).toFixed();

@@ -403,7 +403,7 @@ test.each([
   await order.scans.waitUntilSent();
   const [line] = order.lines.get();
   expect(line).toMatchObject({ miktar: two, tutari: (95 * Number(two)).toFixed(2) });
-  order.scans.correct(order.scans.last!, '3');
+  order.scans.correctQuantity(order.scans.lastScan!, '3');
   await order.scans.waitUntilSent();
   expect(order.lines.get()).toMatchObject([{ miktar: three }]);
 });

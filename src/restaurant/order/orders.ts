@@ -1,7 +1,7 @@
 import { keyText } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
-import { Folder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/kept/folder';
 import { nameLocks } from '@/platform/nameLocks';
 import type { OrderOpening } from './dishes';
 import { Order, type Questions, type Typed } from './order';
@@ -29,7 +29,7 @@ class Copy {
   private readonly name: Promise<string>;
 
   constructor(
-    private readonly folder: Folder,
+    private readonly folder: EncryptedFolder,
     place: string,
   ) {
     this.name = this.take(place);
@@ -37,10 +37,11 @@ class Copy {
 
   private async take(place: string): Promise<string> {
     const left = (await this.folder.names()).filter(name => name === place || name.startsWith(`${place}.`));
-    for (const name of [...left, place]) if (await nameLocks.tryLock(this.folder.place + name)) return name;
+    for (const name of [...left, place])
+      if (await nameLocks.tryLock(this.folder.namePrefix + name)) return name;
     for (let no = 2; ; no++) {
       const name = `${place}.${no}`;
-      if (await nameLocks.tryLock(this.folder.place + name)) return name;
+      if (await nameLocks.tryLock(this.folder.namePrefix + name)) return name;
     }
   }
 
@@ -51,7 +52,7 @@ class Copy {
     await (typed ? this.folder.write(name, typed) : this.folder.remove(name));
   };
 
-  release = async (): Promise<void> => nameLocks.unlock(this.folder.place + (await this.name));
+  release = async (): Promise<void> => nameLocks.unlock(this.folder.namePrefix + (await this.name));
 }
 
 /** The orders of one login, one for each place. They outlive their screens, and what is typed outlives the app. */
@@ -66,7 +67,7 @@ class Orders {
   readonly guests = new Observable<readonly Order[]>([]);
   private readonly copies: Copy[] = [];
 
-  constructor(readonly folder: Folder) {}
+  constructor(readonly folder: EncryptedFolder) {}
 
   /** The order that can be typed at a place now. */
   private there(opening: Pick<OrderOpening, 'kind' | 'table'>): Order | undefined {
@@ -150,8 +151,8 @@ let current: Orders | undefined;
 
 /** The orders of the user who is logged in now. */
 export function orders(): Orders {
-  const folder = new Folder('order', 'Sipariş');
-  if (current?.folder.place === folder.place) return current;
+  const folder = new EncryptedFolder('order', 'Sipariş');
+  if (current?.folder.namePrefix === folder.namePrefix) return current;
   current?.release();
   current = new Orders(folder);
   return current;

@@ -8,7 +8,7 @@ import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
-import { mayCharge } from '@/framework/records/stay';
+import { confirmChargeAfterCheckOut } from '@/framework/records/stay';
 import {
   type OnceRequest,
   type PendingRequest,
@@ -468,7 +468,10 @@ export class Collection {
     this.receipt = {};
     const isCharged = this.prints.get() && this.goesBy('X');
     if (!(await this.isAsShown(isCharged ? await takenFor(this.id) : undefined))) return undefined;
-    if (this.goesBy('O') && !(await mayCharge(this.card.get()?._key_ote_rezervasyonkarti, this.app)))
+    if (
+      this.goesBy('O') &&
+      !(await confirmChargeAfterCheckOut(this.card.get()?._key_ote_rezervasyonkarti, this.app))
+    )
       return undefined;
     if (isCharged) {
       const paid = {

@@ -1,7 +1,7 @@
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/io';
-import { Folder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/kept/folder';
 import { type Asked, Collection, type CollectionOpening, type SentPayment } from './collection';
 
 /** Money that went out: on its way, or nobody knows whether it is booked. */
@@ -25,7 +25,7 @@ class Tills {
   readonly paying = new Observable<Readonly<Record<string, Paying>>>({});
   private readonly all = new Map<string, Collection>();
 
-  constructor(readonly folder: Folder) {
+  constructor(readonly folder: EncryptedFolder) {
     void this.clean();
   }
 
@@ -85,7 +85,7 @@ let current: Tills | undefined;
 
 /** The tills of the user who is logged in now. */
 export function tills(): Tills {
-  const folder = new Folder('payment', 'Avans');
-  if (current?.folder.place !== folder.place) current = new Tills(folder);
+  const folder = new EncryptedFolder('payment', 'Avans');
+  if (current?.folder.namePrefix !== folder.namePrefix) current = new Tills(folder);
   return current;
 }

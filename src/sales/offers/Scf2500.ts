@@ -7,23 +7,29 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import { approvalWords, approve } from '@/framework/records/approval';
-import { convert } from '@/framework/records/conversion';
-import { tradeDocuments } from '@/framework/records/documentList';
-import { linkedLines, linkedTasks, meetingNotes, onMap, reportOn } from '@/framework/records/entries';
-import { records } from '@/framework/records/records';
+import { approvalTexts, changeApprovalAction } from '@/framework/records/approval';
+import { conversionAction } from '@/framework/records/conversion';
+import { documentListBase } from '@/framework/records/documentList';
+import {
+  documentTasksAction,
+  linkedLinesAction,
+  mapActions,
+  meetingNoteActions,
+  recordReportAction,
+} from '@/framework/records/entries';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
 
 export const Scf2500 = defineList({
   code: 'Scf2500',
   title: 'Teklif Listesi',
-  ...tradeDocuments('TEK'),
+  ...documentListBase('TEK'),
   rights: standardRights('scf.scf2500'),
   row: {
     nameField: 'fisno',
     valueTexts: {
-      ...approvalWords,
+      ...approvalTexts,
       siparisdurum: { '- Siparis Yok.': 'Sipariş yok', '+ Siparis Tamam.': 'Sipariş tamam' },
     },
     backgroundColor: row => (isExpired(row) ? '#FFE4E4' : undefined),
@@ -34,23 +40,25 @@ export const Scf2500 = defineList({
       ['siparisdurum black 12 left 3', 'yok', 'net+dovizturu black 14 bold right 2 para'],
     ),
   },
-  record: records.offer,
+  record: recordForms.offer,
   rowMenu: (row, list) => [
     removeAction,
     copyAction,
     viewAction,
-    convert('sipariseaktar', 'Siparişe Aktar', 'scf.scf2500.07', toOrder),
-    convert('faturala', 'Faturala', 'scf.scf2500.09', toInvoice),
-    ...(list.rights.change ? [approve('scf_teklif_onayla', 'scf.scf2500.05', keepsApproval)] : []),
-    linkedLines('Scf2270', 'SIP', 'TEK', 'scf.scf2200.00'),
-    linkedLines('Scf2290', 'FAT', 'TEK', 'scf.scf2220.00'),
-    linkedLines('Scf2260', 'TLP', 'TEK', 'scf.scf2250.00'),
-    linkedTasks('scf2500'),
-    ...meetingNotes('TEK'),
-    ...onMap(row),
+    conversionAction('sipariseaktar', 'Siparişe Aktar', 'scf.scf2500.07', toOrder),
+    conversionAction('faturala', 'Faturala', 'scf.scf2500.09', toInvoice),
+    ...(list.rights.change
+      ? [changeApprovalAction('scf_teklif_onayla', 'scf.scf2500.05', keepsApproval)]
+      : []),
+    linkedLinesAction('Scf2270', 'SIP', 'TEK', 'scf.scf2200.00'),
+    linkedLinesAction('Scf2290', 'FAT', 'TEK', 'scf.scf2220.00'),
+    linkedLinesAction('Scf2260', 'TLP', 'TEK', 'scf.scf2250.00'),
+    documentTasksAction('scf2500'),
+    ...meetingNoteActions('TEK'),
+    ...mapActions(row),
     filesAction('scf2500'),
     designAction,
   ],
-  reports: [reportOn('scf2201d', 'Teklif Fişi', 'scf.scf2500.00')],
+  reports: [recordReportAction('scf2201d', 'Teklif Fişi', 'scf.scf2500.00')],
   remove: { method: 'scf_teklif_sil', entityName: 'Teklif' },
 });

@@ -1,6 +1,6 @@
 import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
-import { kindOfNew } from '@/framework/records/conversion';
+import { askNewKind } from '@/framework/records/conversion';
 import { isExpired, toInvoice, toOrder } from './rules';
 
 const given = {
@@ -24,7 +24,10 @@ test.each<[string, Row, answer: string | undefined, order: string | undefined, i
     showMessage: jest.fn(),
     userSettings: () => ({ par: () => undefined }) as any,
   };
-  expect([await kindOfNew(toOrder, row, io), await kindOfNew(toInvoice, row, io)]).toEqual([order, invoice]);
+  expect([await askNewKind(toOrder, row, io), await askNewKind(toInvoice, row, io)]).toEqual([
+    order,
+    invoice,
+  ]);
 });
 
 test.each([
@@ -34,7 +37,7 @@ test.each([
 ])('an offer stays what it is: %j', async (state, text) => {
   const askUser = jest.fn(async () => undefined);
   const io = { askUser, showMessage: jest.fn(), userSettings: () => ({ par: () => undefined }) as any };
-  expect(await kindOfNew(toInvoice, { ...given, ...state }, io)).toBeUndefined();
+  expect(await askNewKind(toInvoice, { ...given, ...state }, io)).toBeUndefined();
   expect(askUser).toHaveBeenCalledWith(expect.anything(), text, expect.anything(), 'Error');
   expect(askUser).toHaveBeenCalledTimes(1);
 });

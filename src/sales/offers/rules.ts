@@ -1,9 +1,9 @@
 import { currentTime } from '@/core/days';
 import { ACCEPTED, type SifType } from '@/core/documentKinds';
 import type { Row } from '@/framework/list/types';
-import { type Conversion, saleKinds } from '@/framework/records/conversion';
+import { type Conversion, saleKindQuestion } from '@/framework/records/conversion';
 
-function refuse(row: Row): string | undefined {
+function refusalFor(row: Row): string | undefined {
   if (row.onay !== ACCEPTED) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
   if (row.siparisdurum !== '- Siparis Yok.') return 'Tamamı Sipariş Edilmiş!';
   if (row.faturadurum !== '+ Bekleyen Miktarlar Var') return 'Tamamı faturalandırılmış!';
@@ -13,18 +13,18 @@ function refuse(row: Row): string | undefined {
 /** By the offer's kind: given offers become orders that the company receives, and the other way round. */
 const ORDERS: Record<string, string> = { 1: '2', 2: '1' };
 
-const conversion = (into: SifType, kind: Conversion['kind']): Conversion => ({
+const conversion = (into: SifType, kindFor: Conversion['kindFor']): Conversion => ({
   from: 'TEK',
   into,
-  by: 'tekliffisi',
-  aloud: true,
-  refuse,
-  kind,
+  method: 'tekliffisi',
+  refusesWithDialog: true,
+  refusalFor,
+  kindFor,
 });
 
 export const toOrder = conversion('SIP', row => ORDERS[row.turu]);
 export const toInvoice = conversion('FAT', row =>
-  String(row.turu) === '1' ? saleKinds('FAT') : String(row.turu) === '2' ? '1' : undefined,
+  String(row.turu) === '1' ? saleKindQuestion('FAT') : String(row.turu) === '2' ? '1' : undefined,
 );
 
 export const keepsApproval = (row: Row): string | undefined =>

@@ -4,7 +4,7 @@ import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, Row } from '@/framework/list/types';
-import { movementId, sourceOf } from '@/framework/records/source';
+import { formOfMovement, movementId } from '@/framework/records/source';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ofService, uninvoicedNotes } from './service';
 
@@ -41,7 +41,7 @@ export const Scf2810 = defineList({
       ],
     ),
   },
-  record: sourceOf,
+  record: formOfMovement,
   tapAction: viewOnTap,
   rowMenu: [designAction],
   addMenu: (_, list) => actionsOnRecord([statement], serviceOf(list)!, 'reader'),

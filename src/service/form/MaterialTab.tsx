@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { BARCODE, type Mode } from '@/framework/barcode/modes';
+import { BARCODE_MODE, type ScanMode } from '@/framework/barcode/modes';
 import { useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { useForm } from '@/framework/form/useForm';
@@ -23,7 +23,7 @@ import type { OpenService } from './openService';
 import { LEAVES, partsLeave, toOwn } from './warehouse';
 
 const CODES = ['B', 'H'];
-const PLAIN: Mode = { ...BARCODE, more: undefined };
+const PLAIN: ScanMode = { ...BARCODE_MODE, entryFields: undefined };
 const modes = [
   PLAIN,
   '123S',
@@ -72,21 +72,21 @@ async function pickServices(service: OpenService): Promise<void> {
 }
 
 const buttonsOf = (service: OpenService): BarButton[] => [
-  { text: 'Stok Listesi', modes: CODES, onPress: () => void pickStocks(service) },
-  { text: 'Hizmet Listesi', modes: CODES, onPress: () => void pickServices(service) },
+  { text: 'Stok Listesi', onlyForModes: CODES, onPress: () => void pickStocks(service) },
+  { text: 'Hizmet Listesi', onlyForModes: CODES, onPress: () => void pickServices(service) },
   {
     text: 'Toplu Barkod',
-    modes: CODES,
+    onlyForModes: CODES,
     onPress: () => void service.bulkEntry.collectCodes('Toplu Barkod', { type: 'Barkod' }),
   },
   {
     text: 'Toplu Seri',
-    modes: ['S', ...CODES],
+    onlyForModes: ['S', ...CODES],
     onPress: () => void service.bulkEntry.collectCodes('Toplu Seri', { type: 'Seri' }),
   },
   {
     text: 'Toplu Lot',
-    modes: ['L', ...CODES],
+    onlyForModes: ['L', ...CODES],
     onPress: () => void service.bulkEntry.collectCodes('Toplu Lot', { type: 'Lot' }),
   },
 ];
@@ -136,9 +136,9 @@ export function MaterialTab({ service }: { service: OpenService }) {
         <BarcodeBar
           queue={service.scanQueue}
           modes={modes}
-          definitions={false}
+          offersDefinitions={false}
           buttons={buttonsOf(service)}
-          log
+          showsLog
         />
       )}
       {service.form ? <Warehouse service={service} locked={locked} /> : null}

@@ -10,9 +10,9 @@ import { isDoneWithin } from '@/core/timeout';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, failureReason, rowsOf, type WsReply } from '@/core/webservice';
-import { enterCodes } from '@/framework/barcode/enterCodes';
-import { BARCODE } from '@/framework/barcode/modes';
-import { type ScanFailure, textOf } from '@/framework/barcode/queue';
+import { sendCodesOnce } from '@/framework/barcode/enterCodes';
+import { BARCODE_MODE } from '@/framework/barcode/modes';
+import { describeCode, type ScanFailure } from '@/framework/barcode/queue';
 import {
   createFormDraft,
   type FormDraft,
@@ -29,7 +29,7 @@ import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from 
 import type { Page } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
 import { type AppServices, appServices } from '@/framework/io';
-import type { State } from '@/framework/kept/draft';
+import type { DraftState } from '@/framework/kept/draft';
 import {
   type ConfirmationLine,
   type ConfirmationRule,
@@ -96,7 +96,7 @@ import { isMoved, LEAVES, partsLeave } from './warehouse';
 
 /** What goes to the device beside the session's journal. */
 interface KeptMore extends RecordDraft {
-  form?: State<FormDraft>;
+  form?: DraftState<FormDraft>;
   signed?: Signed;
 }
 
@@ -112,7 +112,7 @@ const OPERATION = '_key_sis_ust_islem_turu';
 
 /** What the server calls codes: a barcode that was read alone has a name of its own. */
 const typeOf = (kind: string, rows: readonly Row[]): string =>
-  kind === 'multi_serial' ? 'serilot' : kind === BARCODE.kind && rows.length === 1 ? 'barkod' : kind;
+  kind === 'multi_serial' ? 'serilot' : kind === BARCODE_MODE.codeKind && rows.length === 1 ? 'barkod' : kind;
 
 const PATIENCE_MS = 10_000;
 const SUM_MS = 6000;
@@ -381,7 +381,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Codes on their way into the form. One that brought nothing stays where it was entered. */
   async enterCodes(kind: string, rows: Row[]): Promise<boolean | ScanFailure> {
     const { session, context } = this;
-    const scanned = await enterCodes(context, typeOf(kind, rows), rows);
+    const scanned = await sendCodesOnce(context, typeOf(kind, rows), rows);
     if (!scanned) return false;
     const { outcome, before, unsent, missing = [] } = scanned;
     const touched = session.linesChangedSince(before);
@@ -652,7 +652,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       cariunvan: form.values[ACCOUNT]?.unvan,
       adresadi: siteOf(form.values.adres1),
       nettutar: this.totals(form, session.hasTotals).net,
-      late: late.map(textOf),
+      late: late.map(describeCode),
       [PROCESS]: keyOf(form.values[PROCESS]),
     };
   }

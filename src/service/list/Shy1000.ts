@@ -27,8 +27,8 @@ import {
   type ListOption,
   NO_RESTRICTION,
 } from '@/framework/list/types';
-import { newTask, reportOn, tasksAbout } from '@/framework/records/entries';
-import { records } from '@/framework/records/records';
+import { newTaskAction, recordReportAction, tasksAction } from '@/framework/records/entries';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
@@ -256,7 +256,7 @@ export const Shy1000 = defineList<ServiceRow>({
       ],
     ),
   },
-  record: records.serviceForm,
+  record: recordForms.serviceForm,
   rowMenu: [
     removeAction,
     copyAction,
@@ -293,8 +293,8 @@ export const Shy1000 = defineList<ServiceRow>({
       ),
       rowState: 'listed',
     },
-    newTask(belonging),
-    tasksAbout(belonging, 'bagli_gorevler'),
+    newTaskAction(belonging),
+    tasksAction(belonging, 'bagli_gorevler'),
     screenAction('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', parameters: belonging(row) }), {
       key: 'gorusmenotu',
       right: 'gts.gts2000.02',
@@ -313,9 +313,12 @@ export const Shy1000 = defineList<ServiceRow>({
     sms,
   ],
   reports: [
-    reportOn('shy1000a', 'Servise Giriş Formu', true),
-    reportOn('shy1000b', 'Servisten Çıkış Formu', true),
-    reportOn('shy1100a', 'Cari Servis Ekstresi', true, { field: 'carikartkodu', key: '_key_scf_carikart' }),
+    recordReportAction('shy1000a', 'Servise Giriş Formu', true),
+    recordReportAction('shy1000b', 'Servisten Çıkış Formu', true),
+    recordReportAction('shy1100a', 'Cari Servis Ekstresi', true, {
+      field: 'carikartkodu',
+      key: '_key_scf_carikart',
+    }),
     reportAction('shy1100b', 'Seri-Lot Ekstresi', row => ({
       mailToParams: { getirWsKey: row._key_scf_carikart, getirWsName: 'scf_carikart_getir' },
       numarasi: { _key: row._key_scf_serilot, numarasi: row.serinumarasi },

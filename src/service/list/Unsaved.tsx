@@ -17,7 +17,7 @@ export function Unsaved({ row }: { row: ServiceRow }) {
   const [isLeft, setLeft] = useState(false);
   const newest = useTakeLatest();
   const front = useFrontScreenId();
-  const gone = useObservable(Draft.gone);
+  const gone = useObservable(Draft.deletedCount);
   useEffect(() => void newest(isUnsaved(row), setLeft), [row, front, gone, newest]);
   return isLeft ? <Text style={styles.text}>{translate._(UNSAVED)}</Text> : null;
 }

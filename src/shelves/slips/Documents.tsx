@@ -8,7 +8,7 @@ import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import type { Mode } from '@/framework/barcode/modes';
+import type { ScanMode } from '@/framework/barcode/modes';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
@@ -16,12 +16,12 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { OpenSlip } from './openSlip';
 import { isTransfer, offered, type Row, searchOf, sourceOf } from './slip';
 
-const modesOf = (code: string): Mode[] =>
+const modesOf = (code: string): ScanMode[] =>
   (sourceOf(code)?.numbers ?? []).map(([field, label]) => ({
     key: field,
     label,
-    code: label.charAt(0),
-    kind: field,
+    abbreviation: label.charAt(0),
+    codeKind: field,
     placeholder: label,
     testID: 'belge',
     maxLength: 64,
@@ -58,7 +58,7 @@ export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: bo
           key={slip.belgeturu}
           queue={isStarting ? open.goods : open.searches}
           modes={modesOf(slip.belgeturu)}
-          definitions={false}
+          offersDefinitions={false}
           buttons={[{ text: 'Listeden Seç', onPress: () => void pick(open) }]}
         />
       )}

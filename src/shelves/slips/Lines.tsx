@@ -11,10 +11,10 @@ import { Big, formatNumber, toBig } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import type { Mode } from '@/framework/barcode/modes';
-import { behind } from '@/framework/barcode/NextCodes';
-import { Offline } from '@/framework/barcode/Offline';
-import { ReadLog } from '@/framework/barcode/ReadLog';
+import type { ScanMode } from '@/framework/barcode/modes';
+import { outOfSight } from '@/framework/barcode/NextCodes';
+import { OfflineNotice } from '@/framework/barcode/Offline';
+import { ScanLog } from '@/framework/barcode/ReadLog';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
@@ -27,13 +27,13 @@ import { PickList } from './PickList';
 import type { ShelfWork } from './shelfWork';
 import { hasDocuments, isNumbered, isTransfer, type Movement, type Place, type Row } from './slip';
 
-const mode = (kind: Kind, label: string, code: string, quantity?: 'said'): Mode => ({
-  key: kind,
+const mode = (codeKind: Kind, label: string, abbreviation: string, quantity?: 'said'): ScanMode => ({
+  key: codeKind,
   label,
-  code,
-  kind,
+  abbreviation,
+  codeKind,
   placeholder: label,
-  testID: kind,
+  testID: codeKind,
   maxLength: 256,
   quantity,
 });
@@ -58,20 +58,20 @@ interface Props {
 /** Where codes become movements: a stock, its quantity, its shelf. */
 export function Lines({ work, levels, ...bar }: Props) {
   const movement = useObservable(work.movement);
-  const isOffline = useObservable(work.calls.offline);
+  const isOffline = useObservable(work.calls.isOffline);
   const withDocuments = hasDocuments(work.slip);
   const buttons: BarButton[] = withDocuments
     ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
     : [];
   return (
-    <View style={bar.isBehind ? behind : styles.fill}>
+    <View style={bar.isBehind ? outOfSight : styles.fill}>
       <BarcodeBar
         queue={work.scans}
         modes={withDocuments ? OF_DOCUMENTS : MODES}
-        definitions={false}
-        counted={work.counted}
+        offersDefinitions={false}
+        lastScanQuantity={work.counted}
         buttons={buttons}
-        waitsFor={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
+        waitReason={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
         {...bar}
       />
       {bar.isBehind ? null : <Hand work={work} movement={movement} />}
@@ -99,9 +99,9 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
         style={styles.fill}
         contentContainerStyle={styles.body}
       >
-        <Offline
-          offline={work.calls.offline}
-          text="Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
+        <OfflineNotice
+          isOffline={work.calls.isOffline}
+          consequence="Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
         />
         {problem ? (
           <View style={styles.problem}>
@@ -114,7 +114,7 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
           </View>
         ) : null}
         {movement ? <Stock work={work} movement={movement} /> : null}
-        {movement ? null : <ReadLog queue={work.scans} older={!picking} />}
+        {movement ? null : <ScanLog queue={work.scans} showsOlder={!picking} />}
         {movement || !picking ? <Places work={work} movement={movement} /> : null}
         {movement ? null : picking ? (
           <PickList picking={picking} onPick={({ row }) => void work.pick(row)} />

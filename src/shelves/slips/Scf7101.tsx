@@ -10,8 +10,8 @@ import { useObservable } from '@/core/observable';
 import { useTakeLatest } from '@/core/takeLatest';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { TooLate } from '@/framework/barcode/BarcodeBar';
-import { NextCodes } from '@/framework/barcode/NextCodes';
+import { UnsentCodesBar } from '@/framework/barcode/BarcodeBar';
+import { HiddenCodeEntry } from '@/framework/barcode/NextCodes';
 import { appServices } from '@/framework/io';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { NuvListSearchBar } from '@/framework/list/SearchBar';
@@ -122,14 +122,14 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   return (
     <View style={styles.screen}>
       <NuvNavbar title={KINDS[slip.turu] ?? 'Raf Yeri Fişi'} onBack={leave} />
-      {isComing && !hasBar ? <NextCodes onCode={no => open.goods.add('barkod', { no })} /> : null}
+      {isComing && !hasBar ? <HiddenCodeEntry onCode={no => open.goods.add('barkod', { no })} /> : null}
       {ready ? (
         <>
           {slip._key ? <Head slip={slip} isClosed={isClosed} /> : null}
           <TabBar tabs={shown} selected={tab} onSelect={setTab} />
           <Info open={open} hidden={tab !== 'info'} />
           {tab === 'documents' ? <Documents open={open} isStarting={busy} /> : null}
-          {work && isClosed ? <TooLate queue={work.scans} /> : null}
+          {work && isClosed ? <UnsentCodesBar queue={work.scans} /> : null}
           {work && !viewed ? (
             <Lines work={work} levels={levels} isBehind={tab !== 'lines'} onScan={() => setTab('lines')} />
           ) : null}

@@ -85,7 +85,7 @@ test('a slip that is closed while its last goods are being added waits for them'
 test('goods that are read in the very moment in which a slip is closed are told so', async () => {
   const { isClosed, scans } = await closing(shelfSlipSources.none, 'fisikapat', reads);
   expect(isClosed).toBe(true);
-  expect(scans.failed).toMatchObject([{ entry: { no: '869' }, reason: 'scf03197' }]);
+  expect(scans.failedCodes).toMatchObject([{ entry: { no: '869' }, reason: 'scf03197' }]);
 });
 
 test.each<[string, CallOutcome, number, string]>([

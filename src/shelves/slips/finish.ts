@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
 import { appServices } from '@/framework/io';
-import { mayRead } from '@/framework/records/amounts';
+import { maySeeReport } from '@/framework/records/amounts';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
 import { saidOf } from './picking';
@@ -184,7 +184,7 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
   const setting = open.printing;
   if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
   // Who fetches goods often sees no prices: somebody else prints it then.
-  if (!mayRead(report, appServices.userSettings().hasRight)) return;
+  if (!maySeeReport(report, appServices.userSettings().hasRight)) return;
   for (let asks = setting === shelfPrinting.ask; documents.length; asks = true) {
     const text = [translate._('scf03214'), ...names(documents)].join('\n');
     const choices = ['Evet', 'Hayır'] as const;

@@ -4,12 +4,12 @@ import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import { type CallOutcome, failureReason, rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
-import { weightOf } from '@/framework/barcode/weight';
+import { parseWeight } from '@/framework/barcode/weight';
 import { hasDocuments, isNumbered, type Movement, type Place, type Row, type Slip } from './slip';
 
 export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
 
-const READS = { reads: true } as const;
+const READS = { onlyReads: true } as const;
 /** Numbers that a company gives itself: those of its scales, too. */
 const SCALES = /^2\d{12}$/;
 export const MOST = 500;
@@ -35,7 +35,7 @@ export class Goods {
   ) {}
 
   private step = (islem: string, args: Row): Promise<CallOutcome<Row[]>> =>
-    this.calls.ask(methods.rafYeriFisiIslem, { islem, ...args }, { reads: true });
+    this.calls.callWithRetry(methods.rafYeriFisiIslem, { islem, ...args }, { onlyReads: true });
 
   /** The goods behind a code: lines of the slip's documents, where it has some. */
   find(kind: Kind, code: string): Promise<CallOutcome<Row[]>> {
@@ -72,7 +72,7 @@ export class Goods {
     const known = this.readings.get(code);
     if (known) return known;
     const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
-    const reading = this.calls.ask(methods.barkodOku, asked, READS).then(answer => {
+    const reading = this.calls.callWithRetry(methods.barkodOku, asked, READS).then(answer => {
       if (answer.state !== 'done') this.readings.delete(code);
       return answer;
     });
@@ -104,7 +104,7 @@ export class Goods {
     const much = new Big(1);
     if (kind !== 'barkod' || !(SCALES.test(code) || hasDocuments(this.slip))) return { much };
     const read = await this.printed(code);
-    const weight = read && weightOf(code, read);
+    const weight = read && parseWeight(code, read);
     return {
       much: await this.inUnit(line, read?._key_secilibirim, weight ? new Big(weight) : much),
       isWeighed: !!weight,
@@ -124,7 +124,7 @@ export class Goods {
     if (from !== MAIN && (!hasKey(from) || sameKey(from, to))) return much;
     const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
     const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
-    const units = told(await this.calls.ask('scf_stokkart_birimleri_listele', all, READS));
+    const units = told(await this.calls.callWithRetry('scf_stokkart_birimleri_listele', all, READS));
     const [one, other] = [from, to].map(key =>
       key === MAIN ? new Big(1) : toBig(units.find(unit => sameKey(unit._key, key))?.carpan),
     );
@@ -151,7 +151,7 @@ export class Goods {
     const query = { filters: [], sorts: [], params, limit: 50, offset: 0 };
     const [answer, amounts] = await Promise.all([
       this.step('mevcutrafyerleri', { ...stock, serilot }),
-      this.calls.begin(methods.rafYeriStokMiktar, query),
+      this.calls.startReading(methods.rafYeriStokMiktar, query),
     ]);
     const holding: Row[] | undefined = rowsOf(answer);
     const there: Row[] = rowsOf(amounts) ?? [];
@@ -165,7 +165,9 @@ export class Goods {
     if (!unnamed.length) return held;
     const filters = [{ field: '_key', operator: 'IN', value: unnamed.join(',') }];
     const places: Row[] =
-      rowsOf(await this.calls.ask('scf_rafyeri_listele', { ...query, filters, params: {} }, READS)) ?? [];
+      rowsOf(
+        await this.calls.callWithRetry('scf_rafyeri_listele', { ...query, filters, params: {} }, READS),
+      ) ?? [];
     return held!.map(one => ({
       ...one,
       kod: one.kod || places.find(row => sameKey(row._key, one._key))?.kod || '',
@@ -179,6 +181,6 @@ export class Goods {
       __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]],
     };
     const asked = { filters: [], sorts: [], params, limit: MOST, offset: 0 };
-    return rowsOf(await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, READS));
+    return rowsOf(await this.calls.callWithRetry('scf_rafyeri_fisi_islemler_listele', asked, READS));
   };
 }

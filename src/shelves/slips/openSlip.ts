@@ -11,7 +11,7 @@ import { decimalsFor } from '@/core/parameters';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOptions, type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
-import { readCode } from '@/framework/barcode/modes';
+import { parseQuantityAndCode } from '@/framework/barcode/modes';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { askWhichRecord } from '@/framework/form/recordQuestions';
 import { appServices, servicesForPeriod } from '@/framework/io';
@@ -101,7 +101,7 @@ export class OpenSlip {
   });
   /** What is read while the slip is started or opened: it waits for that. */
   readonly goods = new ScanQueue<string>(async (_, [entry]) => {
-    this.work.get()!.scans.add('barkod', readCode(String(entry!.no)));
+    this.work.get()!.scans.add('barkod', parseQuantityAndCode(String(entry!.no)));
     return true;
   });
   /** Documents picked from a list whose joining isn't decided yet. */
@@ -312,7 +312,7 @@ export class OpenSlip {
   /** Adds the slip on the server; answers why it couldn't. */
   async start(): Promise<string | undefined> {
     await this.searches.waitUntilSent();
-    const [unfound] = this.searches.failed;
+    const [unfound] = this.searches.failedCodes;
     if (unfound)
       return `${unfound.entry.no}: ${translate._('Bu belge fişe eklenemedi. Önce yeniden deneyin ya da kaldırın.')}`;
     const picks = [...this.picks];

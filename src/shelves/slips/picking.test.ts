@@ -10,7 +10,7 @@ test('what was fetched stays ticked off, and what a colleague has fetched is, to
     reply: { code: 200, result: rows },
   });
   const io = {
-    pause: async () => {},
+    waitBeforeRetry: async () => {},
     send: (method: string) => {
       const rows = Object.entries(left).map(([_key_kalem, kalanmiktar]) => ({ _key_kalem, kalanmiktar }));
       return answer(method.endsWith('kalemleri_listele') ? rows : []);

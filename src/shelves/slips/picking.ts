@@ -56,7 +56,9 @@ export class Picking {
     const rows: Row[] = [];
     for (;;) {
       const asked = this.query({ belgeKeys: this.documents, __where }, [], rows.length);
-      const page: Row[] | undefined = rowsOf(await this.calls.ask(LINES, asked, { reads: true }));
+      const page: Row[] | undefined = rowsOf(
+        await this.calls.callWithRetry(LINES, asked, { onlyReads: true }),
+      );
       if (!page) return undefined;
       rows.push(...page);
       if (page.length < PAGE) return rows;
@@ -72,7 +74,7 @@ export class Picking {
     const wanted = [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join(',') }];
     // Without the shelves the list is still of use.
     const asked =
-      stocks.length && this.calls.begin(methods.rafYeriStokMiktar, this.query({}, wanted, 0, SHELVES));
+      stocks.length && this.calls.startReading(methods.rafYeriStokMiktar, this.query({}, wanted, 0, SHELVES));
     const there: Row[] | undefined = asked ? rowsOf(await asked) : [];
     const shelfOf = (row: Row): string =>
       there

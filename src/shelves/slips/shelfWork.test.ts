@@ -1,6 +1,6 @@
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
-import { readCode } from '@/framework/barcode/modes';
+import { parseQuantityAndCode } from '@/framework/barcode/modes';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
 
@@ -111,10 +111,13 @@ function hall(
         );
     }
   };
-  const io = { send: async (method: string, args: Row) => answer(method, args), pause: async () => {} };
+  const io = {
+    send: async (method: string, args: Row) => answer(method, args),
+    waitBeforeRetry: async () => {},
+  };
   const work = new ShelfWork({ ...slip, _key, turu }, [5n], { decimals: 2, lots: true }, io);
   const read = (...codes: string[]) => {
-    for (const code of codes) work.scans.add('barkod', readCode(code));
+    for (const code of codes) work.scans.add('barkod', parseQuantityAndCode(code));
     return settle();
   };
   return { work, read, booked, taken };
@@ -138,7 +141,7 @@ test('codes read faster than they are booked keep their order and their shelves'
 test('a code that is neither stock nor shelf is kept, and stops nothing', async () => {
   const { work, read } = hall();
   await read('???', 'u1');
-  expect(work.scans.failed).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+  expect(work.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
   expect(work.movement.get()?.code).toBe('u1');
 });
 
@@ -146,7 +149,7 @@ test('a code that nobody knows doesn’t keep goods in hand from their shelf', a
   const { work, read, booked } = hall();
   await read('u1', '???', 'A', 'A');
   expect(pairs(booked)).toEqual(['u1 A']);
-  expect(work.scans.failed).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+  expect(work.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
 });
 
 test('a double tap books once; without an answer the stock stays in hand and nothing is sent again', async () => {
@@ -163,10 +166,10 @@ test('goods are only taken from a shelf that holds them; the only one is propose
   await read('u1');
   expect(work.place.get()?.kod).toBe('B');
   await read('C');
-  expect(work.scans.failed).toHaveLength(1);
+  expect(work.scans.failedCodes).toHaveLength(1);
   expect(work.place.get()?.kod).toBe('B');
   await read('B');
-  expect(work.scans.failed).toEqual([]);
+  expect(work.scans.failedCodes).toEqual([]);
 });
 
 test('goods that move take the next shelf as the one they come to', async () => {
@@ -259,9 +262,9 @@ test('goods that move: the shelf they leave, the one they come to, and that one 
 
 test('where nobody says what lies where, the first shelf is still the one that goods leave', async () => {
   const { work, read, booked } = hall(shelfSlipKinds.transfer);
-  const { io } = work.calls;
-  const { send } = io;
-  io.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? refused : send(method, args));
+  const { transport } = work.calls;
+  const { send } = transport;
+  transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? refused : send(method, args));
   await read('u1', 'A', 'C', 'C', 'u2', 'B', 'C', 'C');
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['A C', 'B C']);
 });
@@ -269,9 +272,9 @@ test('where nobody says what lies where, the first shelf is still the one that g
 test('goods whose own shelf was read for the ones before don’t leave the shelf of those', async () => {
   const { work, read, booked } = hall(shelfSlipKinds.transfer);
   const both = done(['A', 'B'].map(_key_scf_rafyeri => ({ _key_scf_rafyeri })));
-  const { io } = work.calls;
-  const { send } = io;
-  io.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
+  const { transport } = work.calls;
+  const { send } = transport;
+  transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
   await read('u1', 'A', 'B', 'u2', 'B', 'C', 'C');
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['A B']);
   expect(work.movement.get()?.code).toBe('u2');
@@ -285,10 +288,10 @@ test.each([
   ['others before them weren’t found', '??? A B B u1 A C C', ['A C']],
 ])('goods that move: %s', async (_, codes, moved) => {
   const { work, read, booked } = hall(shelfSlipKinds.transfer);
-  const { io } = work.calls;
-  const { send } = io;
+  const { transport } = work.calls;
+  const { send } = transport;
   const both = done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod })));
-  io.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
+  transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
   for (const code of codes.split(' '))
     if (code === 'x') work.drop();
     else await read(code);
@@ -351,9 +354,10 @@ test('after the app was killed the stock is in hand again, and what was being bo
 test('the second reading of a shelf books its goods also after the app was killed over the next ones', async () => {
   const before = hall(shelfSlipKinds.entry, undefined, false, 10n);
   await before.work.resume();
-  const { io } = before.work.calls;
-  const { send } = io;
-  io.send = (method, args) => (args.barkod === 'u2' ? new Promise<never>(() => {}) : send(method, args));
+  const { transport } = before.work.calls;
+  const { send } = transport;
+  transport.send = (method, args) =>
+    args.barkod === 'u2' ? new Promise<never>(() => {}) : send(method, args);
   await before.read('u1', 'A', 'u2', 'A', 'B', 'B');
   await new Promise(resolve => setTimeout(resolve, 300));
   const { work, read, booked } = hall(shelfSlipKinds.entry, undefined, false, 10n);
@@ -387,7 +391,7 @@ test('what is left for a slip that a colleague has closed is named, and booked n
   work.slip.surec = shelfSlipStates.done;
   await work.resume();
   await settle();
-  expect(work.scans.failed.map(({ entry }) => entry.no)).toEqual(['u1', 'u2', 'B', 'B']);
+  expect(work.scans.failedCodes.map(({ entry }) => entry.no)).toEqual(['u1', 'u2', 'B', 'B']);
   expect(booked).toEqual([]);
 });
 
@@ -423,7 +427,7 @@ test.each([
       await settle();
     }
     expect(booked.map(one => one.serilot)).toEqual(numbers);
-    expect(work.scans.failed).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+    expect(work.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
   },
 );
 
@@ -446,7 +450,7 @@ test('a shelf that is read while a stock is being booked is for the next one', a
   const booking = work.add();
   await read('A');
   await booking;
-  expect(work.scans.failed).toEqual([]);
+  expect(work.scans.failedCodes).toEqual([]);
   expect(work.place.get()?.kod).toBe('A');
 });
 
@@ -515,7 +519,7 @@ test('two boxes are as many pieces as the document has its line in', async () =>
 test('boxes aren’t booked as pieces when nobody says how many are in one', async () => {
   const { work, read, booked } = hall();
   await read('2 u28', 'A', 'A');
-  expect(work.scans.failed).toMatchObject([{ text: 'u28', reason: '?' }]);
+  expect(work.scans.failedCodes).toMatchObject([{ text: 'u28', reason: '?' }]);
   expect(booked).toEqual([]);
 });
 
@@ -526,7 +530,7 @@ test.each([
   const { work, read, booked } = hall(shelfSlipKinds.exit);
   await read(...pieces, 'B', 'B');
   expect(booked.map(one => one.miktar)).toEqual(['1']);
-  expect(work.scans.failed).toEqual([]);
+  expect(work.scans.failedCodes).toEqual([]);
 });
 
 test('a label of the scales counts its weight, a box its pieces', async () => {
@@ -554,14 +558,14 @@ test.each([true, false])(
   'a quantity booked wrongly is taken back and booked anew, its removal answered: %s',
   async isHeard => {
     const { work, read, booked, taken } = hall();
-    const { io } = work.calls;
-    const { send } = io;
-    io.send = async (method, args) => {
+    const { transport } = work.calls;
+    const { send } = transport;
+    transport.send = async (method, args) => {
       const answer = await send(method, args);
       return isHeard || args.islem !== 'islemsil' ? answer : { state: 'unknown' };
     };
     await read('2 u1', 'A', 'A');
-    work.scans.correct(work.scans.last!, '12');
+    work.scans.correctQuantity(work.scans.lastScan!, '12');
     await settle();
     expect(taken).toEqual([0]);
     expect(booked.map(one => [one._key_kalem, one._key_scf_rafyeri, one.miktar])).toEqual([
@@ -581,11 +585,11 @@ test.each([
     const before = hall(shelfSlipKinds.entry, undefined, false, key);
     await before.work.resume();
     await before.read('2 u1', 'A', 'A');
-    const { io } = before.work.calls;
-    const { send } = io;
-    io.send = (method, args) =>
+    const { transport } = before.work.calls;
+    const { send } = transport;
+    transport.send = (method, args) =>
       args.islem === 'islemsil' ? new Promise<never>(() => {}) : send(method, args);
-    before.work.scans.correct(before.work.scans.last!, '12');
+    before.work.scans.correctQuantity(before.work.scans.lastScan!, '12');
     await settle();
 
     const { work, booked, taken } = hall(shelfSlipKinds.entry, undefined, false, key);

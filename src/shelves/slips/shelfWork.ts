@@ -5,11 +5,11 @@ import { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut } from '@/core/webservice';
-import { goodsCalled } from '@/framework/barcode/codeKeys';
-import { inHand, TYPED } from '@/framework/barcode/inHand';
+import { fetchProductText } from '@/framework/barcode/codeKeys';
+import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/inHand';
 import { type QueuedCode, type ScanEntry, type ScanLogEntry, ScanQueue } from '@/framework/barcode/queue';
-import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
-import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
+import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
+import { isUnusuallyLarge, rememberAsConfirmed } from '@/framework/barcode/usual';
 import { Draft } from '@/framework/kept/draft';
 import { Tally } from '@/framework/sending/additionSender';
 import { playBeep, playErrorSound } from '@/platform/sound';
@@ -112,7 +112,7 @@ export class ShelfWork {
     readonly documents: readonly Key[],
     /** Decimals of quantities, and whether the quantity of a lot is proposed. */
     private readonly company: { decimals: number; lots: boolean },
-    io: Wire = wire,
+    io: ScanTransport = scanTransport,
   ) {
     this.calls = new ScanCalls(io);
     this.goods = new Goods(slip, documents, this.calls);
@@ -132,7 +132,7 @@ export class ShelfWork {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
   async resume(): Promise<void> {
-    const { draft, head: left } = await Draft.goOn<KeptWork>(
+    const { draft, head: left } = await Draft.resumeNewest<KeptWork>(
       `shelf ${keyText(this.slip._key)}`,
       'Raf Yeri Fişi',
     );
@@ -165,7 +165,7 @@ export class ShelfWork {
 
   /** What isn't booked is on the device, and goes on the next time. */
   get isKept(): boolean {
-    return !!this.draft?.isKept;
+    return !!this.draft?.isStored;
   }
 
   /** The slip is closed. What is still read for it is told so. */
@@ -204,13 +204,15 @@ export class ShelfWork {
   }
 
   /** What a hand types behind a scan is how many are in hand. */
-  readonly counted = inHand(
+  readonly counted = createQueuedQuantity(
     this.scans,
     () => !!this.movement.get(),
     quantity => this.countHand(quantity),
     async digits => {
       const shelf = await this.goods.shelfOf(digits);
-      return typeof shelf === 'object' ? `${translate._('Raf Yeri')}: ${shelf.kod}` : goodsCalled(digits);
+      return typeof shelf === 'object'
+        ? `${translate._('Raf Yeri')}: ${shelf.kod}`
+        : fetchProductText(digits);
     },
   );
 
@@ -238,7 +240,7 @@ export class ShelfWork {
       await this.until(() => !this.movement.get()?.sent && !this.typing.get());
       if (this.isLeft) return '';
       const now = this.movement.get();
-      if (kind === TYPED) return this.counted.take(entry);
+      if (kind === QUANTITY_KIND) return this.counted.applyQueuedQuantity(entry);
       const read = await this.recognise(kind, code, now);
       if (typeof read === 'string') return read;
       // What is read while something is being booked is for the next goods.
@@ -385,7 +387,8 @@ export class ShelfWork {
     const refused = this.choose(shelf, as);
     if (refused) return refused;
     // The right one takes away those that didn't fit.
-    for (const { id, entry } of this.scans.failed) if (this.goods.knownShelf(entry.no)) this.scans.remove(id);
+    for (const { id, entry } of this.scans.failedCodes)
+      if (this.goods.knownShelf(entry.no)) this.scans.remove(id);
     const movement = this.movement.get();
     // Goods from another shelf may go to another one, too, and so may the next ones.
     if (as === 'place' && !(movement && sameKey(before?._key, shelf._key))) this.target.set(undefined);
@@ -532,12 +535,12 @@ export class ShelfWork {
     const amount = roundAsStored(amountOf(movement!.amount)).toFixed();
     const { replaces, ...moved } = { ...movement!, amount };
     const { name, line, isOdd } = moved;
-    if (isUnusual(amount) && !(byHand && isOdd)) {
+    if (isUnusuallyLarge(amount) && !(byHand && isOdd)) {
       const much = `${formatNumber(amount)} ${line.birimadi ?? ''}`.trim();
       const text = `${much}: ${translate._('Bu miktar doğru mu? Doğruysa yeniden ekleyin.')}`;
       return this.stop(text, { isOdd: true });
     }
-    confirmQuantity(amount);
+    rememberAsConfirmed(amount);
     this.problem.set(undefined);
     this.movement.set({ ...movement!, sent: 'now', was: undefined });
     if (replaces) {
@@ -556,7 +559,7 @@ export class ShelfWork {
         this.movement.set({ ...moved, sent: 'now', was: was?.toFixed() });
         await this.draft?.waitUntilWritten();
       },
-      send: () => this.calls.ask(methods.rafYeriFisiGuncelle, { kart }),
+      send: () => this.calls.callWithRetry(methods.rafYeriFisiGuncelle, { kart }),
     });
     if (outcome.state === 'done') return this.booked(outcome.reply.key);
     if (isIn && outcome.state === 'unknown') return this.booked();
@@ -599,7 +602,7 @@ export class ShelfWork {
 
   /** Whether the network has doubled something, once nothing is on its way. */
   private checkSums = (): void => {
-    const isIdle = this.scans.failed.length === this.scans.codes.get().length;
+    const isIdle = this.scans.failedCodes.length === this.scans.codes.get().length;
     if (isIdle && !this.movement.get()) void this.sums.check();
   };
 
@@ -618,7 +621,7 @@ export class ShelfWork {
 
   /** The network may have sent a booking twice. Somebody else may have worked there, too: only the user can say. */
   private tellMore(name: string, sent: Big, more: Big): void {
-    this.scans.remark(
+    this.scans.addRemark(
       this.titles.get(name)!,
       `${formatNumber(sent)} ${translate._('gönderildi')}, ` +
         `${formatNumber(sent.plus(more))} ${translate._('işlendi. Başkası işlemediyse işlemlere bakın.')}`,
@@ -664,7 +667,7 @@ export class ShelfWork {
     const { _key, amount } = movement.replaces!;
     // Should the app be killed now, it goes on from here.
     await this.draft?.waitUntilWritten();
-    const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key });
+    const gone = await this.calls.callWithRetry(methods.rafYeriFisiIslem, { islem: 'islemsil', _key });
     // Also what is refused can be gone: the second call of one that was doubled finds nothing.
     const rows = gone.state === 'done' ? [] : await this.goods.operations();
     if (!rows || rows.some(row => sameKey(row._key, _key))) return failureReason(gone);

@@ -4,7 +4,7 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { parameter } from '@/core/parameters';
 import { rowsOf, webservice } from '@/core/webservice';
-import { weightOf } from '@/framework/barcode/weight';
+import { parseWeight } from '@/framework/barcode/weight';
 import { TAX_TEXTS, upperOperationsOption, warehouseOptions } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -21,7 +21,7 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, ListOption, Params, Row } from '@/framework/list/types';
-import { STOCKS } from '@/framework/records/amounts';
+import { STOCK_LEVELS_RIGHT } from '@/framework/records/amounts';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';
@@ -49,7 +49,7 @@ const quantities = (
   text: string,
   key: string,
   more?: (list: ListContext) => Params,
-  right: string = STOCKS,
+  right: string = STOCK_LEVELS_RIGHT,
 ) =>
   screenAction(
     screen,
@@ -107,7 +107,7 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
     async fetchQuantity(code) {
       const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
       const [read]: Row[] = rowsOf(await webservice.call(methods.barkodOku, args, { silent: true })) ?? [];
-      const weight = read && weightOf(code, read);
+      const weight = read && parseWeight(code, read);
       return (
         read && {
           _key: read.stokkart?._key,
@@ -172,7 +172,7 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
     removeAction,
     copyAction,
     viewAction,
-    ...(list.hasRight(STOCKS) ? [status] : []),
+    ...(list.hasRight(STOCK_LEVELS_RIGHT) ? [status] : []),
     movements,
     quantities('Scf2170', 'Varyant Miktarları', 'stokvaryantmiktarlari', () => ({
       selectedDepoKey: list.optionValues.depo,

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { ScreenIdContext } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { LeadingCodes } from '@/framework/barcode/NextCodes';
+import { CodePageOpener } from '@/framework/barcode/NextCodes';
 import { defineLineForm } from '@/framework/form/define';
 import type { FieldRule, Form, LiveForm, Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -63,7 +63,7 @@ function BarcodeSource({ form }: { form: LiveForm }) {
   }
   return (
     <View style={styles.bar}>
-      <LeadingCodes onCode={takeScanned} />
+      <CodePageOpener openCodePage={takeScanned} />
       <View style={styles.buttons}>
         <NuvButton
           icon="barcode"

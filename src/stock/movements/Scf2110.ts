@@ -6,9 +6,9 @@ import { defineList } from '@/framework/list/defineList';
 import { fetchForLoad } from '@/framework/list/listService';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Condition, ListContext, ListTab, RecordForm, RequestPart, Row } from '@/framework/list/types';
-import { approvalWords } from '@/framework/records/approval';
-import { behind, records } from '@/framework/records/records';
-import { movementId, sourceOf } from '@/framework/records/source';
+import { approvalTexts } from '@/framework/records/approval';
+import { linkedRecordForm, recordForms } from '@/framework/records/records';
+import { formOfMovement, movementId } from '@/framework/records/source';
 import { fieldsInDesign, type RowDesign, rowDesign } from '@/framework/rows/rowDesign';
 import { stockReports } from '../cards/Scf2100';
 
@@ -74,7 +74,7 @@ const lines = (label: string, name: string, right: string, p: Lines): ListTab =>
   row: {
     design: p.design,
     ...(fieldsInDesign(p.design).includes('fisno') && { nameField: 'fisno' }),
-    ...(fieldsInDesign(p.design).includes('onay') && { valueTexts: approvalWords }),
+    ...(fieldsInDesign(p.design).includes('onay') && { valueTexts: approvalTexts }),
     photoKind: () => undefined,
   },
   record: p.record,
@@ -125,7 +125,7 @@ export const Scf2110 = defineList<Row, Row>({
       ],
     ),
   },
-  record: sourceOf,
+  record: formOfMovement,
   tapAction: viewOnTap,
   rowMenu: [designAction],
   options: [
@@ -163,14 +163,14 @@ export const Scf2110 = defineList<Row, Row>({
         partner('unvan'),
         amounts('fatbirimi', 'kalemdovizi'),
       ),
-      record: behind(records.invoice, '_key_scf_fatura'),
+      record: linkedRecordForm(recordForms.invoice, '_key_scf_fatura'),
     }),
     lines('İRSALİYE', 'Irsaliye', 'scf.scf2210', {
       method: 'scf_irsaliye_listele_ayrintili',
       of: 'Scf2280',
       search: ['aciklama', 'fisno'],
       design: rowDesign(...head('turuack', 'belgeno2'), partner('cariunvan'), amounts('birim', 'doviz')),
-      record: behind(records.dispatchNote, '_key_scf_irsaliye'),
+      record: linkedRecordForm(recordForms.dispatchNote, '_key_scf_irsaliye'),
     }),
     lines('TESLİMAT FİŞİ', 'TeslimatFisi', 'scf.scf2520', {
       method: 'scf_teslimat_fisi_listele_ayrintili',
@@ -185,7 +185,7 @@ export const Scf2110 = defineList<Row, Row>({
           'tutari black 14 right 1 para',
         ],
       ),
-      record: behind(records.delivery, '_key_scf_teslimat_fisi'),
+      record: linkedRecordForm(recordForms.delivery, '_key_scf_teslimat_fisi'),
     }),
     lines('SİPARİŞ', 'Siparis', 'scf.scf2200', {
       method: 'scf_siparis_listele_ayrintili',
@@ -196,7 +196,7 @@ export const Scf2110 = defineList<Row, Row>({
         partner('unvan'),
         amounts('sipbirimi', 'birimfiyatidovizi'),
       ),
-      record: behind(records.order, '_key_scf_siparis'),
+      record: linkedRecordForm(recordForms.order, '_key_scf_siparis'),
     }),
     lines('TEKLİF', 'Teklif', 'scf.scf2500', {
       method: 'scf_teklif_listele_ayrintili',
@@ -207,7 +207,7 @@ export const Scf2110 = defineList<Row, Row>({
         partner('unvan'),
         amounts('tekbirimi', 'birimfiyatidovizi'),
       ),
-      record: behind(records.offer, '_key_scf_teklif'),
+      record: linkedRecordForm(recordForms.offer, '_key_scf_teklif'),
     }),
     lines('TALEP', 'Talep', 'scf.scf2250', {
       method: 'scf_talep_listele_ayrintili',
@@ -219,7 +219,7 @@ export const Scf2110 = defineList<Row, Row>({
         'yok',
         '"Onaylanan:"+onaylananmiktar black 14 right 3 para',
       ]),
-      record: behind(records.request, '_key_scf_talep'),
+      record: linkedRecordForm(recordForms.request, '_key_scf_talep'),
     }),
     lines('MALZEME FİŞİ', 'MalzemeFisi', 'scf.scf2700', {
       method: 'scf_malzeme_fisi_listele_ayrintili',
@@ -227,7 +227,7 @@ export const Scf2110 = defineList<Row, Row>({
       card: '_key_scf_stokkart',
       search: ['aciklama'],
       design: rowDesign(...head('turuack'), partner('aciklama'), amounts('birim', 'doviz')),
-      record: behind(records.materialSlip, '_key_scf_malzeme_fisi'),
+      record: linkedRecordForm(recordForms.materialSlip, '_key_scf_malzeme_fisi'),
     }),
     lines('İŞ EMRİ', 'IsEmri', 'ure.ure3100', {
       method: 'ure_uretim_emri_listele_ayrintili',
@@ -256,7 +256,7 @@ export const Scf2110 = defineList<Row, Row>({
           'durum black 14 right 1',
         ],
       ),
-      record: behind(records.workOrder, '_key_scf_uretim_fisi'),
+      record: linkedRecordForm(recordForms.workOrder, '_key_scf_uretim_fisi'),
     }),
   ],
 });

@@ -13,7 +13,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import type { Mode } from '@/framework/barcode/modes';
+import type { ScanMode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { playErrorSound } from '@/platform/sound';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -23,13 +23,19 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
 import { type Amount, amountIn, inMainCurrency, reduced } from './prices';
 
-const mode = (key: string, code: string, kind: CodeKind, label: string, placeholder: string): Mode => ({
+const mode = (
+  key: string,
+  abbreviation: string,
+  codeKind: CodeKind,
+  label: string,
+  placeholder: string,
+): ScanMode => ({
   key,
-  code,
-  kind,
+  abbreviation,
+  codeKind,
   label,
   placeholder,
-  testID: kind,
+  testID: codeKind,
   maxLength: 64,
 });
 const MODES = [
@@ -119,7 +125,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
       <BarcodeBar
         queue={queue}
         modes={MODES}
-        definitions={false}
+        offersDefinitions={false}
         buttons={[
           {
             icon: 'business-outline',

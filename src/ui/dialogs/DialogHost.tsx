@@ -13,7 +13,14 @@ import { useBackHandler, useFrontScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { HIDDEN_SCAN_INPUT, TEXT_INPUTS } from '../fields/editing';
 import { enableKeyboardNavigation } from '../fields/keys';
-import { askedNow, awaitCode, codeFields, hearIn, hearKeys, isAnswer } from '../scanner/hearing';
+import {
+  focusCodeField,
+  isReturnKeyAnAnswer,
+  keyStreamOfField,
+  listenInDialog,
+  noteQuestionFocused,
+  routeKeys,
+} from '../scanner/hearing';
 import { BUTTONS_TEST_ID } from './DialogBox';
 import { useIsJustOpened } from './firstMoment';
 import { type Layer, layers, useOpenLayers } from './layers';
@@ -29,7 +36,7 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   useBackHandler(layers.leaveTop, isCovered);
   useInert(app, isCovered);
   useEffect(enableKeyboardNavigation, []);
-  useEffect(hearKeys, []);
+  useEffect(routeKeys, []);
   const screen = useFrontScreenId();
   const isJustOpened = useIsJustOpened(open.at(-1)?.id ?? screen);
   return (
@@ -123,7 +130,7 @@ function currentFocus(): FocusPosition | undefined {
   const element = document.activeElement as HTMLInputElement | null;
   if (!element || element === document.body) return undefined;
   const { value, selectionStart: start, selectionEnd: end } = element;
-  if (codeFields.has(element)) return { element, charactersAfterCursor: 0 };
+  if (keyStreamOfField.has(element)) return { element, charactersAfterCursor: 0 };
   // A text that is selected is to be replaced.
   const isWriting = value && typeof start === 'number' && start === end;
   return { element, charactersAfterCursor: isWriting ? value.length - start : undefined };
@@ -149,14 +156,14 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
     if (Platform.OS !== 'web') return;
     const element = view.current as unknown as HTMLElement;
     const previousFocus = focusAtOpening?.element.isConnected ? focusAtOpening : focusBeforeClosedDialog;
-    hearIn(element);
+    listenInDialog(element);
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
-    askedNow();
+    noteQuestionFocused();
     const onKeyDown = (event: KeyboardEvent) => {
       const target = event.target as HTMLElement;
       if ((target !== element && !target.matches(HIDDEN_SCAN_INPUT)) || event.key !== 'Enter') return;
       event.preventDefault();
-      if (returnConfirms && !event.repeat && isAnswer())
+      if (returnConfirms && !event.repeat && isReturnKeyAnAnswer())
         element.querySelector<HTMLElement>(`[data-testid="${BUTTONS_TEST_ID}"] button`)?.click();
     };
     element.addEventListener('keydown', onKeyDown);
@@ -177,7 +184,7 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
           return;
         const { element, charactersAfterCursor } = previousFocus;
         element.focus({ preventScroll: true });
-        awaitCode();
+        focusCodeField();
         if (charactersAfterCursor === undefined) return;
         // A line selects its text when it is entered: the next key would replace what was being written. And older browsers
         // would put the rest of a code before the part that came meanwhile.

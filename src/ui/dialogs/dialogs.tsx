@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '../fields/NuvTextInput';
 import { OptionSheet } from '../fields/OptionSheet';
 import type { Option, OptionKey } from '../fields/options';
-import { refuseCode } from '../scanner/read';
+import { showCodeRefused } from '../scanner/read';
 import { Countdown } from './Countdown';
 import { DialogBox } from './DialogBox';
 import {
@@ -269,7 +269,7 @@ function NumberInputDialog(p: NumberQuestion & CloseProps) {
         limit={p.limit}
         value={value}
         onChange={text => setValue(text ?? '')}
-        onCode={p.decimals ? undefined : refuseCode}
+        onCode={p.decimals ? undefined : showCodeRefused}
         onSubmit={confirm}
         testID={p.testID}
         autoFocus

@@ -1,13 +1,13 @@
 import { navigation, signalOfFrontScreen, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { finishEditing } from '../fields/editing';
-import { enterTyped } from '../scanner/hearing';
+import { enterTypedCode } from '../scanner/hearing';
 import { askUser } from './dialogs';
 
 /** One way out of a page: the back key and a swipe do what its own back button does. Returns the step for the button. */
 export function useLeaveScreen(onLeave: () => unknown): () => void {
   const leaveScreen = () =>
     finishEditing(() => {
-      enterTyped();
+      enterTypedCode();
       void onLeave();
     });
   useBackHandler(() => {

@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { hear, passCode } from '../scanner/hearing';
-import { type Hears, KeyStream } from '../scanner/keyStream';
-import { refuseCode } from '../scanner/read';
+import { addCodeTarget, passCodeToScreen } from '../scanner/hearing';
+import { type KeyListener, KeyStream } from '../scanner/keyStream';
+import { showCodeRefused } from '../scanner/read';
 import type { KeyboardTarget, KeypadNumber } from './numberKeys';
 
 /**
@@ -24,17 +24,17 @@ export function useKeyboardForKeypad({ keypad, number, setNumber, typeText, conf
   const undoScannedCode = useEffectEvent((code: string, typed: string) => {
     setNumber(numbersBeforeKeys.current[typed.length]!);
     numbersBeforeKeys.current = [];
-    if (!passCode(code)) refuseCode(code);
+    if (!passCodeToScreen(code)) showCodeRefused(code);
   });
   const onReturn = useEffectEvent(confirm);
   useLayoutEffect(() => {
-    const to: Hears = {
-      typing: (text, isHand) => void (isHand || typeKey(text)),
-      typed: () => onReturn(),
-      scanned: (code, typed) => undoScannedCode(code, typed),
+    const listener: KeyListener = {
+      onTyping: (text, isHand) => void (isHand || typeKey(text)),
+      onTyped: () => onReturn(),
+      onScanned: (code, typed) => undoScannedCode(code, typed),
     };
     const takesKeysOf = (target: HTMLElement) =>
       !target.matches('button') || (keypad.current as HTMLElement).contains(target);
-    return hear({ keys: new KeyStream(to), to, owns: takesKeysOf });
+    return addCodeTarget({ keys: new KeyStream(listener), listener, ownsKeysOf: takesKeysOf });
   }, [keypad]);
 }

@@ -1,8 +1,8 @@
-import { refuseCode } from '../scanner/read';
+import { showCodeRefused } from '../scanner/read';
 import { askIntendedQuantity } from './askMeant';
 import { NuvNumberInput, type NuvNumberInputProps } from './NuvTextInput';
 
 /** A quantity. A code that is scanned here never becomes one: who knows what to do with codes takes it. */
 export const NuvQuantityInput = (p: NuvNumberInputProps) => (
-  <NuvNumberInput onCode={refuseCode} askIntendedNumber={askIntendedQuantity} {...p} />
+  <NuvNumberInput onCode={showCodeRefused} askIntendedNumber={askIntendedQuantity} {...p} />
 );

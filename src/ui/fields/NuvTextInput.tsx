@@ -28,9 +28,9 @@ import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { keyPressTime } from '@/platform/keyPressTime';
 import { estimateTextWidth } from '../page/textWidth';
-import { addCodeField } from '../scanner/hearing';
+import { registerCodeField } from '../scanner/hearing';
 import { type KeyStream, TypedKeys } from '../scanner/keyStream';
-import { refuseCode } from '../scanner/read';
+import { showCodeRefused } from '../scanner/read';
 import type { AskIntendedNumber } from './askMeant';
 import { editedField, runAfterNumberAnswer, useBlockConfirming } from './editing';
 import {
@@ -114,14 +114,14 @@ export function NuvTextInput(p: NuvTextInputProps) {
   const isInvalidEmail = kind === 'email' && text.trim() !== '' && !isValidEmailFormat(text);
 
   function finish(returnKeyTime: number) {
-    if (p.keyStream) return p.keyStream.settle();
+    if (p.keyStream) return p.keyStream.leaveField();
     setShowsInvalidEmail(isInvalidEmail);
     p.onProblemChange?.(isInvalidEmail ? INVALID_EMAIL : undefined);
     // What was typed stays, to be mended.
     if (isInvalidEmail) return infoPanel.updatePanel(INVALID_EMAIL, 'Error');
     const finalText = upper && isUpperCaseRequired() ? turkishToUpperCase(text) : text;
     if (finalText !== text) p.onChange?.(finalText);
-    p.onDone?.(finalText, typedKeys.current.scannedBy(returnKeyTime) === text);
+    p.onDone?.(finalText, typedKeys.current.surelyScannedCode(returnKeyTime) === text);
   }
 
   return (
@@ -130,10 +130,10 @@ export function NuvTextInput(p: NuvTextInputProps) {
       error={p.error ?? (showsInvalidEmail && isInvalidEmail ? INVALID_EMAIL : undefined)}
       text={text}
       onText={(next, at) => {
-        (p.keyStream ?? typedKeys.current).write(text, next, at);
+        (p.keyStream ?? typedKeys.current).applyFieldText(text, next, at);
         p.onChange?.(next);
       }}
-      onDrawn={ms => (p.keyStream ?? typedKeys.current).drawn(ms)}
+      onDrawn={ms => (p.keyStream ?? typedKeys.current).addDrawingTime(ms)}
       onDone={finish}
       onFocus={() => {
         typedKeys.current = new TypedKeys(text, !p.keepFocus);
@@ -186,7 +186,7 @@ function findCode(
   minDigits: number,
 ): { code: string; before: string } | undefined {
   const { text } = typedKeys;
-  const scanned = typedKeys.scannedBy(returnKeyTime);
+  const scanned = typedKeys.surelyScannedCode(returnKeyTime);
   const code = scanned || findScannedCode(text)?.code;
   const isCode = code && (scanned || code.length >= minDigits);
   return isCode ? { code, before: text.slice(0, text.lastIndexOf(code)) } : undefined;
@@ -260,7 +260,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
     else if (isNew) p.onDone?.(value);
     for (const [returnKeyTime, part] of more.entries())
       onFurtherNumbers[returnKeyTime]!(parseShownNumber(part) ?? '0');
-    if (scanned) runAfterNumberAnswer(() => (p.onCode ?? refuseCode)(scanned.code), true);
+    if (scanned) runAfterNumberAnswer(() => (p.onCode ?? showCodeRefused)(scanned.code), true);
     return !!scanned;
   }
 
@@ -271,7 +271,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
       error={wrong ?? p.error}
       placeholder={p.placeholder ?? (p.decimals ? formatForDisplay(0, rules) : undefined)}
       onText={(next, at) => {
-        keys.current.typed.write(text, next, at);
+        keys.current.typed.applyFieldText(text, next, at);
         const typed = parseTyping(applyTyping(isDraftShown ? draft : { text, typedText: text }, next, rules));
         setDraft(typed);
         // Letters make no other number, but perhaps a code.
@@ -281,7 +281,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
         }
         p.onProblemChange?.(typed.wrong);
       }}
-      onDrawn={ms => keys.current.typed.drawn(ms)}
+      onDrawn={ms => keys.current.typed.addDrawingTime(ms)}
       onDone={finish}
       onFocus={() => {
         const stored = toTypedNumber(p.value);
@@ -356,7 +356,7 @@ function EditableText(p: BodyProps) {
   const lastKeyTime = useRef(0);
   useEffect(() => () => editedField.leave(finish), [finish]);
   useEffect(() => {
-    if (p.keyStream && box.current) addCodeField(box.current, p.keyStream);
+    if (p.keyStream && box.current) registerCodeField(box.current, p.keyStream);
   }, [p.keyStream]);
   useImperativeHandle(p.ref, () => ({
     focus: () => box.current?.focus(),
@@ -458,7 +458,7 @@ function EditableText(p: BodyProps) {
             // The next text can come without a key of its own.
             lastKeyTime.current = 0;
             const at = keyPressTime('\n') ?? event?.timeStamp;
-            if (p.keyStream) p.keyStream.press('Enter', at);
+            if (p.keyStream) p.keyStream.pressKey('Enter', at);
             else if (!multiline && finish(at) !== true) submit();
           }}
           style={[styles.input, multiline ? styles.note : OUT_OF_LAYOUT]}

@@ -10,8 +10,8 @@ import { failureReason, rowsOf } from '@/core/webservice';
 import { hasUnfinishedText } from '../fields/editing';
 import type { FieldAction, FieldProps } from '../fields/Field';
 import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
-import { passCode } from '../scanner/hearing';
-import { useStrayKeys } from '../scanner/useScanner';
+import { passCodeToScreen } from '../scanner/hearing';
+import { useCodesForOrdinaryField } from '../scanner/useScanner';
 import {
   actionOnLeaving,
   fetchByCode,
@@ -173,7 +173,7 @@ export function NuvLookup(p: NuvLookupProps) {
       });
     } else if (rows[0]) selectRow(rows[0], true);
     // Whoever scans goods right after the customer has the focus in the next field.
-    else if (isScanned && isRetailBarcode(typed) && passCode(typed)) setPending();
+    else if (isScanned && isRetailBarcode(typed) && passCodeToScreen(typed)) setPending();
     else {
       // No code, but perhaps a name: the list searches more widely.
       const hasList = navigation.isRegistered(screenCodeOf(p.targetscreenid));
@@ -187,7 +187,7 @@ export function NuvLookup(p: NuvLookupProps) {
   }
 
   const box = useRef<TextHandle>(null);
-  useStrayKeys(box, !!p.autoFocus, code => {
+  useCodesForOrdinaryField(box, !!p.autoFocus, code => {
     typeCode(code);
     void trackLookup(searchCode(code));
   });

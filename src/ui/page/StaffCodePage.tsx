@@ -7,7 +7,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { KeyPad } from '@/ui/buttons/KeyPad';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
-import { useFrontFocus, useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
+import { useCodesForOrdinaryField, useFocusInFront, useFocusWithoutKeyboard } from '@/ui/scanner/useScanner';
 
 interface Props {
   title: string;
@@ -52,13 +52,13 @@ export function StaffCodePage({ title, onEnter }: Props) {
   }
 
   const field = useRef<TextHandle>(null);
-  const { quiet, awaitCode, onPressIn } = useQuietFocus(field, true);
+  const { quiet, focusForScanner, onPressIn } = useFocusWithoutKeyboard(field, true);
   const submitBadge = (badge: string) => {
     setCode(badge);
     void submit();
   };
-  useStrayKeys(field, useFrontFocus(field), submitBadge, setCode);
-  const onSent = useEffectEvent(awaitCode);
+  useCodesForOrdinaryField(field, useFocusInFront(field), submitBadge, setCode);
+  const onSent = useEffectEvent(focusForScanner);
   // The next badge takes the place of the one that was entered.
   useEffect(() => {
     if (stage === 'checked') onSent();

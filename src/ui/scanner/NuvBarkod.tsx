@@ -5,11 +5,11 @@ import { infoPanel } from '@/core/infoPanel';
 import { Camera } from '@/platform/camera';
 import { keepScreenOn } from '@/platform/keepScreenOn';
 import { NuvTextInput } from '../fields/NuvTextInput';
-import { type Received, takeSeen, takeTyped } from './read';
+import { type CodeHandler, handleCameraCode, handleTypedCode } from './read';
 
 interface NuvBarkodProps {
   /** Called once per code taken; while its promise is open, no other code is read. */
-  barcodeReceived: Received;
+  barcodeReceived: CodeHandler;
   /** How long all codes are ignored after one was taken. */
   timeoutPeriod?: number;
   /** Size of the frame that shows where to hold the code; none without it. */
@@ -22,7 +22,7 @@ interface NuvBarkodProps {
   style?: StyleProp<ViewStyle>;
 }
 
-const failed = (error: unknown) => console.warn('barcodeReceived', error);
+const logError = (error: unknown) => console.warn('barcodeReceived', error);
 
 /** Reads codes with the camera. Where there is none that can, the code is typed, or comes from a hand scanner. */
 export function NuvBarkod(p: NuvBarkodProps) {
@@ -39,7 +39,7 @@ export function NuvBarkod(p: NuvBarkodProps) {
           if (p.onUnavailable) p.onUnavailable();
           else setByHand(true);
         }}
-        onCode={code => takeSeen(code, p.barcodeReceived, p.timeoutPeriod ?? 3000).catch(failed)}
+        onCode={code => handleCameraCode(code, p.barcodeReceived, p.timeoutPeriod ?? 3000).catch(logError)}
       />
       {p.finderWidth ? (
         <View pointerEvents="none" style={{ width: p.finderWidth, height: p.finderHeight }}>
@@ -66,7 +66,7 @@ function TypedCode({ barcodeReceived, style }: NuvBarkodProps) {
         onSubmit={() => {
           if (!code.trim()) return;
           setCode('');
-          takeTyped(code.trim(), barcodeReceived).catch(failed);
+          handleTypedCode(code.trim(), barcodeReceived).catch(logError);
         }}
       />
     </View>

@@ -3,232 +3,235 @@ import { navigation } from '@/core/navigation';
 import { layers } from '../dialogs/layers';
 import { HIDDEN_SCAN_INPUT, TEXT_INPUTS } from '../fields/editing';
 import { isPageLoading } from '../page/NuvSpinner';
-import { type Hears, KeyStream } from './keyStream';
-import { refuse } from './read';
+import { type KeyListener, KeyStream } from './keyStream';
+import { showRefusal } from './read';
 
 /** A scanner's return key comes so soon behind its code; a person's comes later and means a button. */
-const CODE_MS = 500;
+const RETURN_KEY_MS = 500;
 /** How long after its last code a screen may still get a place for them, once it is there and nothing is asked. */
-const KEPT_MS = 5000;
+const WAIT_FOR_TARGET_MS = 5000;
 const DIALOG = '[role="dialog"]';
 
 /** Where codes and quantities go that are typed on a scanner's own keys. */
-export interface Place {
+export interface CodeTarget {
   screen?: string;
   keys: KeyStream;
-  to: Hears;
+  listener: KeyListener;
   /** A field of the usual kind: keys that nobody else takes lead into it. */
   focus?: () => void;
   /** Of what stands above the screens: all keys that are pressed there are meant for it, also a return key alone. */
-  owns?: (target: HTMLElement) => boolean;
+  ownsKeysOf?: (target: HTMLElement) => boolean;
 }
-const places: Place[] = [];
-const frontPlace = (isFor: (place: Place) => unknown = () => true): Place | undefined => {
+const codeTargets: CodeTarget[] = [];
+const findFrontTarget = (isSuitable: (place: CodeTarget) => unknown = () => true): CodeTarget | undefined => {
   const front = navigation.currentComponentId();
-  return places.findLast(place => (place.owns || place.screen === front) && isFor(place));
+  return codeTargets.findLast(place => (place.ownsKeysOf || place.screen === front) && isSuitable(place));
 };
 
 /** By its element in a browser: the stream that a field's keys belong to. And the other way round. */
-export const codeFields = new WeakMap<object, KeyStream>();
-const fieldsOf = new WeakMap<KeyStream, HTMLElement>();
+export const keyStreamOfField = new WeakMap<object, KeyStream>();
+const fieldOfKeyStream = new WeakMap<KeyStream, HTMLElement>();
 
-export function addCodeField(element: object, keys: KeyStream): void {
-  codeFields.set(element, keys);
-  fieldsOf.set(keys, element as HTMLElement);
+export function registerCodeField(element: object, keys: KeyStream): void {
+  keyStreamOfField.set(element, keys);
+  fieldOfKeyStream.set(keys, element as HTMLElement);
 }
 
 /** In a browser: who has touched a button scans on. What is inserted at once is only heard where the focus is in a text. */
-export function awaitCode(): void {
+export function focusCodeField(): void {
   const now = document.activeElement;
-  const keys = frontPlace()?.keys;
+  const keys = findFrontTarget()?.keys;
   if (keys && !now?.matches(`${TEXT_INPUTS}, :focus-visible`) && !now?.closest(DIALOG))
-    fieldsOf.get(keys)?.focus({ preventScroll: true });
+    fieldOfKeyStream.get(keys)?.focus({ preventScroll: true });
 }
 
 // ---- before there is a place ----------------------------------------------------------------------
 
 /** What was typed for a screen that has no place for it yet, in its order. */
-class Early implements Hears {
+class EarlyInput implements KeyListener {
   readonly keys = new KeyStream(this);
-  private heard: ((to: Hears) => void)[] = [];
+  private events: ((to: KeyListener) => void)[] = [];
   codes: string[] = [];
   private expiry?: ReturnType<typeof setTimeout>;
 
   constructor(readonly screen: string | undefined) {}
 
-  typing(): void {
+  onTyping(): void {
     clearTimeout(this.expiry);
     const isComing = () => layers.isOpen() || isPageLoading();
-    this.expiry = setTimeout(() => (isComing() ? this.typing() : this.refuse()), KEPT_MS);
+    this.expiry = setTimeout(() => (isComing() ? this.onTyping() : this.refuseCodes()), WAIT_FOR_TARGET_MS);
   }
-  typed(text: string, isReturned: boolean): void {
-    this.heard.push(to => to.typed(text, isReturned));
+  onTyped(text: string, isReturned: boolean): void {
+    this.events.push(to => to.onTyped(text, isReturned));
   }
-  scanned(code: string, before: string): void {
-    this.typing();
+  onScanned(code: string, before: string): void {
+    this.onTyping();
     this.codes.push(code);
-    this.heard.push(to => to.scanned(code, before));
-    pages.get(this.screen)?.();
+    this.events.push(to => to.onScanned(code, before));
+    codePageOpeners.get(this.screen)?.();
   }
 
-  handTo({ keys, to }: Place): void {
-    for (const tell of this.heard) tell(to);
-    keys.goOn(this.keys);
+  replayTo({ keys, listener }: CodeTarget): void {
+    for (const tell of this.events) tell(listener);
+    keys.continueFrom(this.keys);
   }
 
-  end(): void {
+  discard(): void {
     clearTimeout(this.expiry);
-    early = undefined;
+    earlyInput = undefined;
   }
 
   /** No screen has a place for them: whoever looks at the shelf hears it. */
-  refuse(): void {
-    this.end();
+  refuseCodes(): void {
+    this.discard();
     if (!this.codes.length) return;
-    refuse(`${this.codes.join(', ')}:`, 'Bu ekran barkod okumuyor, kod işlenmedi.');
+    showRefusal(`${this.codes.join(', ')}:`, 'Bu ekran barkod okumuyor, kod işlenmedi.');
   }
 }
-let early: Early | undefined;
+let earlyInput: EarlyInput | undefined;
 
-function earlyFor(screen: string | undefined): Early {
-  if (early?.screen !== screen) early?.refuse();
-  early ??= new Early(screen);
-  return early;
+function earlyInputFor(screen: string | undefined): EarlyInput {
+  if (earlyInput?.screen !== screen) earlyInput?.refuseCodes();
+  earlyInput ??= new EarlyInput(screen);
+  return earlyInput;
 }
-function takeEarly(screen: string | undefined): Early | undefined {
-  const taken = early?.screen === screen ? early : undefined;
-  taken?.end();
+function takeEarlyInput(screen: string | undefined): EarlyInput | undefined {
+  const taken = earlyInput?.screen === screen ? earlyInput : undefined;
+  taken?.discard();
   return taken;
 }
 
 /** The codes that were scanned for this screen, where only codes count. Once. */
 export const takeEarlyCodes = (screen: string | undefined): readonly string[] =>
-  takeEarly(screen)?.codes ?? [];
+  takeEarlyInput(screen)?.codes ?? [];
 
 /** By screen: shows its page with the field for codes, which takes them as it comes. */
-const pages = new Map<string | undefined, () => void>();
+const codePageOpeners = new Map<string | undefined, () => void>();
 
 /** While a screen shows another page than the one with its field for codes. */
-export function leadCodes(screen: string | undefined, show: () => void): () => void {
-  pages.set(screen, show);
+export function registerCodePage(screen: string | undefined, openCodePage: () => void): () => void {
+  codePageOpeners.set(screen, openCodePage);
   // Read while it was opening.
-  if (early?.screen === screen && early?.codes.length) show();
-  return () => pages.delete(screen);
+  if (earlyInput?.screen === screen && earlyInput?.codes.length) openCodePage();
+  return () => codePageOpeners.delete(screen);
 }
 
 /** Keeps a code for the place that a screen may still have. */
-export const keepCode = (screen: string | undefined, code: string): void =>
-  earlyFor(screen).scanned(code, '');
+export const holdCodeForScreen = (screen: string | undefined, code: string): void =>
+  earlyInputFor(screen).onScanned(code, '');
 
 /** Gives a code to the page that takes them. False: the screen has none. */
-export function leadCode(screen: string | undefined, code: string): boolean {
-  if (!pages.has(screen)) return false;
-  keepCode(screen, code);
+export function openCodePageWith(screen: string | undefined, code: string): boolean {
+  if (!codePageOpeners.has(screen)) return false;
+  holdCodeForScreen(screen, code);
   return true;
 }
 
 // ---- the keys -------------------------------------------------------------------------------------
 
 /** Whoever takes codes now, until the answer is called. */
-export function hear(place: Place): () => void {
-  places.push(place);
-  if (!place.owns) takeEarly(place.screen)?.handTo(place);
+export function addCodeTarget(target: CodeTarget): () => void {
+  codeTargets.push(target);
+  if (!target.ownsKeysOf) takeEarlyInput(target.screen)?.replayTo(target);
   return () => {
-    places.splice(places.indexOf(place), 1);
-    if (!place.owns) place.keys.handTo(() => earlyFor(place.screen).keys);
+    codeTargets.splice(codeTargets.indexOf(target), 1);
+    if (!target.ownsKeysOf) target.keys.handOverUnfinishedScan(() => earlyInputFor(target.screen).keys);
   };
 }
 
 /** Whoever saves or leaves has typed what stands in the field for codes. */
-export const enterTyped = (): void => frontPlace(({ owns }) => !owns)?.keys.end();
+export const enterTypedCode = (): void =>
+  findFrontTarget(({ ownsKeysOf }) => !ownsKeysOf)?.keys.finishInput();
 
 /** A code that was scanned where there is no place for one. False: neither is there on the screen. */
-export function passCode(code: string): boolean {
-  const place = frontPlace(({ owns, focus }) => !owns && !focus);
-  if (!place) return leadCode(navigation.currentComponentId(), code);
-  place.to.scanned(code, '');
+export function passCodeToScreen(code: string): boolean {
+  const target = findFrontTarget(({ ownsKeysOf, focus }) => !ownsKeysOf && !focus);
+  if (!target) return openCodePageWith(navigation.currentComponentId(), code);
+  target.listener.onScanned(code, '');
   return true;
 }
 
 /** When the last key was heard that wrote something, and when a question took the focus last. */
-let [heardAt, askedAt] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
+let [lastKeyAt, lastQuestionAt] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
 
 /** To be told when a question takes the focus. */
-export function askedNow(): void {
-  askedAt = performance.now();
+export function noteQuestionFocused(): void {
+  lastQuestionAt = performance.now();
 }
 /** Whether a return key that is heard now is a person's answer: it comes alone. */
-export const isAnswer = (): boolean => performance.now() - Math.max(heardAt, askedAt) > CODE_MS;
+export const isReturnKeyAnAnswer = (): boolean =>
+  performance.now() - Math.max(lastKeyAt, lastQuestionAt) > RETURN_KEY_MS;
 
-export const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+export const isTextKey = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   key.length === 1 && !ctrlKey && !altKey && !metaKey;
 
 /** In a browser: a dialog that has the focus itself also hears what a scanner inserts at once, where codes are taken. */
-export function hearIn(dialog: HTMLElement): void {
+export function listenInDialog(dialog: HTMLElement): void {
   const screen = navigation.currentComponentId();
-  if (!frontPlace() && !pages.has(screen)) return;
-  let ear: HTMLInputElement | undefined;
+  if (!findFrontTarget() && !codePageOpeners.has(screen)) return;
+  let hiddenField: HTMLInputElement | undefined;
   dialog.addEventListener('focus', () => {
-    if (!ear) {
-      ear = document.createElement('input');
-      Object.assign(ear, { inputMode: 'none', autocomplete: 'off', tabIndex: -1 });
-      ear.style.cssText = 'position: absolute; width: 1px; opacity: 0; pointer-events: none; font-size: 16px';
-      ear.setAttribute('aria-label', dialog.getAttribute('aria-label') ?? '');
-      ear.addEventListener('input', () => {
-        const text = ear!.value;
-        ear!.value = '';
+    if (!hiddenField) {
+      hiddenField = document.createElement('input');
+      Object.assign(hiddenField, { inputMode: 'none', autocomplete: 'off', tabIndex: -1 });
+      hiddenField.style.cssText =
+        'position: absolute; width: 1px; opacity: 0; pointer-events: none; font-size: 16px';
+      hiddenField.setAttribute('aria-label', dialog.getAttribute('aria-label') ?? '');
+      hiddenField.addEventListener('input', () => {
+        const text = hiddenField!.value;
+        hiddenField!.value = '';
         if (!text.trim()) return;
-        heardAt = performance.now();
-        (frontPlace()?.keys ?? earlyFor(screen).keys).press(text, performance.now());
+        lastKeyAt = performance.now();
+        (findFrontTarget()?.keys ?? earlyInputFor(screen).keys).pressKey(text, performance.now());
       });
-      dialog.prepend(ear);
+      dialog.prepend(hiddenField);
     }
-    ear.focus({ preventScroll: true });
+    hiddenField.focus({ preventScroll: true });
   });
 }
 
 /** A text is mended somewhere else than at its end. */
-const isMended = ({ value, selectionStart: from, selectionEnd: to }: HTMLInputElement): boolean =>
+const isCursorInside = ({ value, selectionStart: from, selectionEnd: to }: HTMLInputElement): boolean =>
   from !== to || from !== value.length;
 
 /** In a browser: hears each key before any field, dialog or button does, and leaves them those that are theirs. */
-export function hearKeys(): (() => void) | undefined {
+export function routeKeys(): (() => void) | undefined {
   if (Platform.OS !== 'web') return undefined;
   const onKey = (event: KeyboardEvent) => {
     const { key, timeStamp: at } = event;
     const target = event.target as HTMLElement;
     const isReturn = key === 'Enter';
-    const isWritten = isText(event);
-    if (!isWritten && !isReturn && key !== 'Backspace') return;
-    const isTyped = heardAt > askedAt;
-    if (!isReturn) heardAt = performance.now();
+    const isText = isTextKey(event);
+    if (!isText && !isReturn && key !== 'Backspace') return;
+    const isTypedAfterQuestion = lastKeyAt > lastQuestionAt;
+    if (!isReturn) lastKeyAt = performance.now();
     const field = target.closest?.<HTMLInputElement>(TEXT_INPUTS);
-    const own = field && codeFields.get(field);
-    if (field && (!own || isMended(field))) return;
-    const isAsked = !!target.closest?.(DIALOG);
-    const place = own ? undefined : frontPlace();
-    if (place?.focus && !isAsked) {
-      if (isWritten && key !== ' ') place.focus();
+    const fieldKeys = field && keyStreamOfField.get(field);
+    if (field && (!fieldKeys || isCursorInside(field))) return;
+    const isInDialog = !!target.closest?.(DIALOG);
+    const codeTarget = fieldKeys ? undefined : findFrontTarget();
+    if (codeTarget?.focus && !isInDialog) {
+      if (isText && key !== ' ') codeTarget.focus();
       return;
     }
     const screen = navigation.currentComponentId();
-    const keys = own ?? place?.keys ?? earlyFor(screen).keys;
-    const isOwn = own || place?.owns?.(target);
+    const keys = fieldKeys ?? codeTarget?.keys ?? earlyInputFor(screen).keys;
+    const belongsToTarget = fieldKeys || codeTarget?.ownsKeysOf?.(target);
     // What somebody has typed before he was asked is no answer, nor does it wait for one.
-    const isBehind = isOwn || !isAsked || isTyped;
-    const isOurs = isOwn || (keys.text && isBehind && (place || keys.isScanned));
-    if (isReturn && !isOurs) {
-      if (!place) takeEarly(screen);
+    const mayContinue = belongsToTarget || !isInDialog || isTypedAfterQuestion;
+    const isForKeys = belongsToTarget || (keys.text && mayContinue && (codeTarget || keys.isScanned));
+    if (isReturn && !isForKeys) {
+      if (!codeTarget) takeEarlyInput(screen);
       return;
     }
-    if (!isWritten || key === ' ') if (!keys.text && !isOwn) return;
-    if (isReturn || place || own || target.matches(HIDDEN_SCAN_INPUT)) {
+    if (!isText || key === ' ') if (!keys.text && !belongsToTarget) return;
+    if (isReturn || codeTarget || fieldKeys || target.matches(HIDDEN_SCAN_INPUT)) {
       event.preventDefault();
       event.stopPropagation();
     }
-    if (!isReturn || !event.repeat) keys.press(key, at, event.repeat);
+    if (!isReturn || !event.repeat) keys.pressKey(key, at, event.repeat);
   };
-  const onClick = () => setTimeout(awaitCode);
+  const onClick = () => setTimeout(focusCodeField);
   document.addEventListener('keydown', onKey, true);
   document.addEventListener('click', onClick, true);
   return () => {

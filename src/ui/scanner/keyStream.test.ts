@@ -12,21 +12,21 @@ const PAUSE = 500;
 async function hear(parts: readonly Keys[]): Promise<string[]> {
   const heard: string[] = [];
   const stream = new KeyStream({
-    typing() {},
-    typed: (text, isReturned) => void heard.push(`= ${text}${isReturned ? '⏎' : ''}`),
-    scanned: (code, before) => void heard.push(before ? `${before} + ${code}` : code),
+    onTyping() {},
+    onTyped: (text, isReturned) => void heard.push(`= ${text}${isReturned ? '⏎' : ''}`),
+    onScanned: (code, before) => void heard.push(before ? `${before} + ${code}` : code),
   });
   for (const [text, ms] of parts) {
     await jest.advanceTimersByTimeAsync(PAUSE);
     const keys = text.replace('\n', '');
-    if (ms === INSERTED) stream.write(stream.text, stream.text + keys, performance.now());
+    if (ms === INSERTED) stream.applyFieldText(stream.text, stream.text + keys, performance.now());
     for (const key of ms === INSERTED ? text.slice(keys.length) : text) {
       await jest.advanceTimersByTimeAsync(ms);
-      stream.press({ '\n': 'Enter', '←': 'Backspace' }[key] ?? key, performance.now());
+      stream.pressKey({ '\n': 'Enter', '←': 'Backspace' }[key] ?? key, performance.now());
     }
   }
   await jest.advanceTimersByTimeAsync(PAUSE);
-  stream.end();
+  stream.finishInput();
   return heard;
 }
 
@@ -78,81 +78,82 @@ test.each<[what: string, keys: Keys[], heard: string[]]>([
 });
 
 test('a key that is held down repeats itself as fast as a scanner, and is a hand’s', () => {
-  const scanned = jest.fn();
-  const typed = jest.fn();
-  const stream = new KeyStream({ typing() {}, typed, scanned });
-  for (let at = 0; at < 5; at++) stream.press('0', at * 30, at > 0);
-  stream.press('Enter', 160);
-  expect([typed.mock.calls, scanned.mock.calls]).toEqual([[['00000', true]], []]);
+  const onScanned = jest.fn();
+  const onTyped = jest.fn();
+  const stream = new KeyStream({ onTyping() {}, onTyped, onScanned });
+  for (let at = 0; at < 5; at++) stream.pressKey('0', at * 30, at > 0);
+  stream.pressKey('Enter', 160);
+  expect([onTyped.mock.calls, onScanned.mock.calls]).toEqual([[['00000', true]], []]);
 });
 
 test('a device that is still busy with the first keys tells late of the others: they belong to the same scan', async () => {
-  const scanned = jest.fn();
-  const stream = new KeyStream({ typing() {}, typed() {}, scanned });
+  const onScanned = jest.fn();
+  const stream = new KeyStream({ onTyping() {}, onTyped() {}, onScanned });
   let shown = '';
   for (const key of '240517') {
-    stream.write(shown, shown + key, performance.now());
+    stream.applyFieldText(shown, shown + key, performance.now());
     shown += key;
     // It draws for so long before it hears the next one.
     await jest.advanceTimersByTimeAsync(160);
-    stream.drawn(160);
+    stream.addDrawingTime(160);
   }
-  stream.press('Enter', performance.now());
-  expect(scanned).toHaveBeenCalledWith('240517', '');
+  stream.pressKey('Enter', performance.now());
+  expect(onScanned).toHaveBeenCalledWith('240517', '');
 });
 
 test('a device that still shows the code before tells of it with the first key of the next one', () => {
-  const scanned = jest.fn();
-  const stream = new KeyStream({ typing() {}, typed() {}, scanned });
-  stream.write('', '10042', 0);
-  stream.press('Enter', 1);
+  const onScanned = jest.fn();
+  const stream = new KeyStream({ onTyping() {}, onTyped() {}, onScanned });
+  stream.applyFieldText('', '10042', 0);
+  stream.pressKey('Enter', 1);
   for (const [at, text] of ['100425', '1004251', '10042510', '100425103'].entries())
-    stream.write('', text, 2 + at);
-  stream.press('Enter', 8);
-  expect(scanned.mock.calls).toEqual([['10042', ''], ['5103', '']]); // biome-ignore format: a pair each
+    stream.applyFieldText('', text, 2 + at);
+  stream.pressKey('Enter', 8);
+  expect(onScanned.mock.calls).toEqual([['10042', ''], ['5103', '']]); // biome-ignore format: a pair each
 });
 
 test('a code that is inserted behind a quantity keeps its first digits, also where they are the same', async () => {
-  const scanned = jest.fn();
-  const stream = new KeyStream({ typing() {}, typed() {}, scanned });
+  const onScanned = jest.fn();
+  const stream = new KeyStream({ onTyping() {}, onTyped() {}, onScanned });
   // The quantity is shown where it counts, and not in this field.
-  stream.write('', '2', 0);
+  stream.applyFieldText('', '2', 0);
   await jest.advanceTimersByTimeAsync(1500);
-  stream.write('', '2000042000066', 1500);
-  stream.press('Enter', 1501);
-  expect(scanned.mock.calls).toEqual([['2000042000066', '2']]);
+  stream.applyFieldText('', '2000042000066', 1500);
+  stream.pressKey('Enter', 1501);
+  expect(onScanned.mock.calls).toEqual([['2000042000066', '2']]);
 });
 
 test('a code that is scanned over a number that begins like it is whole', () => {
   const keys = new TypedKeys('510', true);
   for (const [at, text] of ['5', '51', '510', '5103', '51031', '510317'].entries())
-    keys.write(at ? text.slice(0, -1) : '510', text, at * 10);
-  expect([keys.scannedBy(Number.NaN), keys.byHand]).toEqual(['510317', '']);
+    keys.applyFieldText(at ? text.slice(0, -1) : '510', text, at * 10);
+  expect([keys.surelyScannedCode(Number.NaN), keys.typedByHand]).toEqual(['510317', '']);
 });
 
 test('a code that is mended in its middle is no scan, also behind another one', () => {
-  const scanned = jest.fn();
-  const stream = new KeyStream({ typing() {}, typed() {}, scanned });
-  for (const key of ['1', '0', '0', 'Enter']) stream.press(key, 0);
-  for (const [at, key] of [...'869912345'].entries()) stream.press(key, 1000 + at * 200);
-  stream.write('869912345', '86912345', 3000);
-  stream.write('86912345', '869012345', 3200);
-  stream.settle();
-  expect(scanned.mock.calls).toEqual([['100', '']]);
+  const onScanned = jest.fn();
+  const stream = new KeyStream({ onTyping() {}, onTyped() {}, onScanned });
+  for (const key of ['1', '0', '0', 'Enter']) stream.pressKey(key, 0);
+  for (const [at, key] of [...'869912345'].entries()) stream.pressKey(key, 1000 + at * 200);
+  stream.applyFieldText('869912345', '86912345', 3000);
+  stream.applyFieldText('86912345', '869012345', 3200);
+  stream.leaveField();
+  expect(onScanned.mock.calls).toEqual([['100', '']]);
 });
 
 test('a code without a return key that began before its place was there, or goes on to the next one, is read once, and there', async () => {
   const heard: string[] = [];
   const streams = ['early', 'first', 'next'].map(
-    name => new KeyStream({ typing() {}, typed() {}, scanned: code => void heard.push(`${name} ${code}`) }),
+    name =>
+      new KeyStream({ onTyping() {}, onTyped() {}, onScanned: code => void heard.push(`${name} ${code}`) }),
   );
   const [early, first, next] = streams as [KeyStream, KeyStream, KeyStream];
-  for (const key of '510') early.press(key, performance.now());
-  first.goOn(early);
-  for (const key of '317') first.press(key, performance.now());
+  for (const key of '510') early.pressKey(key, performance.now());
+  first.continueFrom(early);
+  for (const key of '317') first.pressKey(key, performance.now());
   // The page is busy with what comes to the front.
   await jest.advanceTimersByTimeAsync(150);
-  first.handTo(() => next);
+  first.handOverUnfinishedScan(() => next);
   await jest.advanceTimersByTimeAsync(1000);
   expect(heard).toEqual(['next 510317']);
 });

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { codeText, takeSeen, takeTyped } from './read';
+import { handleCameraCode, handleTypedCode, withoutUpcZero } from './read';
 
 test.each([
   [true, '0123456789012', '123456789012'],
@@ -8,12 +8,12 @@ test.each([
   [true, '8691234567890', '8691234567890'],
   [false, '0123456789012', '0123456789012'],
 ])('UPC mode %s: %s is read as %s', (upc, code, read) => {
-  expect(codeText(code, upc)).toBe(read);
+  expect(withoutUpcZero(code, upc)).toBe(read);
 });
 
 describe('what the camera sees', () => {
   let taken: string[];
-  const take = (code: string) => takeSeen(code, ({ data: text }) => taken.push(text), 3000);
+  const take = (code: string) => handleCameraCode(code, ({ data: text }) => taken.push(text), 3000);
   beforeEach(() => {
     jest.useFakeTimers();
     taken = [];
@@ -36,7 +36,7 @@ describe('what the camera sees', () => {
 
   test('waits until its owner is done, however long that takes', async () => {
     let done = () => {};
-    const slow = takeSeen('A', () => new Promise<void>(resolve => (done = resolve)), 1500);
+    const slow = handleCameraCode('A', () => new Promise<void>(resolve => (done = resolve)), 1500);
     jest.advanceTimersByTime(60_000);
     await take('B');
     expect(taken).toEqual([]);
@@ -48,7 +48,7 @@ describe('what the camera sees', () => {
   });
 
   test('is taken at once after its owner has failed', async () => {
-    await expect(takeSeen('A', () => Promise.reject(new Error('x')), 3000)).rejects.toThrow('x');
+    await expect(handleCameraCode('A', () => Promise.reject(new Error('x')), 3000)).rejects.toThrow('x');
     await take('B');
     expect(taken).toEqual(['B']);
   });
@@ -62,7 +62,7 @@ test('typed codes are all taken, in their order, also behind one that fails', as
     if (text === '2') throw new Error('unknown code');
     taken.push(text);
   };
-  await Promise.allSettled(['01', '2', '3', '3'].map(code => takeTyped(code, slowly)));
+  await Promise.allSettled(['01', '2', '3', '3'].map(code => handleTypedCode(code, slowly)));
   expect(taken).toEqual(['1', '3', '3']);
   data.isUpcBarcodeMode = false;
 });

@@ -2,13 +2,13 @@ import { type RefObject, useContext, useEffectEvent, useLayoutEffect, useState }
 import { Platform } from 'react-native';
 import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import type { TextHandle } from '../fields/NuvTextInput';
-import { hear } from './hearing';
-import { type Hears, KeyStream } from './keyStream';
+import { addCodeTarget } from './hearing';
+import { type KeyListener, KeyStream } from './keyStream';
 
 type Focusable = RefObject<Pick<TextHandle, 'focus'> | null>;
 
 /** The field has the focus whenever its screen is in front. Answers whether it is. */
-export function useFrontFocus(field: Focusable): boolean {
+export function useFocusInFront(field: Focusable): boolean {
   const isFront = useFrontScreenId() === useContext(ScreenIdContext);
   // Before the next key comes.
   useLayoutEffect(() => {
@@ -21,48 +21,51 @@ export function useFrontFocus(field: Focusable): boolean {
  * A scanner types into whatever has the focus. The field where codes belong takes it when its screen comes to the front, and gets
  * what is typed in no text at all, also before it was there.
  */
-export function useScanner(field: Focusable, to: Hears, keys: KeyStream): void {
+export function useCodeField(field: Focusable, listener: KeyListener, keys: KeyStream): void {
   const screen = useContext(ScreenIdContext);
-  const isFront = useFrontFocus(field);
-  useLayoutEffect(() => (isFront ? hear({ screen, keys, to }) : undefined), [isFront, screen, to, keys]);
+  const isFront = useFocusInFront(field);
+  useLayoutEffect(
+    () => (isFront ? addCodeTarget({ screen, keys, listener }) : undefined),
+    [isFront, screen, listener, keys],
+  );
 }
 
 /**
  * The same for a field of the usual kind, which gets its keys by itself: `onCode` is told what was scanned before it was there, or
  * under a dialog, and `onBegun` the first half of a code.
  */
-export function useStrayKeys(
+export function useCodesForOrdinaryField(
   field: Focusable,
-  isHeard: boolean,
+  isActive: boolean,
   onCode: (code: string) => void,
-  onBegun: (text: string) => void = () => {},
+  onUnfinishedCode: (text: string) => void = () => {},
 ): void {
   const screen = useContext(ScreenIdContext);
   const take = useEffectEvent(onCode);
-  const goOn = useEffectEvent(onBegun);
+  const goOn = useEffectEvent(onUnfinishedCode);
   useLayoutEffect(() => {
-    if (!isHeard) return;
-    const to: Hears = { typing() {}, typed() {}, scanned: code => take(code) };
-    const keys = new KeyStream(to);
-    const stop = hear({ screen, keys, to, focus: () => field.current?.focus() });
-    const begun = keys.take();
-    if (begun) goOn(begun);
+    if (!isActive) return;
+    const listener: KeyListener = { onTyping() {}, onTyped() {}, onScanned: code => take(code) };
+    const keys = new KeyStream(listener);
+    const stop = addCodeTarget({ screen, keys, listener, focus: () => field.current?.focus() });
+    const unfinishedCode = keys.takeText();
+    if (unfinishedCode) goOn(unfinishedCode);
     return stop;
-  }, [field, isHeard, screen]);
+  }, [field, isActive, screen]);
 }
 
 /** A field that is for people, too: while a code is awaited, the keyboard on the screen stays down until somebody presses into it. */
-export function useQuietFocus(field: RefObject<TextHandle | null>, isQuiet: boolean) {
-  const [quiet, setQuiet] = useState(isQuiet);
+export function useFocusWithoutKeyboard(field: RefObject<TextHandle | null>, beginsWithoutKeyboard: boolean) {
+  const [isKeyboardHidden, setQuiet] = useState(beginsWithoutKeyboard);
   return {
-    quiet,
-    awaitCode(): void {
+    quiet: isKeyboardHidden,
+    focusForScanner(): void {
       setQuiet(true);
       setTimeout(() => field.current?.focus());
     },
     /** On a device the keyboard follows the field's next focus; in a browser this press opens it. */
     onPressIn(): void {
-      if (!quiet) return;
+      if (!isKeyboardHidden) return;
       setQuiet(false);
       if (Platform.OS === 'web') return;
       field.current?.blur();

@@ -12,7 +12,7 @@ import { useList } from '@/framework/list/useList';
 import { confirmWithLines, REMOVE } from '@/framework/question/consent';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { keepCode } from '@/ui/scanner/hearing';
+import { holdCodeForScreen } from '@/ui/scanner/hearing';
 import type { OpenCount } from './openCount';
 import { showQuantity } from './quantity';
 
@@ -51,7 +51,7 @@ async function edit(count: OpenCount, row: Row, list: ListContext, isViewed: boo
         birimKey: row._key_scf_stokkart_birimleri,
       },
     },
-    onNextCode: (code: string) => keepCode(list.componentId, code),
+    onNextCode: (code: string) => holdCodeForScreen(list.componentId, code),
   });
   count.mended();
   await list.reload();

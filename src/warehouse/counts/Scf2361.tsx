@@ -9,13 +9,13 @@ import type { Row } from '@/core/keys';
 import { navigation, useScreenModel } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { type BarButton, BarcodeBar, TooLate } from '@/framework/barcode/BarcodeBar';
-import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
-import { behind } from '@/framework/barcode/NextCodes';
-import { Offline } from '@/framework/barcode/Offline';
+import { type BarButton, BarcodeBar, UnsentCodesBar } from '@/framework/barcode/BarcodeBar';
+import { BARCODE_MODE, DEFAULT_MODES, type ScanMode } from '@/framework/barcode/modes';
+import { outOfSight } from '@/framework/barcode/NextCodes';
+import { OfflineNotice } from '@/framework/barcode/Offline';
 import { FailedCodes } from '@/framework/barcode/Pending';
 import type { QueuedCode } from '@/framework/barcode/queue';
-import { ReadLog } from '@/framework/barcode/ReadLog';
+import { ScanLog } from '@/framework/barcode/ReadLog';
 import { appServices } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
@@ -93,7 +93,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   );
 
   function choose(next: typeof tab) {
-    count.scans.finish();
+    count.scans.finishTyping();
     setTab(next);
   }
 
@@ -123,7 +123,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       ) : null}
       {/* Also while the count is opening: what is read meanwhile waits for it. */}
       {isViewed ? null : (
-        <View style={slip && tab === 'general' ? styles.fill : behind}>
+        <View style={slip && tab === 'general' ? styles.fill : outOfSight}>
           <Entry
             componentId={componentId}
             count={count}
@@ -137,7 +137,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           {tab === 'lines' ? (
             <CountLines key={taken} componentId={componentId} count={count} isViewed={isViewed} />
           ) : isViewed ? (
-            <TooLate queue={count.scans} />
+            <UnsentCodesBar queue={count.scans} />
           ) : null}
           <NuvSpinner visible={taking || leaving} />
           {isViewed || taking ? null : (
@@ -197,19 +197,19 @@ function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
 }
 
 /** Serials and lots share one way in; which of them it is, a button beside it says. */
-const numbers = (isLot: boolean): Mode => ({
-  ...MODES.find(mode => mode.key === (isLot ? '123L' : '123S'))!,
+const numbers = (isLot: boolean): ScanMode => ({
+  ...DEFAULT_MODES.find(mode => mode.key === (isLot ? '123L' : '123S'))!,
   ...(isLot && { quantity: 'typed' }),
   key: '123S',
   label: 'Seri-Lot',
-  code: 'S',
+  abbreviation: 'S',
   testID: 'seri',
 });
-const RANGE: Mode = { ...MODES.find(mode => mode.key === '123SA')!, makesDigit: false };
+const RANGE: ScanMode = { ...DEFAULT_MODES.find(mode => mode.key === '123SA')!, canCreateCheckDigit: false };
 
 function hintOf(kind: string, isLot: boolean): string {
-  if (kind === RANGE.kind) return 'Önce ilk, sonra son seri numarasını okutun.';
-  if (kind === BARCODE.kind)
+  if (kind === RANGE.codeKind) return 'Önce ilk, sonra son seri numarasını okutun.';
+  if (kind === BARCODE_MODE.codeKind)
     return 'Barkodu okutun. Birden çoksa sonra miktarını yazın, ya da önce: 3 8690123456789';
   return isLot ? 'Lot numarasını okutun, sonra miktarını yazın.' : 'Seri numarasını okutun.';
 }
@@ -226,16 +226,16 @@ function Entry({
 }) {
   const [quick, setQuick] = useState(true);
   const [chosenLot, setLot] = useState(false);
-  const [chosenKind, setKind] = useState(BARCODE.kind);
+  const [chosenKind, setKind] = useState(BARCODE_MODE.codeKind);
   const leads = useObservable(count.leads);
   const isLot = leads ? leads.by === 'L' : chosenLot;
   useObservable(count.scans.codes);
-  const usual = isLot ? count.lotAmount : undefined;
-  const number = { ...numbers(isLot), usual, more: { barcode: leads?.barcode, quick } };
-  const kind = leads ? number.kind : chosenKind;
+  const defaultQuantity = isLot ? count.lotAmount : undefined;
+  const number = { ...numbers(isLot), defaultQuantity, entryFields: { barcode: leads?.barcode, quick } };
+  const kind = leads ? number.codeKind : chosenKind;
   useObservable(count.scans.log);
-  const { last } = count.scans;
-  const newest = last?.id;
+  const { lastScan } = count.scans;
+  const newest = lastScan?.id;
   const waiting = useObservable(count.shown);
   const shown = useObservable(count.slip) ? waiting : [];
   // What comes in stands on top, wherever somebody was looking.
@@ -246,21 +246,24 @@ function Entry({
   const { height } = useWindowDimensions();
   const isRoomy = height >= ROOMY;
   // Where goods are looked at first, their quantity is entered with them.
-  const isQuick = quick || kind !== BARCODE.kind;
+  const isQuick = quick || kind !== BARCODE_MODE.codeKind;
   const keys = isQuick && height >= KEYS;
   // What has failed is seen at once, and never moves the keys under a thumb that is typing.
-  const place = !keys || (shown.length && !isRoomy) ? 'above' : last && !isRoomy ? 'beside' : 'below';
+  const place = !keys || (shown.length && !isRoomy) ? 'above' : lastScan && !isRoomy ? 'beside' : 'below';
   const quickly =
-    kind === BARCODE.kind ? (
+    kind === BARCODE_MODE.codeKind ? (
       <View style={styles.quick}>
         <NuvSwitch label="Hızlı Say" value={quick} onChange={setQuick} />
       </View>
     ) : null;
 
   const onLook = (scan: QueuedCode) => void look(count, scan);
-  const failed = <FailedCodes queue={count.scans} onLook={onLook} />;
+  const failed = <FailedCodes queue={count.scans} onCheckServer={onLook} />;
   const offline = (
-    <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
+    <OfflineNotice
+      isOffline={count.offline}
+      consequence="Okutmaya devam edin, kodlar bağlantı gelince eklenecek."
+    />
   );
   const between = (
     <>
@@ -279,29 +282,29 @@ function Entry({
     icon: 'swap',
     label: isLot ? 'Lot Numarası' : 'Seri Numarası',
     testID: 'seri-lot-selection',
-    modes: ['S'],
+    onlyForModes: ['S'],
     onPress: () => setLot(!isLot),
   };
   const buttons: BarButton[] = [
     ...(leads ? [] : [other]),
-    { text: 'Stok Listesi', modes: ['B'], onPress: () => void pickStocks(componentId, count) },
+    { text: 'Stok Listesi', onlyForModes: ['B'], onPress: () => void pickStocks(componentId, count) },
     { text: 'Toplu Barkod', onPress: () => void collect(componentId, count, quick) },
   ];
   return (
     <View style={styles.fill}>
       <BarcodeBar
         queue={count.scans}
-        modes={[{ ...BARCODE, quantity: 'typed', more: { quick } }, number, RANGE]}
-        leads={leads && number.key}
+        modes={[{ ...BARCODE_MODE, quantity: 'typed', entryFields: { quick } }, number, RANGE]}
+        nextMode={leads && number.key}
         buttons={buttons}
-        onKind={chosen => {
+        onCodeKindChange={chosen => {
           count.leads.set(undefined);
           setKind(chosen);
         }}
-        failures={place === 'above'}
-        onLook={onLook}
-        waitsFor={useObservable(count.offline) ? 'Bekliyor' : undefined}
-        counted={isQuick ? count.scans : count.counted}
+        showsFailedCodes={place === 'above'}
+        onCheckServer={onLook}
+        waitReason={useObservable(count.offline) ? 'Bekliyor' : undefined}
+        lastScanQuantity={isQuick ? count.scans : count.counted}
         {...bar}
       />
       {isRoomy ? quickly : null}
@@ -312,12 +315,14 @@ function Entry({
             <ShownStock key={one.id} count={count} shown={one} />
           ))}
         </View>
-        {!last && !shown.length ? <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text> : null}
-        <ReadLog
+        {!lastScan && !shown.length ? (
+          <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text>
+        ) : null}
+        <ScanLog
           queue={count.scans}
-          keys={keys}
-          beside={place === 'beside' ? <View style={styles.beside}>{failed}</View> : null}
-          between={between}
+          hasKeyPad={keys}
+          belowText={place === 'beside' ? <View style={styles.beside}>{failed}</View> : null}
+          afterNewest={between}
         />
       </ScrollView>
     </View>

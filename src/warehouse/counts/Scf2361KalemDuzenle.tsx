@@ -11,7 +11,7 @@ import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { NextCodes } from '@/framework/barcode/NextCodes';
+import { HiddenCodeEntry } from '@/framework/barcode/NextCodes';
 import { MAY_BE_SAVED, Saving } from '@/framework/form/FormScreen';
 import { appServices } from '@/framework/io';
 import { fetchRows } from '@/framework/list/listService';
@@ -179,7 +179,7 @@ export function Scf2361KalemDuzenle(props: Props) {
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      <NextCodes onCode={saving ? props.onNextCode : undefined} />
+      <HiddenCodeEntry onCode={saving ? props.onNextCode : undefined} />
       <View style={styles.stock}>
         <Text style={styles.code}>{p.stokkartkodu}</Text>
         <Text style={styles.name}>{p.stokaciklama}</Text>

@@ -1,7 +1,7 @@
 import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { toBigOrZero as amountOf, type Big, sumField } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
-import type { ScanCalls, Wire } from '@/framework/barcode/scanCalls';
+import type { ScanCalls, ScanTransport } from '@/framework/barcode/scanCalls';
 import { lineName, type Step, sumOf } from './count';
 
 /** How much of each stock was counted, in its main unit. */
@@ -44,7 +44,7 @@ export class Contents {
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
     const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
-    const found = this.calls.ask(method, args, { reads: true }).then(answer => {
+    const found = this.calls.callWithRetry(method, args, { onlyReads: true }).then(answer => {
       const [row]: Row[] = rowsOf(answer) ?? [];
       if (!row) this.numbers.delete(number);
       return row;
@@ -66,7 +66,7 @@ export class Contents {
   private async lines(
     of?: [field: string, keys: readonly unknown[]],
     count = this.key,
-    send: Wire['send'] = (method, args) => this.calls.io.send(method, args),
+    send: ScanTransport['send'] = (method, args) => this.calls.transport.send(method, args),
   ): Promise<Row[] | undefined> {
     const rows: Row[] = [];
     const limit = of ? PAGE : WHOLE;
@@ -98,7 +98,7 @@ export class Contents {
     const stocks = new Set(lines.map(name => name.split('/')[0]!));
     // Where an answer was lost the connection often is, too: what became of it is asked once that is back.
     const rows = await this.lines([STOCK, [...stocks]], this.key, (method, args) =>
-      this.calls.ask(method, args, { reads: true }),
+      this.calls.callWithRetry(method, args, { onlyReads: true }),
     );
     if (!rows) return undefined;
     const sumAt = (name: string) => {
@@ -128,7 +128,7 @@ export class Contents {
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: PAGE, offset: 0 };
     const parts: Row[] | undefined = rowsOf(
-      await this.calls.io.send('scf_sayimfisi_kalemi_serilot_listele', args),
+      await this.calls.transport.send('scf_sayimfisi_kalemi_serilot_listele', args),
     );
     const lineOf = (row: Row) => keyText(row._key_scf_sayimfisi_kalemi);
     // Other counts have it, too.

@@ -1,6 +1,6 @@
 import { sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { readCode } from '@/framework/barcode/modes';
+import { parseQuantityAndCode } from '@/framework/barcode/modes';
 import type { ScanEntry } from '@/framework/barcode/queue';
 import * as network from '@/platform/network';
 import { OpenCount } from './openCount';
@@ -62,7 +62,7 @@ function open(answers: CallOutcome[] = [], ms = 0, silent = 0) {
   const count = new OpenCount(
     { _key: 7n },
     {
-      pause: async () => {},
+      waitBeforeRetry: async () => {},
       async send(method, args, limit) {
         if (ms) await new Promise(resolve => setTimeout(resolve, ms));
         if (silent-- > 0) {
@@ -88,7 +88,7 @@ function open(answers: CallOutcome[] = [], ms = 0, silent = 0) {
     count.scans.add(kind, {
       miktar: '1',
       ...entry,
-      ...(entry.no && entry.turu !== 'S' && readCode(entry.no)),
+      ...(entry.no && entry.turu !== 'S' && parseQuantityAndCode(entry.no)),
     });
     await count.scans.waitUntilSent();
   };
@@ -138,7 +138,7 @@ test.each(cases.map(one => [one[0], one] as const))('%s', async (_, [, entry, ad
   const { count, sent, scan, log } = open();
   await scan(entry);
   expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual(adds);
-  expect(count.scans.failed.map(one => one.reason ?? '')).toEqual(
+  expect(count.scans.failedCodes.map(one => one.reason ?? '')).toEqual(
     reason ? [expect.stringContaining(reason)] : [],
   );
   expect(log()).toHaveLength(entry.kareBarkod ? 1 : adds.length);
@@ -162,21 +162,21 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
   // Whoever has gone on scanning meant other goods by the next codes.
   count.scans.add('multi_barcode', { no: 'reader', miktar: '1' });
   await scan({ no: 'piece' });
-  expect([count.leads.get(), count.scans.failed.length]).toEqual([undefined, 1]);
+  expect([count.leads.get(), count.scans.failedCodes.length]).toEqual([undefined, 1]);
 });
 
 test('numbers that are read before anybody knows that they are wanted are counted as soon as that is known', async () => {
   const { count, sent, scan } = open();
   for (const no of ['reader', 'BO1', 'BO2', 'box'])
-    count.scans.add('multi_barcode', { miktar: '1', ...readCode(no) });
-  count.scans.type('2');
+    count.scans.add('multi_barcode', { miktar: '1', ...parseQuantityAndCode(no) });
+  count.scans.typeQuantity('2');
   await scan({ no: 'P-1' });
   expect(sent.map(([method, kart]) => [method, kart.islemturu, kart.serino1, kart.sayimmiktari])).toEqual([
     ['serilot_ekle', 'SERI', 'BO1', 1],
     ['serilot_ekle', 'SERI', 'BO2', 1],
     ['serilot_ekle', 'LOT', 'P-1', '24'],
   ]);
-  expect([count.scans.failed, count.leads.get()]).toEqual([[], undefined]);
+  expect([count.scans.failedCodes, count.leads.get()]).toEqual([[], undefined]);
 });
 
 test.each([
@@ -188,7 +188,7 @@ test.each([
     const { count, scan } = open();
     await scan({ no });
     expect([count.leads.get()?.by, count.lotAmount]).toEqual(['L', wanted]);
-    count.scans.type('7');
+    count.scans.typeQuantity('7');
     expect(count.lotAmount).toBe(String(Number(wanted) * 7));
   },
 );
@@ -203,7 +203,7 @@ test('whoever has no number at hand goes on to other goods: they are counted, an
   }
   expect(log()).toEqual(['2 Adet Çay']);
   const number = 'Lot numarasıyla sayılır. Lot numarasını okutun.';
-  expect(count.scans.failed.map(({ reason }) => reason)).toEqual([number, number, 'Seri bulunamadı!']);
+  expect(count.scans.failedCodes.map(({ reason }) => reason)).toEqual([number, number, 'Seri bulunamadı!']);
 });
 
 test('a quantity that is corrected sends the difference, and its line says what is counted now', async () => {
@@ -211,13 +211,13 @@ test('a quantity that is corrected sends the difference, and its line says what 
   await scan({ no: '2100000000019' });
   await scan({ no: 'P-1', turu: 'L' });
   const correct = async (at: number, amount: string) => {
-    count.scans.correct(count.scans.log.get()[at]!, amount);
+    count.scans.correctQuantity(count.scans.log.get()[at]!, amount);
     await count.scans.waitUntilSent();
   };
   await correct(1, '10');
   // Nobody knows whether that got in: the line doesn't say so.
   expect(log()).toEqual(['1  Peynir', '12 Koli Çay']);
-  count.scans.retry(count.scans.failed[0]!.id);
+  count.scans.retry(count.scans.failedCodes[0]!.id);
   await count.scans.waitUntilSent();
   await correct(0, '7.5');
   expect(log()).toEqual(['7.5  Peynir', '10 Koli Çay']);
@@ -242,7 +242,7 @@ test('what a colleague has taken out of the count isn’t taken from it once mor
   const count = new OpenCount(
     { _key: 7n },
     {
-      pause: async () => {},
+      waitBeforeRetry: async () => {},
       async send(method, { kart }) {
         if (method === 'scf_barkod_okut') return done([readings.piece]);
         const line = { _key_scf_stokkart: 10n, _key_scf_stokkart_birimleri: 1n, sayimmiktari: String(there) };
@@ -252,22 +252,22 @@ test('what a colleague has taken out of the count isn’t taken from it once mor
       },
     },
   );
-  count.scans.add('multi_barcode', readCode('5 piece'));
+  count.scans.add('multi_barcode', parseQuantityAndCode('5 piece'));
   await count.scans.waitUntilSent();
   there = 0;
-  count.scans.correct(count.scans.last!, '2');
+  count.scans.correctQuantity(count.scans.lastScan!, '2');
   await count.scans.waitUntilSent();
   expect(there).toBe(0);
-  expect(count.scans.failed).toMatchObject([{ reason: expect.stringContaining('silinmiş') }]);
+  expect(count.scans.failedCodes).toMatchObject([{ reason: expect.stringContaining('silinmiş') }]);
 });
 
 test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
-  ['a tap', (count, amount) => count.scans.correct(count.scans.last!, amount)],
+  ['a tap', (count, amount) => count.scans.correctQuantity(count.scans.lastScan!, amount)],
   [
     'the keys beside it',
     ({ scans }, amount) => {
-      scans.type(amount);
-      scans.finish();
+      scans.typeQuantity(amount);
+      scans.finishTyping();
     },
   ],
 ])(
@@ -294,24 +294,24 @@ test('a corrected quantity that is refused isn’t offered any more when another
   const { count, sent, scan, log } = open([done(), refused], 300);
   void scan({ no: 'piece' });
   await jest.advanceTimersByTimeAsync(1000);
-  count.scans.correct(count.scans.last!, '5');
+  count.scans.correctQuantity(count.scans.lastScan!, '5');
   await jest.advanceTimersByTimeAsync(100);
-  count.scans.correct(count.scans.last!, '6');
+  count.scans.correctQuantity(count.scans.lastScan!, '6');
   await jest.advanceTimersByTimeAsync(2000);
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '5']);
   expect(log()).toEqual(['6 Adet Çay']);
-  expect(count.scans.failed).toEqual([]);
+  expect(count.scans.failedCodes).toEqual([]);
 });
 
 test('how much is missing is sent once it is known whether the correction before it is in', async () => {
   const { count, sent, scan, log } = open([done(), lost]);
   await scan({ no: 'piece' });
   for (const amount of ['5', '6']) {
-    count.scans.correct(count.scans.last!, amount);
+    count.scans.correctQuantity(count.scans.lastScan!, amount);
     await count.scans.waitUntilSent();
   }
   expect(sent).toHaveLength(2);
-  count.accept(count.scans.failed[0]!);
+  count.accept(count.scans.failedCodes[0]!);
   await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '1']);
   expect(log()).toEqual(['6 Adet Çay']);
@@ -322,25 +322,25 @@ test('a quantity typed after goods were picked from the list is theirs', async (
   const picked = { ...card, m_varyantlar: [], anabirimkey: 1n, selectedBirim: 1n, selectedMiktar: '12' };
   count.addPicked([picked]);
   await count.scans.waitUntilSent();
-  count.scans.type('5');
-  count.scans.finish();
+  count.scans.typeQuantity('5');
+  count.scans.finishTyping();
   await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['12', '-7']);
 });
 
 test('what is typed after a code is for that code, however late its answer and however early the next one', async () => {
   const { count, sent, log } = open([], 300);
-  const scan = (no: string) => count.scans.add('multi_barcode', readCode(no));
+  const scan = (no: string) => count.scans.add('multi_barcode', parseQuantityAndCode(no));
   scan('piece');
   await jest.advanceTimersByTimeAsync(1000);
   scan('2100000000019');
   // The answer comes between two digits.
-  count.scans.type('3');
+  count.scans.typeQuantity('3');
   await jest.advanceTimersByTimeAsync(1000);
-  count.scans.type('30');
+  count.scans.typeQuantity('30');
   scan('piece');
-  count.scans.type('7');
-  count.scans.finish();
+  count.scans.typeQuantity('7');
+  count.scans.finishTyping();
   await jest.advanceTimersByTimeAsync(3000);
   expect(log()).toEqual(['7 Adet Çay', '30 Koli Çay', '1 Adet Çay']);
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '12', '18', '1', '6']);
@@ -349,22 +349,22 @@ test('what is typed after a code is for that code, however late its answer and h
 test('what is typed after a code that isn’t known changes nothing that was read before', async () => {
   const { count, scan, log } = open();
   for (const no of ['piece', 'nothing']) await scan({ no });
-  count.scans.type('7');
-  count.scans.finish();
+  count.scans.typeQuantity('7');
+  count.scans.finishTyping();
   await count.scans.waitUntilSent();
   expect(log()).toEqual(['1 Adet Çay']);
-  expect(count.scans.failed).toMatchObject([{ entry: { no: 'nothing' }, meant: '7' }]);
+  expect(count.scans.failedCodes).toMatchObject([{ entry: { no: 'nothing' }, meant: '7' }]);
 });
 
 test('of two quantities typed before the first answer the later one counts', async () => {
   const { count, sent, log } = open([], 300);
-  count.scans.add('multi_barcode', readCode('piece'));
+  count.scans.add('multi_barcode', parseQuantityAndCode('piece'));
   for (const text of ['72', '4']) {
-    count.scans.type(text);
-    if (text === '72') count.scans.finish();
+    count.scans.typeQuantity(text);
+    if (text === '72') count.scans.finishTyping();
   }
   await jest.advanceTimersByTimeAsync(2000);
-  count.scans.finish();
+  count.scans.finishTyping();
   await jest.advanceTimersByTimeAsync(2000);
   expect(log()).toEqual(['4 Adet Çay']);
   expect(
@@ -391,7 +391,7 @@ test('a range without its check digits', async () => {
 test('200 codes at five a second, 300 ms an answer: each once, in order, soon after the last one', async () => {
   const { count, sent } = open([], 300);
   for (let n = 0; n < 200; n++) {
-    count.scans.add('multi_barcode', readCode(`${n + 1} code${n}`));
+    count.scans.add('multi_barcode', parseQuantityAndCode(`${n + 1} code${n}`));
     await jest.advanceTimersByTimeAsync(200);
   }
   await jest.advanceTimersByTimeAsync(25_000);
@@ -407,8 +407,8 @@ test('an add without an answer is shown and sent again only when it is asked for
   await scan({ no: 'piece' });
   expect(sent).toHaveLength(2);
   expect(log()).toEqual(['1 Adet Çay']);
-  expect(count.scans.failed).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
-  count.scans.retry(count.scans.failed[0]!.id);
+  expect(count.scans.failedCodes).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
+  count.scans.retry(count.scans.failedCodes[0]!.id);
   await count.scans.waitUntilSent();
   expect(sent.at(-1)![1].sayimmiktari).toBe('3');
   expect(count.scans.codes.get()).toEqual([]);
@@ -420,7 +420,7 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
   const count = new OpenCount(
     { _key: 7n },
     {
-      pause: async () => {
+      waitBeforeRetry: async () => {
         isDead = false;
       },
       async send(method, { kart }) {
@@ -437,7 +437,7 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
   );
   count.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
   await count.scans.waitUntilSent();
-  expect(count.scans.failed).toEqual([]);
+  expect(count.scans.failedCodes).toEqual([]);
   expect(count.scans.log.get()).toMatchObject([{ name: 'Peynir', detail: '240115', amount: '5' }]);
   expect(added).toEqual(['240115']);
 });
@@ -449,7 +449,7 @@ test('a lot that the network has counted twice is told, also where nobody could 
   const count = new OpenCount(
     { _key: 7n },
     {
-      pause: async () => {},
+      waitBeforeRetry: async () => {},
       async send(method, { kart }) {
         if (method === 'scf_lot_listele') return refused;
         if (method === 'scf_sayimfisi_kalemi_listele') return done([{ _key: 3n }]);
@@ -477,7 +477,7 @@ test('a code that may be in is asked about once, and not told as one that came t
   const count = new OpenCount(
     { _key: 7n },
     {
-      pause: async () => {},
+      waitBeforeRetry: async () => {},
       async send(method, { kart }) {
         if (method === 'scf_barkod_okut') return done([readings.piece]);
         if (method === 'scf_sayimfisi_kalemi_listele')
@@ -490,10 +490,10 @@ test('a code that may be in is asked about once, and not told as one that came t
       },
     },
   );
-  for (const no of ['3 piece', '4 piece']) count.scans.add('multi_barcode', readCode(no));
+  for (const no of ['3 piece', '4 piece']) count.scans.add('multi_barcode', parseQuantityAndCode(no));
   await count.scans.waitUntilSent();
   await jest.advanceTimersByTimeAsync(1000);
-  expect(count.scans.failed).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
+  expect(count.scans.failedCodes).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
   expect(count.scans.log.get().filter(({ isRemark }) => isRemark)).toEqual([]);
 });
 
@@ -508,7 +508,7 @@ test('of several variants only the ones that are missing are sent again', async 
   const { count, sent, scan, log } = open([done(), refused]);
   await scan({ no: 'shirt' });
   expect(log()).toHaveLength(1);
-  count.scans.retry(count.scans.failed[0]!.id);
+  count.scans.retry(count.scans.failedCodes[0]!.id);
   await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart._key_scf_stokkart_ozellik1)).toEqual([51, 52, 52]);
 });
@@ -538,7 +538,7 @@ test('a quantity that was typed when the screen was left counts at the next visi
   const left = open();
   await left.count.resume();
   await left.scan({ no: 'piece' });
-  left.count.scans.type('5');
+  left.count.scans.typeQuantity('5');
   left.count.close();
   await jest.advanceTimersByTimeAsync(1000);
   expect(left.sent).toHaveLength(1);
@@ -567,7 +567,7 @@ test('numbers that were awaited when the app was closed are awaited at the next 
   await first.scan({ no: 'reader' });
   first.count.scans.pause();
   for (const no of ['BO1', 'BO2', 'box']) first.count.scans.add('multi_barcode', { no, miktar: '1' });
-  first.count.scans.type('2');
+  first.count.scans.typeQuantity('2');
   await leave(first);
 
   const second = await visit();
@@ -576,7 +576,7 @@ test('numbers that were awaited when the app was closed are awaited at the next 
 
   const { count } = await visit();
   expect([count.leads.get()?.by, count.lotAmount]).toEqual(['L', '24']);
-  count.scans.remove(count.scans.failed[0]!.id);
+  count.scans.remove(count.scans.failedCodes[0]!.id);
   await jest.advanceTimersByTimeAsync(1000);
 });
 
@@ -586,9 +586,10 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   await before.scan({ no: 'piece' });
   await before.scan({ no: '2100000000019', quick: false });
   before.count.change(before.count.shown.get()[0]!, { amount: '7' });
-  for (const no of ['2 piece', 'nothing', '3 piece']) before.count.scans.add('multi_barcode', readCode(no));
-  before.count.scans.type('30');
-  before.count.scans.finish();
+  for (const no of ['2 piece', 'nothing', '3 piece'])
+    before.count.scans.add('multi_barcode', parseQuantityAndCode(no));
+  before.count.scans.typeQuantity('30');
+  before.count.scans.finishTyping();
   await jest.advanceTimersByTimeAsync(1000);
   expect(before.sent).toHaveLength(2);
 
@@ -596,7 +597,10 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   expect(await count.resume()).toBe(4);
   await count.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['3', '27']);
-  expect(count.scans.failed).toMatchObject([{ text: 'Çay × 2', unsure: true }, { entry: { no: 'nothing' } }]);
+  expect(count.scans.failedCodes).toMatchObject([
+    { text: 'Çay × 2', unsure: true },
+    { entry: { no: 'nothing' } },
+  ]);
   expect(count.shown.get()).toMatchObject([{ amount: '7' }]);
 });
 
@@ -617,7 +621,7 @@ test.each([
     new OpenCount(
       { _key: 8n },
       {
-        pause: async () => {},
+        waitBeforeRetry: async () => {},
         async send(method, { kart }) {
           if (method === 'scf_barkod_okut') return done([readings.piece]);
           if (method === 'scf_sayimfisi_kalemi_listele')
@@ -631,7 +635,7 @@ test.each([
     );
   const killed = visit();
   await killed.resume();
-  killed.scans.add('multi_barcode', readCode('5 piece'));
+  killed.scans.add('multi_barcode', parseQuantityAndCode('5 piece'));
   await jest.advanceTimersByTimeAsync(1000);
   there = much;
   // A visit without a connection comes between.
@@ -644,20 +648,20 @@ test.each([
   await count.resume();
   await count.scans.waitUntilSent();
   expect(sent).toEqual(['5']);
-  expect(count.scans.failed).toMatchObject(failed);
+  expect(count.scans.failedCodes).toMatchObject(failed);
   expect(count.scans.log.get().map(({ amount, unit, name }) => [amount, unit, name].join(' '))).toEqual(
     read ? [read] : [],
   );
-  const unsure = count.scans.failed.filter(one => one.unsure);
+  const unsure = count.scans.failedCodes.filter(one => one.unsure);
   expect(await Promise.all(unsure.map(one => count.look(one)))).toEqual(told);
-  for (const { id } of count.scans.failed) count.scans.remove(id);
+  for (const { id } of count.scans.failedCodes) count.scans.remove(id);
   await jest.advanceTimersByTimeAsync(1000);
 });
 
 test('a number that goes on after it was stored counts whole, also when the app is killed over its next digit', async () => {
   const killed = open([], 300);
   await killed.count.resume();
-  killed.count.scans.add('multi_barcode', readCode('piece'));
+  killed.count.scans.add('multi_barcode', parseQuantityAndCode('piece'));
   await jest.advanceTimersByTimeAsync(2000);
   for (const [text, ms] of [
     ['3', 200],
@@ -665,7 +669,7 @@ test('a number that goes on after it was stored counts whole, also when the app 
     ['34', 2100],
     ['345', 1500],
   ] as const) {
-    killed.count.scans.type(text);
+    killed.count.scans.typeQuantity(text);
     await jest.advanceTimersByTimeAsync(ms);
   }
   killed.count.scans.pause();

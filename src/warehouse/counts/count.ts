@@ -3,7 +3,7 @@ import { methods } from '@/core/methods';
 import { toBigOrZero as amountOf, Big, formatNumber, toBig } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/queue';
-import { printedOf, weightOf } from '@/framework/barcode/weight';
+import { findBarcodeOfUnit, parseWeight } from '@/framework/barcode/weight';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 
 /**
@@ -96,10 +96,10 @@ const textsOf = (variant: Row): string[] => FEATURES.map(at => variant[`aciklama
 
 /** So much of the selected unit is behind a code: a printed code can stand for a whole pack, or carry its weight. */
 function packOf(code: string, reading: Reading): string {
-  if (code.length !== 13 || printedOf(code, reading)?.turu !== 'M') return '1';
+  if (code.length !== 13 || findBarcodeOfUnit(code, reading)?.turu !== 'M') return '1';
   const { stokkart, _key_secilibirim } = reading;
   const unit = stokkart!.m_birimler.find((one: Row) => sameKey(one._key, _key_secilibirim));
-  return weightOf(code, reading) ?? String(unit.miktar);
+  return parseWeight(code, reading) ?? String(unit.miktar);
 }
 
 const times = (a: unknown, b: unknown): string => (toBig(a) ?? new Big(0)).times(toBig(b) ?? 0).toFixed();
@@ -270,7 +270,7 @@ function read({ code: scanned, ...job }: Job, reading: Reading | undefined, msg?
   const by = (['S', 'L'] as const).find(one => one === reading.takip || one === stock.takip);
   if (by && !reading.numarasi) {
     const unit = stock.m_birimler?.find((one: Row) => sameKey(one._key, reading._key_secilibirim));
-    const wanted = times(times(typed, weightOf(code, reading) ?? 1), mainUnitsPerUnit(unit));
+    const wanted = times(times(typed, parseWeight(code, reading) ?? 1), mainUnitsPerUnit(unit));
     return { ...job, code: scanned, stock, by, wanted, reason: BY_NUMBER[by] };
   }
   const carried = definition && { S: '1', L: plain(reading.miktar) || '1' }[reading.takip ?? ''];

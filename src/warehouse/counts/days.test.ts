@@ -189,7 +189,7 @@ async function walk(seed: number, where: number): Promise<void> {
         if (counted.at > countedAt) countedAt = Date.now();
         return void (await app.wait(60_000));
       }
-      for (const scan of scans.failed) {
+      for (const scan of scans.failedCodes) {
         phone.tell(`  not counted: ${scan.text} ${scan.reason}`);
         if (scan.unsure) await decides(scan);
         else if (turn < 5) scans.retry(scan.id);
@@ -238,7 +238,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const text = String(1 + below(one([9, 99, 300])));
     of.stood = [];
     const press = (now: string) => {
-      count!.scans.type(now);
+      count!.scans.typeQuantity(now);
       of.stood!.push(of.amount);
       Object.assign(of, { amount: Number(now) || of.stood![0], at: Date.now() });
     };
@@ -261,7 +261,7 @@ async function walk(seed: number, where: number): Promise<void> {
       phone.tell(`  mends ${read.amount} ${read.name} to ${amount}`);
       given.set(tag, { stock: stockOf(read.name), amount: amount - Number(read.amount), at: Date.now() });
       const { scans } = count!;
-      scans.correct(read, String(amount));
+      scans.correctQuantity(read, String(amount));
       // The correction has the number, too.
       for (const { entry } of scans.codes.get()) if (entry.corrects?.id === read.id) entry.tag = tag;
     },

@@ -5,12 +5,12 @@ import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { inHand, TYPED } from '@/framework/barcode/inHand';
-import { BARCODE } from '@/framework/barcode/modes';
+import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/inHand';
+import { BARCODE_MODE } from '@/framework/barcode/modes';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
+import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { Draft } from '@/framework/kept/draft';
-import { seesStock } from '@/framework/records/amounts';
+import { maySeeStockLevels } from '@/framework/records/amounts';
 import { Tally } from '@/framework/sending/additionSender';
 import { Contents, sumKind } from './contents';
 import {
@@ -95,13 +95,13 @@ export class OpenCount {
 
   constructor(
     private readonly listed: Row,
-    private readonly io: Wire = wire,
+    private readonly io: ScanTransport = scanTransport,
   ) {
     this.calls = new ScanCalls(io);
     this.contents = new Contents(this.key, this.calls);
     this.scans.codes.watch(this.keep);
     this.scans.codes.watch(() => {
-      if (this.scans.failed.length === this.scans.codes.get().length) void this.sums.check();
+      if (this.scans.failedCodes.length === this.scans.codes.get().length) void this.sums.check();
     });
     this.shown.watch(this.keep);
     this.collected.watch(this.keep);
@@ -110,7 +110,7 @@ export class OpenCount {
 
   /** There is no connection: codes wait for it. */
   get offline(): Observable<boolean> {
-    return this.calls.offline;
+    return this.calls.isOffline;
   }
 
   get key(): Key {
@@ -147,7 +147,11 @@ export class OpenCount {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes go on. */
   async resume(): Promise<number> {
-    const { draft, head, list: picked = [] } = await Draft.goOn<KeptScans>(draftOf(this.key), 'Sayım Fişi');
+    const {
+      draft,
+      head,
+      list: picked = [],
+    } = await Draft.resumeNewest<KeptScans>(draftOf(this.key), 'Sayım Fişi');
     if (this.isClosed) {
       draft.release();
       return 0;
@@ -191,7 +195,7 @@ export class OpenCount {
 
   /** What hasn't got in is on the device, and goes on the next time. */
   get isKept(): boolean {
-    return !!this.draft?.isKept;
+    return !!this.draft?.isStored;
   }
 
   /** The screen is gone: nobody waits for a connection any more, and what wasn't sent stays for the next visit. */
@@ -216,8 +220,10 @@ export class OpenCount {
     return this.scans.codes.get().length + this.shown.get().length;
   }
 
-  private ask = ({ method, args, reads }: Step, first?: Promise<CallOutcome>): Promise<CallOutcome> =>
-    this.calls.ask(method, args, { reads, first });
+  private ask = (
+    { method, args, reads: onlyReads }: Step,
+    startedCall?: Promise<CallOutcome>,
+  ): Promise<CallOutcome> => this.calls.callWithRetry(method, args, { onlyReads, startedCall });
 
   private start(kind: string, entry: ScanEntry): Job {
     const { quick, kareBarkod } = entry;
@@ -229,8 +235,8 @@ export class OpenCount {
     entry: ScanEntry,
     at: number,
   ): Promise<true | Pick<QueuedCode, 'reason' | 'unsure' | 'text'>> {
-    if (kind === TYPED) {
-      const taken = this.counted.take(entry);
+    if (kind === QUANTITY_KIND) {
+      const taken = this.counted.applyQueuedQuantity(entry);
       return taken === true || { reason: taken };
     }
     const isNext = !!entry.barcode && entry.turu === 'S';
@@ -244,7 +250,7 @@ export class OpenCount {
     job = await this.carry(entry, job);
     if (entry.barcode && job.reason === NOT_FOUND) {
       // Whoever has no number at hand goes on to other goods.
-      const goods = await this.carry(entry, this.start(BARCODE.kind, { ...entry, turu: undefined }));
+      const goods = await this.carry(entry, this.start(BARCODE_MODE.codeKind, { ...entry, turu: undefined }));
       if (goods.stock) job = goods;
     }
     if (numbered && job.code && job.reason && !job.stock) {
@@ -345,7 +351,7 @@ export class OpenCount {
         void this.contents.sumOf(step);
         continue;
       }
-      const answer = this.calls.begin(step.method, step.args);
+      const answer = this.calls.startReading(step.method, step.args);
       this.early.set(entry, answer);
       void answer.then(read => {
         const [add] = next(job, read).todo;
@@ -357,7 +363,7 @@ export class OpenCount {
 
   /** The network may have sent a code twice. Somebody else may have counted there, too: only the user can say. */
   private tellMore(name: string, sent: Big, more: Big): void {
-    this.scans.remark(
+    this.scans.addRemark(
       this.titles.get(name) ?? '',
       `${formatNumber(sent)} ${translate._('okuttunuz')}, ` +
         `${formatNumber(sent.plus(more))} ${translate._('eklendi. Başkası saymadıysa kaleme bakın.')}`,
@@ -384,7 +390,7 @@ export class OpenCount {
     if (!shown) return;
     this.dismiss(shown);
     const steps = addsOf(this.key, shown);
-    this.scans.add(BARCODE.kind, {
+    this.scans.add(BARCODE_MODE.codeKind, {
       no: shown.code,
       miktar: shown.amount,
       steps,
@@ -397,7 +403,7 @@ export class OpenCount {
   }
 
   /** The newest stock that waits for its quantity. */
-  readonly counted = inHand(
+  readonly counted = createQueuedQuantity(
     this.scans,
     () => this.shown.get().length > 0,
     amount => {
@@ -418,14 +424,14 @@ export class OpenCount {
       const step = row.durum === 'A' ? pickedStep(this.key, row) : undefined;
       if (!step) continue;
       const miktar = String(step.args.kart.sayimmiktari);
-      this.scans.add(BARCODE.kind, { no: row.stokkartkodu, miktar, steps: [step], stock: row });
+      this.scans.add(BARCODE_MODE.codeKind, { no: row.stokkartkodu, miktar, steps: [step], stock: row });
     }
     return rows.some(row => row.durum === 'P');
   }
 
   /** Who may not know what the books say counts without it. */
   get isBlind(): boolean {
-    return !seesStock(zxcommon.getAuth, keyOf(this.slip.get()?._key_sis_depo));
+    return !maySeeStockLevels(zxcommon.getAuth, keyOf(this.slip.get()?._key_sis_depo));
   }
 
   /** What the books say of a stock in this warehouse on the day of the count, in its main unit. */

@@ -10,7 +10,7 @@ function hall(times = 1, isHeard = true) {
   const count = new OpenCount(
     { _key: 7n },
     {
-      pause: async () => {},
+      waitBeforeRetry: async () => {},
       async send(_, args) {
         const lines = Object.entries(args.filters[0].value === 7n ? own : theirs);
         const result = lines.map(([_key_scf_stokkart, anamiktar]) => ({ _key_scf_stokkart, anamiktar }));

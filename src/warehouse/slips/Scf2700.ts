@@ -11,8 +11,8 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { linkedTasks } from '@/framework/records/entries';
-import { records } from '@/framework/records/records';
+import { documentTasksAction } from '@/framework/records/entries';
+import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 
@@ -69,13 +69,13 @@ export const Scf2700 = defineList({
       ['aciklama black 12 left 2', 'toplam black 16 bold right 1 yerelpara'],
     ),
   },
-  record: records.materialSlip,
+  record: recordForms.materialSlip,
   addMenu: documentKinds.MAL.subKinds.flatMap(({ turu, name, addRight: right }) =>
     right
       ? newRecordAction(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' })
       : [],
   ),
-  rowMenu: defaultMenu(linkedTasks('scf2700'), shelve),
+  rowMenu: defaultMenu(documentTasksAction('scf2700'), shelve),
   reports: [reportAction('scf2701a', 'Malzeme Fişi', slipParameter, 'scf.scf2700.01')],
   remove: { method: 'scf_malzeme_fisi_sil', entityName: 'Malzeme Fişi' },
 });

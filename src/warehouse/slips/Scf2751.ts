@@ -14,7 +14,7 @@ import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, FormPatch, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { AppServices } from '@/framework/io';
-import { COSTS } from '@/framework/records/amounts';
+import { COST_RIGHTS } from '@/framework/records/amounts';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES = 'm_kalemler';
@@ -176,7 +176,7 @@ async function material(
 
 const PRICES = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
 /** The price of what is made tells what its materials were bought for. */
-const seesCosts = (form: Form): boolean => COSTS.every(form.hasRight);
+const seesCosts = (form: Form): boolean => COST_RIGHTS.every(form.hasRight);
 
 /** What was produced: its materials and its price come from the recipe. */
 export const Scf2751 = defineForm({
@@ -262,7 +262,7 @@ export const Scf2751 = defineForm({
       lineForm: 'Scf2751Kalemler',
       mayAdd: false,
       isComputed: true,
-      hiddenWithoutRight: Object.fromEntries(COSTS.map(right => [right, PRICES])),
+      hiddenWithoutRight: Object.fromEntries(COST_RIGHTS.map(right => [right, PRICES])),
       linesToSend: 'all',
       card: rowDesign(
         ['_key_scf_stokkart.stokkartkodu black 14 left 6', '_key_sis_sube.subeadi #FF6D00 14 left 1'],

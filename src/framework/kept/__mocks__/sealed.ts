@@ -1,5 +1,5 @@
 /** For random days, which keep thousands of copies: sealing each would take most of their time. */
-export class Seal {
-  close = async (text: string) => text;
-  open = async (text: string) => text;
+export class DeviceCipher {
+  encrypt = async (text: string) => text;
+  decrypt = async (text: string) => text;
 }
