@@ -16,10 +16,10 @@ import {
   EdgeSwipe,
   findOpenedScreen,
   initialRouterState,
-  listenToBack,
   navigation,
   navigationRef,
   onRouterStateChange,
+  startBackHandling,
 } from './core/navigation';
 import { loadScreen, registerScreenLoader, registerScreens } from './core/screenRegistry';
 
@@ -98,7 +98,7 @@ const measures = initialWindowMetrics ?? {
 installDeveloperTools();
 
 export function App() {
-  useEffect(listenToBack, []);
+  useEffect(startBackHandling, []);
   return (
     <SafeAreaProvider initialMetrics={measures}>
       <DialogHost>

@@ -14,7 +14,7 @@ import { listArguments, rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices, confirmRemoval } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -213,7 +213,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
           {!showsEntries ? null : loading ? (
             <LoadingWithRetry text="Takvim" onRetry={retry} />
           ) : !entries ? (
-            <Failed text="Takvim okunamadı." onRetry={retry} />
+            <LoadFailure text="Takvim okunamadı." onRetry={retry} />
           ) : (
             <Agenda
               entries={entries}

@@ -13,7 +13,7 @@ import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { failureReason, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { ChatText } from '@/shell/ChatText';
-import { loadConversations, openConversation, personName } from '@/shell/chat';
+import { openConversation, personName, refreshConversations } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -107,7 +107,7 @@ async function openOptions(row: Conversation) {
       kullaniciadi: data.user_name,
       kullanicikey,
     };
-    if (await carryOut('sis_grup_sil', { params })) await loadConversations();
+    if (await carryOut('sis_grup_sil', { params })) await refreshConversations();
   }
 }
 
@@ -117,7 +117,7 @@ export function Sis5500({ componentId }: { componentId: string }) {
   const [text, setText] = useState('');
   const [problem, setProblem] = useState<string>();
   async function load() {
-    const outcome = await loadConversations();
+    const outcome = await refreshConversations();
     setProblem(outcome.state === 'done' ? undefined : failureReason(outcome));
   }
   useEffect(() => void load(), []);

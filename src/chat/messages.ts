@@ -1,7 +1,7 @@
 import type { ChatMessage } from '@/core/chat';
 import { isYes } from '@/core/flags';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
-import { plainText } from '@/shell/messageText';
+import { toPlainText } from '@/shell/messageText';
 
 /** Stands for the content of a file that hasn't been fetched. */
 export const NOT_LOADED = 'tempImageData';
@@ -76,7 +76,7 @@ const isCopy = (mine: ChatMessageItem, stored: ChatMessageItem) =>
   mine.after !== undefined &&
   isNewer(stored._id, mine.after) &&
   mine.dosya === stored.dosya &&
-  plainText(mine.text) === plainText(stored.text);
+  toPlainText(mine.text) === toPlainText(stored.text);
 
 /**
  * Adds what the server has told. A message whose answer was lost on the way is recognised, so that it neither stands

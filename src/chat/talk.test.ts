@@ -2,7 +2,7 @@ import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { largeTexts } from '@/platform/largeTexts';
-import { plainText } from '@/shell/messageText';
+import { toPlainText } from '@/shell/messageText';
 import { type ChatMessageItem, joined, mayDelete, mayWrite } from './messages';
 import { createTalk, heldMessages, sendLeft } from './talk';
 import { unsent } from './unsent';
@@ -101,7 +101,7 @@ test('a message whose answer was lost is there once, and is not sent again', asy
 
 test.each(['a<b>c', '3 < 4 & 5 > 4', 'bir\n&lt;iki'])('%s arrives as it was typed', async text => {
   await createTalk(of).send({ text });
-  for (const markup of [stored.at(-1)!.mesaj, texts()[0]!]) expect(plainText(markup, false)).toBe(text);
+  for (const markup of [stored.at(-1)!.mesaj, texts()[0]!]) expect(toPlainText(markup, false)).toBe(text);
 });
 
 test('refused: kept as not sent until it is sent again', async () => {

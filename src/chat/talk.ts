@@ -6,8 +6,8 @@ import { escapeMarkup } from '@/core/text';
 import { listArguments, resultOf, webservice } from '@/core/webservice';
 import { connectionFor } from '@/framework/sending/waitForConnection';
 import type { PickedFile } from '@/platform/files';
-import { loadConversations, talkOf } from '@/shell/chat';
-import { plainText } from '@/shell/messageText';
+import { conversationParams, refreshConversations } from '@/shell/chat';
+import { toPlainText } from '@/shell/messageText';
 import {
   type ChatMessageItem,
   convertChatMessage,
@@ -176,7 +176,7 @@ export function createTalk(of: TalkProps) {
   const bodyOf = (message: ChatMessageItem) => ({
     tablo: 'sis_chat_mesaj',
     _key_sis_kullanici_gonderici: keyNumber(selfKey),
-    plainMessage: message.dosya ? message.text : plainText(message.text, false),
+    plainMessage: message.dosya ? message.text : toPlainText(message.text, false),
     gondericiadi: of.selfName,
     mesaj: message.text,
     fromMobile: 'true',
@@ -368,13 +368,13 @@ export async function sendLeft(): Promise<void> {
   const login = data.loginNumber;
   const left = (await unsent.isMine()) ? await unsent.conversations() : [];
   if (!left.length) return;
-  while ((await loadConversations()).state === 'unknown') {
+  while ((await refreshConversations()).state === 'unknown') {
     await pause(TEXT_MS);
     if (login !== data.loginNumber) return;
   }
   const rows = chat.state.get().conversations ?? [];
   for (const name of left) {
     const row = rows.find(({ _key, turu }) => chat.conversationId(_key, turu) === name);
-    if (row) await createTalk(talkOf(row)).sendLeft();
+    if (row) await createTalk(conversationParams(row)).sendLeft();
   }
 }

@@ -8,16 +8,17 @@ import { listArguments, rowsOf, SHORT_TIMEOUT_MS, webservice } from './webservic
 
 const SILENT = { silent: true, ms: SHORT_TIMEOUT_MS };
 
+/** Data that is loaded after the login without anybody waiting for it. */
 export interface BackgroundData {
-  /** Whether it can be read from `data`. */
+  /** Returns whether it has been loaded for the present login and can be read from `data`. */
   isLoaded(): boolean;
-  /** Waits for it. False when it couldn't be had; the next who asks tries again. */
+  /** Loads it if that hasn't been done, and waits. False if it couldn't be loaded; the next call tries again. */
   ensureLoaded(): Promise<boolean>;
 }
 
 /**
- * Something that belongs to the session, but that the menu can do without: it is asked for at the login, and only who
- * needs it waits for it. `whose`: when this changes, it is read again.
+ * Creates data that is loaded at the first `ensureLoaded`, and again when `ownerId` returns something else. `load`
+ * writes it to `data` and returns whether it succeeded.
  */
 function createBackgroundData(ownerId: () => string, load: () => Promise<boolean>): BackgroundData {
   let loadingFor = '';
@@ -40,25 +41,26 @@ function createBackgroundData(ownerId: () => string, load: () => Promise<boolean
   };
 }
 
+/** Returns a text that changes with every logout. */
 const loginId = () => String(data.loginNumber);
-/** Whose data it is: that of one login, company and period. */
+/** Returns a text that changes when the user logs out or opens another company or fiscal period. */
 export const loginAndPeriodId = () => [data.loginNumber, data.firma_kodu, data.donem_kodu].join('/');
 
-/** Why what belongs to the user himself can't be had: he isn't found among users that he may not list. */
+/** Shown where the user has to be found among users that he may not read. */
 export const MAY_NOT_LIST_USERS = 'Kullanıcı listesini görme yetkiniz yok.';
 
-/** Not one of those who have left. */
+/** Returns whether a user still works there. */
 export const isActiveUser = ({ durum }: (typeof data.kullaniciList)[number]): boolean => durum !== 'P';
 
-/** Those whom something can be passed on to. Nothing: the user may not list them, and has been told. */
+/** Returns the active users. If the user may not read them, shows that and returns undefined. */
 export const ensureUserList = (): typeof data.kullaniciList | undefined =>
   data.kullaniciList.length
     ? data.kullaniciList.filter(isActiveUser)
     : void infoPanel.updatePanel(MAY_NOT_LIST_USERS, 'Warning');
 
 /**
- * Finds the user's own row. The server can write his name with other capitals than he has typed at the login. Who may not list the
- * users goes on without.
+ * Loads the list of users and finds the user's own record in it, ignoring case. Counts as loaded without them if he may
+ * not read users.
  */
 export const userRecord = createBackgroundData(loginAndPeriodId, async () => {
   const asked = listArguments({ limit: 0, offset: 0 });
@@ -73,25 +75,28 @@ export const userRecord = createBackgroundData(loginAndPeriodId, async () => {
   return true;
 });
 
-/** The day's rates, which also name the currencies. Who may not see them goes on without. */
+/**
+ * Loads today's currency rates. Currencies without a rate today are added without one. Counts as loaded without them if
+ * the user may not read rates.
+ */
 export const dailyRates = createBackgroundData(loginAndPeriodId, async () => {
-  const mine = loginAndPeriodId();
+  const wantedFor = loginAndPeriodId();
   data.dovizKurList = [];
   const outcome = await webservice.call<CurrencyRateRow[]>(methods.dovizKurlari, {}, SILENT);
-  if (mine !== loginAndPeriodId()) return false;
+  if (wantedFor !== loginAndPeriodId()) return false;
   if (outcome.state === 'refused') infoPanel.addToLog(translate._('Döviz Kuru Listeleme Yetkiniz Yok'));
   const rates = withMainCurrency(rowsOf(outcome) ?? []);
   data.dovizKurList = rates;
   if (outcome.state === 'unknown') return false;
   if (rates.length > 1) return true;
-  // On a day without rates dollars are still dollars: unnamed, they would be taken for the main currency.
+  // On a day without rates other currencies still need their names, or they would be taken for the main one.
   const all = rowsOf(await webservice.call<CurrencyRateRow[]>(methods.dovizListele, {}, SILENT)) ?? [];
-  if (mine !== loginAndPeriodId()) return false;
+  if (wantedFor !== loginAndPeriodId()) return false;
   data.dovizKurList = [...rates, ...all.filter(one => !sameKey(one._key, data.anadovizkey))];
   return true;
 });
 
-/** What kind of server it is decides with which payment app money is taken. */
+/** Loads whether this is a master server, which decides about the payment app. */
 export const serverKind = createBackgroundData(loginId, async () => {
   const rows = rowsOf(await webservice.call<{ sunucuturu?: string }[]>(methods.uyeBilgi, {}, SILENT));
   data.testUser = rows?.[0]?.sunucuturu === 'master';

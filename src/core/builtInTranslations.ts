@@ -123,6 +123,9 @@ const translations: Record<string, string[]> = {
   'alanlarını doldurunuz!': ['are mandatory!', ' !', 'ausfüllen!', '— заполните!'],
 };
 
-/** For texts that are shown before the server's dictionary is there. Turkish is the source text itself. */
+/**
+ * Finds the translation of a text that is shown before the server's dictionary is loaded. Undefined for other texts,
+ * and for Turkish.
+ */
 export const findBuiltInTranslation = (text: string, language: string): string | undefined =>
   Object.hasOwn(translations, text) ? translations[text]![LANGUAGES.indexOf(language)] : undefined;

@@ -16,33 +16,41 @@ export interface Conversation {
   [field: string]: any;
 }
 
+/** Returns whether a screen belongs to the chat. */
 export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMenu)$/.test(route);
 
-const empty = () => ({
-  /** By `chat.idOf` their conversation, newest first. */
+/** Returns the state without messages and conversations. */
+const createChatState = () => ({
+  /** Messages by `chat.conversationId`, the newest first. */
   messages: {} as Readonly<Record<string, readonly ChatMessage[]>>,
-  /** The one with the newest message first; none until they were read. */
+  /** The one with the newest message first. Undefined until they are loaded. */
   conversations: undefined as readonly Conversation[] | undefined,
   unread: 0,
 });
 
+/** Compares two conversations for sorting, the one with the newest message first. */
 const newestFirst = (a: Conversation, b: Conversation) =>
   a.lastmessagetime === b.lastmessagetime ? 0 : a.lastmessagetime < b.lastmessagetime ? 1 : -1;
 
-const state = new Observable(empty());
+const state = new Observable(createChatState());
 
-/** What is known of the user's conversations: it outlives their screens, and ends with the login. */
+/** The user's conversations and messages in memory. Sends and fetches nothing. */
 export const chat = {
   state,
-  /** A person and a group can have the same key. */
+  /** Returns the id of a conversation. A person and a group can have the same key. */
   conversationId: (key: Key, isGroup: unknown): string => `${isGroup ? 'g' : 'p'}${keyText(key)}`,
+  /** Returns the loaded messages of a conversation, [] if there are none. */
   messagesOf: (id: string): readonly ChatMessage[] => state.get().messages[id] ?? [],
+  /** Replaces the messages of a conversation. */
   setMessages(id: string, messages: readonly ChatMessage[]): void {
     state.change({ messages: { ...state.get().messages, [id]: messages } });
   },
+  /** Replaces all conversations and sorts them, the newest first. */
   setConversations(rows: readonly Conversation[]): void {
     state.change({ conversations: [...rows].sort(newestFirst) });
   },
+  /** Sets the number of unread messages. */
   setUnread: (unread: number): void => state.change({ unread }),
-  clear: (): void => state.set(empty()),
+  /** Forgets everything, at a logout. */
+  clear: (): void => state.set(createChatState()),
 };

@@ -1,13 +1,16 @@
 import { Observable } from './observable';
 
-/** How things stand between the app and the server. */
+/** The state of the connection and the login. */
 export const connection = new Observable({
-  /** The last ping failed; ordinary calls are refused until one succeeds. */
+  /** The last ping wasn't answered. Calls are refused until one is. */
   connectionLostFlag: false,
-  /** The user waits for a re-login. */
+  /** A new login is being made and the user waits for it. */
   autoLogin: false,
-  /** The re-login needs something from the user. */
+  /** What the user has to enter for a new login. */
   missingCredential: undefined as 'code' | 'password' | undefined,
-  /** Somebody else logged in under this name while something typed here isn't saved yet. */
+  /**
+   * Somebody else has logged in under this name while there are unsaved changes here. The user is being asked what to
+   * do.
+   */
   isTakenOver: false,
 });

@@ -46,15 +46,15 @@ export interface CurrencyRateRow {
   kur4?: string;
 }
 
-/** Who is connected, and how. Cleared at logout, but for the values that the next login offers again. */
-const connection = () => ({
+/** Returns the state before a login: nobody is connected. */
+const createConnectionState = () => ({
   session_id: '',
-  /** A company and a period are chosen: the main part of the app is in use. */
+  /** A company and a fiscal period have been chosen. */
   loginInfo: false,
   isPanelAvailable: false,
 });
 
-/** What the company's row and the session setup bring. Written in one step, never by halves. */
+/** Returns empty data of a company. `openCompany` fills all of it in one step. */
 export const createCompanyData = () => ({
   firmsInfo: {} as Record<string, any>,
   firma_kodu: '' as number | '',
@@ -63,7 +63,7 @@ export const createCompanyData = () => ({
   donem_adi: '',
   donem_baslangic_tarihi: '',
   donem_bitis_tarihi: '',
-  /** The day on which the user has chosen this period. */
+  /** The day on which the user has chosen the fiscal period. */
   periodChosen: '',
   donemler: [] as PeriodRecord[],
   donemlerAllData: [] as Record<string, any>[],
@@ -101,32 +101,35 @@ export const createCompanyData = () => ({
   depoListMiktar: [] as Depo[],
   yetkiliSubelerJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
   yetkiliSubelerHareketJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
-  /** By company and name: "1.sis.ondalik.para". See core/parameters.ts. */
+  /** By company and name, "1.sis.ondalik.para". Read them with `parameter()`. */
   parameters: {} as Record<string, unknown>,
+  /** The user's rights. Read them with `zxcommon.getAuth()`. */
   firmaYetkiListesi: {} as Record<string, boolean>,
-  /** As the server sent it. */
+  /** The main menu as the server sent it. */
   menu: undefined as unknown,
 });
 export type CompanyData = ReturnType<typeof createCompanyData>;
 
-const login = () => ({
+/** Returns an empty login form. */
+const createLoginForm = () => ({
   uye_kodu: '',
   user_name: '',
   password: '',
   twoFactorCode: undefined as string | undefined,
 });
 
-const user = () => ({
+/** Returns empty data of a user. */
+const createUserData = () => ({
   kullaniciList: [] as Record<string, any>[],
   kullaniciKey: undefined as Key | undefined,
   kullaniciDict: undefined as Record<string, any> | undefined,
-  /** The member server is a master server. */
+  /** The member code belongs to a master server. */
   testUser: false,
-  /** Rates of the company's currencies; they stay when the same company is chosen again. */
+  /** Today's rates of the company's currencies. */
   dovizKurList: [] as CurrencyRateRow[],
 });
 
-/** Switched in the settings, or by what the user has found; kept on the device under "@erp:" and the name. */
+/** The user's settings on this device. Stored under "@erp:" and the name. */
 export const options = {
   isFavMenuDefaultEnabled: false,
   isListMenuDesignDefaultEnabled: false,
@@ -139,8 +142,8 @@ export const options = {
 export type OptionName = keyof typeof options;
 
 /**
- * The session. Screens read it when they draw; changing it redraws nothing. Only core/login.ts,
- * core/webservice.ts and the settings write it.
+ * Who is logged in, his company, fiscal period and settings. Changing it doesn't draw any component again. Only
+ * core/login.ts, core/webservice.ts, core/backgroundData.ts and the settings change it.
  */
 export const data = {
   // The getters stand before the spread values: the tests' compiler would copy what they give at first.
@@ -152,31 +155,35 @@ export const data = {
   },
   lang: 'tr',
   disconnect_same_user: false,
-  ...connection(),
+  ...createConnectionState(),
   ...createCompanyData(),
-  ...user(),
+  ...createUserData(),
   ...options,
-  /** Raised by every logout: a reply to a call made before belongs to nobody any more. */
+  /** Grows with every logout. A reply to a call made before it is ignored. */
   loginNumber: 0,
-  /** Raised by every re-login: what lived in the old server session, such as an open document, is gone. */
+  /** Grows with every automatic new login. What the server held for the old one, such as an open document, is gone. */
   reloginNumber: 0,
-  /** The last login ended as its user wished, who had agreed to lose what stood on the screens. */
+  /** At the last logout the user agreed to lose unsaved changes. */
   userGaveUpChanges: false,
-  /** What the login form holds; the address of every call and the re-login come from here. */
-  datalogin: login(),
+  /** What the user has entered to log in. Gives the server's address and is used for new logins. */
+  datalogin: createLoginForm(),
 
-  /** Nothing of one user or company may be left for the next. Member code and user name are offered again. */
+  /** Clears everything about user and company at a logout. Member code and user name stay for the login form. */
   setLogoutDefaultObject(): void {
-    Object.assign(this, connection(), createCompanyData(), user());
+    Object.assign(this, createConnectionState(), createCompanyData(), createUserData());
     this.loginNumber++;
-    this.datalogin = { ...login(), uye_kodu: this.datalogin.uye_kodu, user_name: this.datalogin.user_name };
+    this.datalogin = {
+      ...createLoginForm(),
+      uye_kodu: this.datalogin.uye_kodu,
+      user_name: this.datalogin.user_name,
+    };
   },
 };
 
-/** The user, where people are named by their keys. Not everybody knows his own. */
+/** Returns the user's key in a list; [] if it isn't known, as he may not be allowed to read the users. */
 export const userKeys = (): Key[] => (hasKey(data.kullaniciKey) ? [data.kullaniciKey!] : []);
 
-/** Whether this user has stored a row; undefined where it doesn't say so. */
+/** Returns whether the user himself has stored this record. Undefined if the record doesn't say who. */
 export function isStoredByUser(row: Row): boolean | undefined {
   const by = keyOf(row._user);
   if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
@@ -185,17 +192,17 @@ export function isStoredByUser(row: Row): boolean | undefined {
   return name ? upper(name) === upper(data.datalogin.user_name) : undefined;
 }
 
-/** A branch's warehouses, to choose from. Undefined without a branch, or with one that isn't the user's. */
+/** Returns the key and name of each warehouse in a branch. Undefined if the branch isn't one of the user's. */
 export const warehouseChoices = (branch: unknown): [key: Key, name: string][] | undefined =>
   data.subeler
     .find(one => sameKey(one._key, keyOf(branch)))
     ?.depolar.map(depot => [depot._key, depot.depoadi]);
 
-/** A warehouse with its branch. */
+/** Returns "branch - warehouse", or only the warehouse if its branch isn't known. */
 export const warehouseNameWithBranch = ({ subeadi, depoadi }: Depo): string =>
   subeadi ? `${subeadi} - ${depoadi}` : depoadi;
 
-/** Warehouses as the server names them: where branches call theirs alike, with the branch. */
+/** Returns the same warehouses; where several have the same name, the branch is added to it. */
 export const withDistinctNames = <K>(
   warehouses: readonly (readonly [key: K, name: string])[],
 ): [K, string][] =>
@@ -205,13 +212,13 @@ export const withDistinctNames = <K>(
     return [key, warehouse ? warehouseNameWithBranch(warehouse) : name];
   });
 
-/** The branch of a warehouse. Undefined where it isn't one of the user's. */
+/** Returns the key of a warehouse's branch. Undefined if it isn't in one of the user's branches. */
 export const branchOfWarehouse = (warehouse: unknown): Key | undefined =>
   data.subeler.find(one => one.depolar.some(depot => sameKey(depot._key, keyOf(warehouse))))?._key;
 
 /**
- * Where a new record begins: in the user's own branch if he may work there, else in the first in which he may. Who works in no
- * warehouse, such as a bookkeeper, may work in all of his branches.
+ * Returns the branch for a new record: the user's default if he may work there, else the first where he may. Undefined
+ * if there is none.
  */
 export function defaultBranch(): Key | undefined {
   const { subeler, subeListIslem } = data;
@@ -224,7 +231,10 @@ export function defaultBranch(): Key | undefined {
   return (preferred ?? open[0])?._key;
 }
 
-/** The same for warehouses: of all in which he may work, or of some. One of his own branch goes before the others. */
+/**
+ * Returns the warehouse for a new record: the user's default, else one in his default branch, else the first. Undefined
+ * if there is none. Chooses among those in which he may work, or among `warehouses`.
+ */
 export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo | undefined {
   const own = findRowByKey(warehouses, data.ontanimli__key_sis_depo);
   return (
@@ -232,7 +242,10 @@ export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo 
   );
 }
 
-/** The warehouse that comes with a branch. The one that was chosen `before` stays if it is there. */
+/**
+ * Returns the key of the warehouse to select after a branch was chosen. `current` stays selected if it belongs to that
+ * branch.
+ */
 export function defaultWarehouseIn(branch: unknown, current?: unknown): Key | undefined {
   if (hasKey(keyOf(current)) && sameKey(branchOfWarehouse(current), keyOf(branch))) return keyOf(current);
   const inside = (branches: Sube[]) => findRowByKey(branches, keyOf(branch))?.depolar ?? [];
@@ -240,5 +253,5 @@ export function defaultWarehouseIn(branch: unknown, current?: unknown): Key | un
   return defaultWarehouse(open.length ? open : inside(data.subeler))?._key;
 }
 
-/** Company and period, where the server wants them among a call's own parameters as well. */
+/** Returns the company and fiscal period for methods that want them within their parameters. */
 export const companyAndPeriodArguments = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });

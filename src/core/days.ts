@@ -1,29 +1,36 @@
-/** A calendar day has no time zone: it is kept as text and never passes through UTC. */
+/** A calendar day as text, "2026-03-01". It has no time zone and is never converted to UTC. */
 export type Day = string;
 
 export const MONTHS = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
 
-/** Two digits, as in dates and times. */
+/** Returns a number as text with at least two digits: 7 becomes "07". */
 export const twoDigits = (n: number | string): string => String(n).padStart(2, '0');
 
+/** Returns the calendar day of a date in the device's time zone. */
 export const dayOf = (date: Date): Day =>
   `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 
-/** How far the device's clock is behind, where it is plainly wrong: records are booked on the server's day. */
+/** Milliseconds to add to the device's clock; 0 unless it is off by more than half a day. */
 let clockCorrection = 0;
 const HALF_A_DAY = 12 * 3_600_000;
 
-/** The time now, for whatever is stored. */
+/** Returns the present time. Uses the server's clock if the device's is off by more than half a day. */
 export const currentTime = (): Date => new Date(Date.now() + clockCorrection);
+/** Returns the present day. Uses the server's clock if the device's is off by more than half a day. */
 export const today = (): Day => dayOf(currentTime());
 
-/** "2026-03-01 09:05:00" on the server's clock. Another time zone is no wrong clock. */
+/**
+ * Compares the device's clock with the server's time ("2026-03-01 09:05:00") and corrects `currentTime` and `today` if
+ * they differ by more than half a day. A smaller difference can be a time zone and is ignored.
+ */
 export function correctClock(serverTime: unknown): void {
   const difference = new Date(String(serverTime).slice(0, 19).replace(' ', 'T')).getTime() - Date.now();
   clockCorrection = Math.abs(difference) > HALF_A_DAY ? difference : 0;
 }
 
-/** Local noon, so that adding days never slips over a change of clocks. */
+/**
+ * Returns a day as a Date at noon, so that adding days is safe when clocks change. Undefined if there is no such day.
+ */
 export function dateOf(day: Day): Date | undefined {
   const [y, m, d] = (day ?? '').slice(0, 10).split('-').map(Number);
   if (!y || !m || !d) return undefined;
@@ -31,6 +38,7 @@ export function dateOf(day: Day): Date | undefined {
   return date.getMonth() === m - 1 ? date : undefined;
 }
 
+/** Returns the day so many days later, or earlier if `count` is negative. An invalid day is returned unchanged. */
 export function addDays(day: Day, count: number): Day {
   const date = dateOf(day);
   if (!date) return day;
@@ -38,26 +46,26 @@ export function addDays(day: Day, count: number): Day {
   return dayOf(date);
 }
 
-/** Its first day. */
+/** Returns the first day of the month after this day's. */
 export const firstOfNextMonth = (day: Day): Day => `${addDays(`${day.slice(0, 8)}28`, 4).slice(0, 8)}01`;
 
-/** Days between two dates, in whichever order; nothing while one of them is missing. */
+/** Returns the number of days between two days, never negative. Undefined if one of them is missing or invalid. */
 export function daysBetween(from: Day | undefined, to: Day | undefined): number | undefined {
   const [start, end] = [from, to].map(day => day && dateOf(day));
   return start && end ? Math.abs(Math.round((end.getTime() - start.getTime()) / 86_400_000)) : undefined;
 }
 
-/** "2026-03-01" (with or without a time behind) as "01.03.2026"; "" for none, which can also come as "0000-00-00". */
+/** Formats a day, or the day of a timestamp, as "01.03.2026". "" if there is none. */
 export function formatDay(day: Day | null | undefined): string {
   const parts = /^(?!0000)(\d{4})-(\d{1,2})-(\d{1,2})/.exec(day ?? '');
   return parts ? `${twoDigits(Number(parts[3]))}.${twoDigits(Number(parts[2]))}.${parts[1]}` : '';
 }
 
-/** "2026-03-01 09:05:00" as "01.03.2026 09:05". */
+/** Formats "2026-03-01 09:05:00" as "01.03.2026 09:05". "" if there is none. */
 export const formatDayAndTime = (time: string | null | undefined): string =>
   `${formatDay(time)} ${time?.slice(11, 16) ?? ''}`.trim();
 
-/** A year of two digits: the nearest such year. */
+/** Returns the year nearest to today that ends with these two digits. */
 function toFourDigitYear(year: string): string {
   const current = currentTime().getFullYear();
   const near = current - (current % 100) + Number(year);
@@ -65,8 +73,8 @@ function toFourDigitYear(year: string): string {
 }
 
 /**
- * What a user types for a day: 1.3.2026, 01/03/26, 01032026, 2026-03-01.
- * @param past the day can't lie ahead, as with births
+ * Parses a day as people type it: 1.3.2026, 01/03/26, 01032026 or 2026-03-01. Undefined if it is none. With `past`, a
+ * year of two digits never gives a day after today, as for dates of birth.
  */
 export function parseDay(text: string, past = false): Day | undefined {
   const t = text.trim();
@@ -83,19 +91,21 @@ export function parseDay(text: string, past = false): Day | undefined {
   return dateOf(day) ? day : undefined;
 }
 
-/** Minutes of the day as "9:05"; a day can run over (1500 is "25:00"). */
+/** Formats minutes since midnight as a time: 545 as "9:05". A time after midnight goes on counting: 1500 is "25:00". */
 export const formatMinutes = (minutes: number): string =>
   `${Math.floor(minutes / 60)}:${twoDigits(minutes % 60)}`;
 
-/** "22.12.2026 17:50" now. */
+/** Returns the present day and time as "22.12.2026 17:50". */
 export const formatCurrentTime = (now = currentTime()): string =>
   `${formatDay(dayOf(now))} ${formatTime(now)}`;
 
+/** Formats a date's time as "17:50". */
 export const formatTime = (date: Date): string =>
   `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 
-/** To the second, as messages and slips have it. */
+/** Formats a date's time as "17:50:09". */
 export const formatTimeWithSeconds = (date: Date): string =>
   `${formatTime(date)}:${twoDigits(date.getSeconds())}`;
 
+/** Returns the minutes since midnight. */
 export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes();

@@ -1,54 +1,51 @@
-/**
- * The commercial documents, as data: no rule elsewhere repeats a kind in code. This file imports nothing,
- * so that the demo server reads the same table.
- */
+/** Offer, order, dispatch note, invoice, material slip, request, delivery slip. */
 export type SifType = 'TEK' | 'SIP' | 'IRS' | 'FAT' | 'MAL' | 'TLP' | 'TSL';
 
 /** A: purchase, S: sales. */
 export type Side = 'A' | 'S';
 
 export interface DocumentSubKind {
-  /** `turu` of a document and `sifTur` of its screen. */
+  /** The code in a document's `turu` and its screen's `sifTur`. */
   turu: string;
   name: string;
   side?: Side;
-  /** Debit documents bring the company something to claim, credit documents something to pay. */
+  /** "borc": the company has something to claim. "alacak": it has something to pay. */
   group?: 'borc' | 'alacak';
   /** The right to add such a document. */
   addRight?: string;
-  /** Over the counter: money changes hands with the goods. */
+  /** Sold over the counter and paid at once. */
   isRetail?: boolean;
-  /** Only services: no stock can be entered. */
+  /** Contains services only, no products. */
   service?: boolean;
-  /** Price difference: a line has neither unit, quantity nor unit price. */
+  /** Lines have no unit, quantity or unit price. */
   priceDifference?: boolean;
-  /** Takes goods back that left (or came) with documents of these kinds. */
+  /** Takes back goods of documents of these kinds. */
   returnOf?: string[];
-  /** Its seller has no books: the buyer withholds his tax, which nobody else would pay. */
+  /** The buyer withholds the seller's tax, as the seller is a farmer without books. */
   withholdsTax?: boolean;
-  /** Goods leave the warehouse by it: the user's favourite entry mode of the barcode bar applies. */
+  /** Goods leave the warehouse. The barcode bar begins with the user's favourite entry mode. */
   isOutgoing?: boolean;
   /** Serials and lots are entered on the line, not on the barcode bar. */
   serialsOnLine?: boolean;
-  /** An invoice of this kind takes over dispatch notes of these kinds. What came back isn't billed: its own invoice credits it. */
+  /** Kinds of dispatch notes that can be turned into this invoice. */
   billedDispatchNotes?: string[];
 }
 
 export interface DocumentKind {
   type: SifType;
-  /** Table of the header and prefix of its field names; the lines' prefix is this with "_kalemi". */
+  /** Table of the header and prefix of its fields. The lines' prefix has "_kalemi" after it. */
   table: string;
   /** End of the screen template's name. */
   template: string;
   title: string;
-  /** Right to see amounts. */
+  /** The right to see amounts. */
   viewAmountsRight?: string;
-  /** Right to change prices and footer items: debit side, credit side. */
+  /** The rights to change prices and footer items. */
   changePricesRights?: [debit: string, credit: string];
-  /** Right to change discounts. */
+  /** The right to change discounts. */
   changeDiscountsRight?: string;
   report?: { code: string; title: string; quickTitle: string; number: 'fisno' | 'belgeno2' };
-  /** Parameter that switches the report question off. */
+  /** Parameter that says whether to ask for a print after saving. */
   printQuestionParameter?: string;
   maxLinesParameter?: string;
   numberParameter?: string;
@@ -378,10 +375,11 @@ export const documentKinds: Record<SifType, DocumentKind> = {
   },
 };
 
+/** Finds a kind of invoice, order … by its code. Undefined if there is none. */
 export const findSubKind = (type: SifType, turu: unknown): DocumentSubKind | undefined =>
   documentKinds[type]?.subKinds.find(kind => kind.turu === String(turu ?? ''));
 
-/** The codes of a type's sub-kinds that fit, in the table's order: `turuList('FAT', { side: 'S' })`. */
+/** Returns the codes of all kinds that match, such as `subKindCodes('FAT', { side: 'S' })` for sales invoices. */
 export const subKindCodes = (type: SifType, filter: Partial<DocumentSubKind>): string[] =>
   documentKinds[type].subKinds
     .filter(kind =>
@@ -389,13 +387,14 @@ export const subKindCodes = (type: SifType, filter: Partial<DocumentSubKind>): s
     )
     .map(kind => kind.turu);
 
-/** `hizmetkartturu` of the service cards that fit a document: V given, A received. */
+/** Returns which service cards fit a document: "V" given, "A" received. */
 export const serviceCardKind = (type: SifType, turu: unknown): 'V' | 'A' =>
   findSubKind(type, turu)?.side === 'A' ? 'A' : 'V';
 
+/** Returns whether a document of this kind can contain services only. */
 export const isServiceOnly = (type: SifType, turu: unknown): boolean => !!findSubKind(type, turu)?.service;
 
-/** Amount fields, empty or hidden for whoever may not see amounts. */
+/** Fields that are hidden from users who may not see amounts. */
 export const LINE_AMOUNT_FIELDS = [
   'birimfiyati',
   'yerelbirimfiyati',
@@ -413,6 +412,6 @@ export const LINE_AMOUNT_FIELDS = [
 ];
 
 export const ACCEPTED = 'KABUL';
-/** States of a request in its list, `onaybilgi` and `siparisbilgi`: it may become an order. */
+/** States of a request in its list, in `onaybilgi` and `siparisbilgi`, in which it can become an order. */
 export const APPROVED_REQUEST = 'Onaylandı';
 export const UNORDERED_REQUEST = 'Sipariş Yok';

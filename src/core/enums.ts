@@ -1,6 +1,7 @@
 import { colors } from './colors';
 
-const same = <T extends string>(...names: T[]) =>
+/** Returns an object in which each name has itself as its value. */
+const enumOf = <T extends string>(...names: T[]) =>
   Object.fromEntries(names.map(n => [n, n])) as { [K in T]: K };
 
 export type AlertType =
@@ -18,40 +19,41 @@ interface ButtonColor {
   bgColor: string;
   textColor: string;
 }
-/** Background, text, icon and the colours of up to three buttons. */
-type InfoLook = [string, string, string, ButtonColor[]];
+/** Background, text colour, icon, and the colours of up to three buttons. */
+type MessageColors = [string, string, string, ButtonColor[]];
 
-const buttons = (...backgrounds: string[]): ButtonColor[] =>
+/** Returns the colours of buttons with these backgrounds. */
+const buttonColors = (...backgrounds: string[]): ButtonColor[] =>
   backgrounds.map(bgColor => ({ bgColor, textColor: colors.ALERTINFOTEXT }));
-const yesNo = buttons(colors.ACTIONPOSITIVE, colors.ACTIONNEGATIVE, colors.ACTIONNEGATIVE);
-const three = buttons(colors.ACTIONPOSITIVE, '#1E8CCC', colors.ACTIONNEGATIVE);
+const yesNo = buttonColors(colors.ACTIONPOSITIVE, colors.ACTIONNEGATIVE, colors.ACTIONNEGATIVE);
+const threeChoices = buttonColors(colors.ACTIONPOSITIVE, '#1E8CCC', colors.ACTIONNEGATIVE);
 
-const infoType: Record<AlertType, InfoLook> = {
+const infoType: Record<AlertType, MessageColors> = {
   Default: [colors.ALERTDEFAULTBACKGROUND, colors.ALERTDEFAULTTEXT, 'ico_alert_default', yesNo],
   Info: [colors.ALERTINFOBACKGROUNDCOLORS, colors.ALERTINFOTEXT, 'ico_alert_info', yesNo],
-  WarningMulti: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'ico_alert_warning', three],
+  WarningMulti: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'ico_alert_warning', threeChoices],
   Warning: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'ico_alert_warning', yesNo.slice(0, 2)],
   Error: [colors.ALERTERRORBACKGROUND, colors.ALERTERRORTEXT, 'ico_alert_error', yesNo],
   Success: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'ico_alert_success', yesNo],
-  SuccessMulti: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'ico_alert_success', three],
+  SuccessMulti: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'ico_alert_success', threeChoices],
   Information: [
     colors.ALERTINFOBACKGROUNDCOLORS,
     colors.ALERTINFOTEXT,
     'ico_alert_info',
-    buttons(colors.NUVLOGORED, colors.ACTIONNEGATIVE, colors.ACTIONNEGATIVE),
+    buttonColors(colors.NUVLOGORED, colors.ACTIONNEGATIVE, colors.ACTIONNEGATIVE),
   ],
   InfoAlert: [
     colors.ALERTINFO,
     colors.ALERTERRORTEXT,
     'ico_alert_info',
-    buttons(colors.BUTTONDARK, colors.TEXTORANGE, colors.ACTIONNEGATIVE),
+    buttonColors(colors.BUTTONDARK, colors.TEXTORANGE, colors.ACTIONNEGATIVE),
   ],
 };
 
 export const enums = {
-  mod: same('Unknown', 'New', 'Modify', 'View'),
-  pageType: same('Unknown', 'Normal', 'Detail', 'Filter'),
-  alertType: same(
+  mod: enumOf('Unknown', 'New', 'Modify', 'View'),
+  pageType: enumOf('Unknown', 'Normal', 'Detail', 'Filter'),
+  alertType: enumOf(
     'Default',
     'Info',
     'Warning',
@@ -72,7 +74,7 @@ export const enums = {
     Talep: 'Talep',
     TeslimatFisi: 'TeslimatFisi',
   },
-  SifShortType: same('TEK', 'SIP', 'IRS', 'FAT', 'MAL', 'TLP', 'TSL'),
+  SifShortType: enumOf('TEK', 'SIP', 'IRS', 'FAT', 'MAL', 'TLP', 'TSL'),
   excelFileTypes: [
     'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
     'application/vnd.ms-excel',

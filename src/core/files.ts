@@ -5,7 +5,10 @@ import { files } from '@/platform/files';
 type FolderKind = 'internal' | 'externalStorage' | 'mainBundlePath' | 'cacheStorage' | 'externalDirectory';
 type TextEncoding = 'base64' | 'cp857' | 'utf8';
 
-/** Names of attachments and reports come from outside: they must not lead out of the folder they are put in. */
+/**
+ * Returns a file name without folders and control characters, as names from outside must not lead into other folders.
+ * "dosya" if nothing is left.
+ */
 export function safeFileName(name: string): string {
   const last = name
     .split(/[\\/]/)
@@ -15,26 +18,33 @@ export function safeFileName(name: string): string {
   return /^\.*$/.test(last) ? 'dosya' : last;
 }
 
+/** Returns the path of a folder of the device. Throws if this device has none of that kind. */
 const folderOf = (kind: FolderKind): string => {
   const folder = files.folders[kind];
   if (folder === undefined) throw new Error(`${kind}: unknown folder`);
   return folder;
 };
 
-/** Folders and files of the device, and the encodings in which the server sends texts. */
+/** Files on the device, and the encodings in which the server sends texts. */
 export class FileHelper {
+  /** Returns the path of a folder of the device. Undefined if it has none of that kind. */
   static getFileTarget(kind: FolderKind): string | undefined {
     return files.folders[kind];
   }
 
+  /** Returns whether a folder has a file of this name. */
   static async isFileExist(kind: FolderKind, name: string): Promise<boolean> {
     return files.exists(`${folderOf(kind)}/${safeFileName(name)}`);
   }
 
+  /** Creates a folder. */
   static createDirectory(path: string): Promise<void> {
     return files.createFolder(path.replace(/\/$/, ''));
   }
 
+  /**
+   * Reads a file and calls `onRead` with its content. If it can't be read, shows an alert and doesn't call `onRead`.
+   */
   static async readFile(
     kind: FolderKind,
     name: string,
@@ -51,22 +61,25 @@ export class FileHelper {
     onRead(content);
   }
 
-  /** "base64" gives the content as Base64, the others the text. */
+  /** Reads a file and returns its text, or Base64 for the encoding "base64". Rejects if it can't be read. */
   static async readFileFromTargetPath(path: string, encoding: TextEncoding): Promise<string> {
     const content = await files.readBase64(path);
     return encoding === 'base64' ? content : FileHelper.decodeText(content, encoding);
   }
 
+  /** Writes a file from Base64 into a folder. Rejects if that fails. */
   static async writeFile(kind: FolderKind, base64: string, name: string): Promise<void> {
     await files.writeBase64(`${folderOf(kind)}/${safeFileName(name)}`, base64);
   }
 
+  /** Writes a file from Base64 into the app's own part of a folder. Rejects if that fails. */
   static async writeFileToAppFiles(kind: FolderKind, base64: string, name: string): Promise<void> {
     const folder = files.appFolderIn(folderOf(kind));
     await files.createFolder(folder);
     await files.writeBase64(`${folder}/${safeFileName(name)}`, base64);
   }
 
+  /** Deletes a file. Does nothing if that fails. */
   static async deleteFile(path: string): Promise<void> {
     try {
       await files.deleteFile(path);
@@ -75,7 +88,9 @@ export class FileHelper {
     }
   }
 
-  /** Into the Download folder, where the user finds it. Gives the path, or false when nothing was written. */
+  /**
+   * Saves a file in the Download folder, where the user finds it. Returns its path, false if it couldn't be written.
+   */
   static async saveFile(kind: FolderKind, base64: string, name: string): Promise<string | false> {
     try {
       return await files.saveForUser(`${folderOf(kind)}/Download/${safeFileName(name)}`, base64);
@@ -86,8 +101,8 @@ export class FileHelper {
   }
 
   /**
-   * For another app to print or share. Always the cache folder: it needs no permission, other apps get the file
-   * from there, and the device clears it.
+   * Writes a file that another app will print or share and returns its path, undefined if that fails. Always uses the
+   * cache folder, which needs no permission.
    */
   static async saveFilePdfViewer(
     _kind: FolderKind,
@@ -104,27 +119,30 @@ export class FileHelper {
     }
   }
 
+  /** Opens a file in a viewer. */
   static previewDocument(path: string, type?: string): Promise<void> {
     return files.preview(path, type);
   }
 
-  /** Resolves with the path when the file is there. */
+  /** Downloads a file from an address into a folder and returns its path. Rejects if that fails. */
   static async dlFile(kind: FolderKind, name: string, address: string): Promise<string> {
     return files.download(address, `${folderOf(kind)}/${safeFileName(name)}`);
   }
 
+  /** Returns the text in a Base64 content. On an iPhone form feeds become blanks, as they would show as boxes. */
   static decodeText(base64: string, encoding: TextEncoding): string {
     if (encoding === 'base64') return atob(base64);
     if (encoding === 'utf8') return new TextDecoder().decode(fromBase64(base64));
     const text = decodeBytes(fromBase64(base64), 857);
-    // A form feed and the character behind it would show as two boxes on iOS.
+    // iOS shows a form feed and the character after it as boxes.
     return Platform.OS === 'ios' ? text.replace(/\f+[^\f]?/g, found => ' '.repeat(blanks(found))) : text;
   }
 
+  /** Returns a text as Base64. */
   static encodeText(text: string, encoding: 'base64' | 'utf8'): string {
     return encoding === 'base64' ? btoa(text) : toBase64(new TextEncoder().encode(text));
   }
 }
 
-/** One per form feed and one for what follows the last, also at the end of the text. */
+/** Returns how many blanks replace these form feeds. */
 const blanks = (found: string) => found.split('\f').length;

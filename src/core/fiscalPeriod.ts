@@ -2,12 +2,16 @@ import { data, type PeriodRecord } from './data';
 import { type Day, formatDay, today } from './days';
 import { isYes } from './flags';
 
+/** First and last day of a fiscal period. */
 export type FiscalPeriod = Pick<PeriodRecord, 'baslangictarihi' | 'bitistarihi'>;
 
 const firstDayOf = ({ baslangictarihi }: FiscalPeriod): Day => baslangictarihi;
 const lastDayOf = ({ bitistarihi }: FiscalPeriod): Day => bitistarihi;
 
-/** The books that are open, or others of the company. */
+/**
+ * Returns the first and last day of a fiscal period of the open company, by its code. Without a code, or with an
+ * unknown one, those of the open period.
+ */
 export const fiscalPeriodOf = (periodCode: unknown = data.donem_kodu): FiscalPeriod =>
   (periodCode !== data.donem_kodu &&
     data.donemler.find(({ donemkodu }) => donemkodu === Number(periodCode))) || {
@@ -15,12 +19,12 @@ export const fiscalPeriodOf = (periodCode: unknown = data.donem_kodu): FiscalPer
     bitistarihi: data.donem_bitis_tarihi,
   };
 
-/** The first day of the books that are open. */
+/** Returns the first day of the open fiscal period. */
 export const firstDayOfPeriod = (): Day => firstDayOf(fiscalPeriodOf());
 
 /**
- * The day that is booked on: today, kept within the books. In spring accountants still work in last year's. To be asked for
- * when it is needed: what is open can stay so overnight.
+ * Returns the day to book on: today, or the nearest day of the fiscal period if today is outside it. Call it when the
+ * day is needed and don't keep the result: a form can stay open overnight.
  */
 export function bookingDay(periodCode?: unknown, now = today()): Day {
   const fiscalPeriod = fiscalPeriodOf(periodCode);
@@ -29,28 +33,35 @@ export function bookingDay(periodCode?: unknown, now = today()): Day {
   return now;
 }
 
-/** The books that hold today, the company's default before others. */
+/** Finds the fiscal period that contains today; if several do, the company's default one. Undefined if none does. */
 export function findCurrentPeriod(periods: readonly PeriodRecord[], now = today()): PeriodRecord | undefined {
   const current = periods.filter(one => firstDayOf(one) <= now && now <= lastDayOf(one));
   return current.find(({ ontanimli }) => isYes(ontanimli)) ?? current[0];
 }
 
+/** Returns whether a day lies in the fiscal period; the open one without a code. True if the period has no end. */
 export const isInFiscalPeriod = (day: Day, periodCode?: unknown): boolean => {
   const fiscalPeriod = fiscalPeriodOf(periodCode);
   return !lastDayOf(fiscalPeriod) || (day >= firstDayOf(fiscalPeriod) && day <= lastDayOf(fiscalPeriod));
 };
 
-/** They have ended since they were chosen. Who chose them after their end, as accountants do, wants just these. */
+/**
+ * Returns whether the fiscal period is over, but wasn't yet on the day `chosen`. False for somebody who chose it after
+ * its end, as accountants do.
+ */
 export const hasPeriodEndedSince = (chosen: Day, fiscalPeriod = fiscalPeriodOf(), now = today()): boolean =>
   lastDayOf(fiscalPeriod) < now && chosen <= lastDayOf(fiscalPeriod);
 
-/** Where something was begun that isn't stored yet, and if it is new, on which day. */
+/** The fiscal period in which unsaved work was begun; for a new record also the day. */
 export interface StartOfWork {
   period?: number;
   begun?: Day;
 }
 
-/** Whether it goes on in these books: they are its own, or its own have ended since it was begun, and these came after. */
+/**
+ * Returns whether unsaved work may be continued in this fiscal period: it was begun there, or it is a new record whose
+ * period has ended since, and this is a later one.
+ */
 export function canContinueInPeriod(
   periodCode: number,
   { period: startPeriodCode = periodCode, begun }: StartOfWork,
@@ -64,7 +75,7 @@ export function canContinueInPeriod(
   );
 }
 
-/** "2026", or its days where that isn't one whole year. */
+/** Returns "2026" for a period that is a calendar year, else its first and last day. */
 export function formatFiscalPeriod(fiscalPeriod: FiscalPeriod): string {
   const year = firstDayOf(fiscalPeriod).slice(0, 4);
   const isWhole = firstDayOf(fiscalPeriod) === `${year}-01-01` && lastDayOf(fiscalPeriod) === `${year}-12-31`;

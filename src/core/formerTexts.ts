@@ -1,7 +1,4 @@
-/**
- * Turkish texts that were changed, with their old wording: the dictionaries of other languages still have that as their
- * key.
- */
+/** Turkish texts that were reworded, with their old wording, which is still the key in the server's dictionaries. */
 export const FORMER_TEXTS: Record<string, string> = {
   Yeşil: 'Yesil',
   'İptal Edildi': 'Iptal Edildi',

@@ -2,8 +2,8 @@ import type { Day } from './days';
 import { type CallArguments, type CallOptions, resultOf, type ServerCall } from './webservice';
 
 /**
- * The hotel's working day: it ends when the night auditor says so, whatever the phone's clock shows. Empty for a company
- * that has none, undefined when nobody answers.
+ * Fetches the hotel's working day, which ends with the night audit and not at midnight. "" if the company has none,
+ * undefined if the server doesn't answer.
  */
 export async function fetchHotelDay(
   call: ServerCall,

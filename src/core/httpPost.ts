@@ -3,30 +3,34 @@ import { Observable } from './observable';
 export interface HttpAnswer {
   status: number;
   text: string;
-  /** Why there is no answer. */
+  /** Why there is no answer. `status` is 0 then. */
   error?: unknown;
 }
 
-const noAnswerIn = (ms: number): string => `${ms / 1000} saniyede yanıt gelmedi.`;
+/** Returns the text that says that no answer came in this time. */
+const timeoutText = (ms: number): string => `${ms / 1000} saniyede yanıt gelmedi.`;
 
-/** From this length on a body takes its time on a slow line, and the user is told how far it is. */
-const LARGE = 100_000;
-/** What the slowest line takes in a millisecond on which something large still has to arrive. */
-const SLOWEST = 10;
+/** Longer bodies take long on a slow line: the user sees how much has been sent. */
+const LARGE_BODY = 100_000;
+/** The slowest connection on which a large body still has to arrive. */
+const MIN_BYTES_PER_MS = 10;
 
-/** How much of all that is large and on its way out has gone, from 0 to 1; undefined while there is nothing. */
+/** The sent part of all large requests under way, from 0 to 1. Undefined if there are none. */
 export const uploadProgress = new Observable<number | undefined>(undefined);
 
-const parts = new Map<XMLHttpRequest, { gone: number; all: number }>();
-function tell(): void {
-  const sum = (name: 'gone' | 'all') => [...parts.values()].reduce((all, part) => all + part[name], 0);
-  uploadProgress.set(parts.size ? sum('gone') / sum('all') : undefined);
+const uploads = new Map<XMLHttpRequest, { sentBytes: number; totalBytes: number }>();
+/** Computes `uploadProgress` from all requests under way. */
+function updateProgress(): void {
+  const sum = (name: 'sentBytes' | 'totalBytes') =>
+    [...uploads.values()].reduce((all, part) => all + part[name], 0);
+  uploadProgress.set(uploads.size ? sum('sentBytes') / sum('totalBytes') : undefined);
 }
 
 const HEADERS = { Accept: 'application/json', 'Content-Type': 'application/json' };
 
-async function fetched(address: string, body: string, signal: AbortSignal): Promise<HttpAnswer> {
-  // Passwords and data are for this server only.
+/** Sends a request without progress. Rejects if it is redirected: passwords and data are for this server only. */
+async function postWithFetch(address: string, body: string, signal: AbortSignal): Promise<HttpAnswer> {
+  // Redirections are refused: passwords and data are for this server only.
   const response = await fetch(address, {
     method: 'POST',
     headers: HEADERS,
@@ -37,23 +41,26 @@ async function fetched(address: string, body: string, signal: AbortSignal): Prom
   return { status: response.status, text: await response.text() };
 }
 
-/** `fetch` doesn't say how much has gone. Nothing large is sent before the login, which follows no redirection. */
-function uploaded(
+/**
+ * Sends a large request and updates `uploadProgress`. Calls `onBodySent` when everything is sent and only the answer is
+ * missing.
+ */
+function postWithProgress(
   address: string,
   body: string,
   signal: AbortSignal,
-  onGone: () => void,
+  onBodySent: () => void,
 ): Promise<HttpAnswer> {
   const request = new XMLHttpRequest();
-  parts.set(request, { gone: 0, all: body.length });
-  tell();
+  uploads.set(request, { sentBytes: 0, totalBytes: body.length });
+  updateProgress();
   return new Promise<HttpAnswer>((resolve, reject) => {
     request.open('POST', address);
     for (const [name, value] of Object.entries(HEADERS)) request.setRequestHeader(name, value);
     request.upload.onprogress = ({ loaded, total }) => {
-      parts.set(request, { gone: loaded, all: total || body.length });
-      tell();
-      if (total && loaded >= total) onGone();
+      uploads.set(request, { sentBytes: loaded, totalBytes: total || body.length });
+      updateProgress();
+      if (total && loaded >= total) onBodySent();
     };
     request.onload = () => resolve({ status: request.status, text: request.responseText });
     request.onerror = reject;
@@ -61,39 +68,47 @@ function uploaded(
     signal.addEventListener('abort', () => request.abort());
     request.send(body);
   }).finally(() => {
-    parts.delete(request);
-    tell();
+    uploads.delete(request);
+    updateProgress();
   });
 }
 
-/** A browser breaks a page's calls off when it is left, and lets it run on for a moment: nothing may follow from that. */
-let shown: Promise<unknown> | undefined;
+/**
+ * Fulfilled when the browser shows the page again. A browser cancels requests as the user leaves the page, and nothing
+ * may follow from that.
+ */
+let pageShownAgain: Promise<unknown> | undefined;
 globalThis.addEventListener?.('pagehide', () => {
-  shown = new Promise(back => globalThis.addEventListener('pageshow', back, { once: true }));
+  pageShownAgain = new Promise(back => globalThis.addEventListener('pageshow', back, { once: true }));
 });
 
 /**
- * Any answer counts, whatever its status; a refused or cut connection ends the wait at once.
- * @param ms for the answer; what is large has as much more as a slow line needs for it, until it has gone
- * @param asks it only reads: the user isn't told how much of it has gone, however long the query is
+ * Sends a JSON text and returns the answer with any status; never rejects. Without an answer the status is 0 and
+ * `error` says why. `ms` is the time limit for the answer; large bodies get more time. `onlyReads`: never shows
+ * progress.
  */
-export async function postJson(address: string, body: string, ms: number, asks = false): Promise<HttpAnswer> {
+export async function postJson(
+  address: string,
+  body: string,
+  ms: number,
+  onlyReads = false,
+): Promise<HttpAnswer> {
   const cancel = new AbortController();
   let limit = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const waitFor = (time: number) => {
+  const restartTimer = (time: number) => {
     clearTimeout(timer);
     limit = time;
     timer = setTimeout(() => cancel.abort(), time);
   };
-  waitFor(ms + Math.round(body.length / SLOWEST));
+  restartTimer(ms + Math.round(body.length / MIN_BYTES_PER_MS));
   try {
-    return await (asks || body.length < LARGE
-      ? fetched(address, body, cancel.signal)
-      : uploaded(address, body, cancel.signal, () => waitFor(ms)));
+    return await (onlyReads || body.length < LARGE_BODY
+      ? postWithFetch(address, body, cancel.signal)
+      : postWithProgress(address, body, cancel.signal, () => restartTimer(ms)));
   } catch (error) {
-    await shown;
-    return { status: 0, text: '', error: cancel.signal.aborted ? noAnswerIn(limit) : error };
+    await pageShownAgain;
+    return { status: 0, text: '', error: cancel.signal.aborted ? timeoutText(limit) : error };
   } finally {
     clearTimeout(timer);
   }

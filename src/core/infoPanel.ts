@@ -11,87 +11,100 @@ interface PanelLogEntry {
 const COLOR_MS = 900;
 let colorTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** How long a message that is no warning stays in the bar. */
-const NEWS_MS = 8000;
-let newsTimer: ReturnType<typeof setTimeout> | undefined;
-/** A warning that is younger than this when its screen closes was meant for the screen below. */
-const FRESH_MS = 2000;
-/** When the last message was shown, if it is a warning: it belongs to the screen of that moment. */
+/** How long a message stays on the info bar if it isn't a warning. */
+const MESSAGE_MS = 8000;
+let messageTimer: ReturnType<typeof setTimeout> | undefined;
+/** A warning younger than this stays when its screen closes, as it is about the screen below. */
+const NEW_WARNING_MS = 2000;
+/** When the last message was shown, if that is a warning. */
 let warnedAt: number | undefined;
 
-const entryOf = (msg: string, iconColor: string): PanelLogEntry => ({
+/** Returns an entry of the log with the present time. */
+const createLogEntry = (msg: string, iconColor: string): PanelLogEntry => ({
   msg: `[ ${formatTime(new Date())} ] ${msg}`,
   iconColor,
 });
 
-/** The info bar's latest message, and the session's log. */
+/** What the info bar shows, and the log of this login. */
 const panel = new Observable({ logList: [] as PanelLogEntry[], msg: '', bgColor: '' });
 
-/** Calls whose answers are slow, by what the bar says of them: they are said whenever no other message is. */
-const slowCalls: string[] = [];
-const withoutNews = () => ({ msg: translate._(slowCalls.at(-1) ?? '') });
+/** Texts for calls whose answers are slow. Shown whenever there is no other message. */
+const slowCallTexts: string[] = [];
+/** Returns the text for the last slow call, "" if there is none. */
+const messageOfSlowCall = () => ({ msg: translate._(slowCallTexts.at(-1) ?? '') });
 
+/** The info bar at the foot of every screen, and the log. */
 export const infoPanel = {
   state: panel,
+  /** The message on the info bar. */
   get msg(): string {
     return panel.get().msg;
   },
-  /** Puts a status message into the info bar of every screen and into the session's log. */
+  /**
+   * Shows a message on the info bar and adds it to the log. Translates it. Warnings and errors stay until the next
+   * message or screen, others for 8 seconds.
+   */
   updatePanel(text: string | readonly string[], type: AlertType = 'Default'): void {
     const [bgColor] = enums.infoType[type] ?? enums.infoType.Default;
     const msg = typeof text === 'string' ? translate._(text) : text.map(line => translate._(line)).join('\n');
-    panel.set({ msg, bgColor, logList: [...panel.get().logList, entryOf(msg, bgColor)] });
+    panel.set({ msg, bgColor, logList: [...panel.get().logList, createLogEntry(msg, bgColor)] });
     clearTimeout(colorTimer);
     colorTimer = setTimeout(() => panel.change({ bgColor: enums.infoType.Default[0] }), COLOR_MS);
-    clearTimeout(newsTimer);
+    clearTimeout(messageTimer);
     warnedAt = type === 'Warning' || type === 'Error' ? Date.now() : undefined;
-    if (!warnedAt) newsTimer = setTimeout(() => infoPanel.removeMessage(msg), NEWS_MS);
+    if (!warnedAt) messageTimer = setTimeout(() => infoPanel.removeMessage(msg), MESSAGE_MS);
   },
-  /** Another screen is in front: the bar says only what still holds. The log keeps it. */
+  /** Removes an older warning from the info bar, because another screen is shown now. The log keeps it. */
   onScreenChanged(): void {
-    if (warnedAt && Date.now() - warnedAt > FRESH_MS) panel.change(withoutNews());
+    if (warnedAt && Date.now() - warnedAt > NEW_WARNING_MS) panel.change(messageOfSlowCall());
   },
-  /** For whoever looks for a cause: into the log only. Never what was typed, sent or answered. */
+  /** Adds a text to the log only. It must not contain what was typed, sent or answered. */
   addToLog(text: string): void {
-    const entry = entryOf(text, enums.infoType.Default[0]);
+    const entry = createLogEntry(text, enums.infoType.Default[0]);
     panel.change({ logList: [...panel.get().logList, entry] });
   },
-  /** What no longer holds leaves the bar with its colour; another message and the log stay. */
+  /**
+   * Removes this message from the info bar because it no longer holds. Does nothing if another one is shown. The log
+   * keeps it.
+   */
   removeMessage(text: string): void {
     if (panel.get().msg === translate._(text))
-      panel.change({ ...withoutNews(), bgColor: enums.infoType.Default[0] });
+      panel.change({ ...messageOfSlowCall(), bgColor: enums.infoType.Default[0] });
   },
-  /** Of one user nothing is said to the next. */
+  /** Empties the log, so that the next user doesn't see it. */
   removeLogs(): void {
-    slowCalls.length = 0;
+    slowCallTexts.length = 0;
     panel.change({ logList: [] });
   },
 };
 
 /**
- * Says in the bar that a call is on its way, when its answer is slow: the message of an earlier call would be taken for
- * it.
+ * Waits for a call and returns its result. Shows `text` on the info bar if that takes more than half a second, until it
+ * ends.
  */
-export async function showWhileSending<T>(answer: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
+export async function showWhileSending<T>(call: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
   const slow = setTimeout(() => {
-    slowCalls.push(text);
+    slowCallTexts.push(text);
     infoPanel.updatePanel(text, 'Info');
-    // It holds until the answer is there.
-    clearTimeout(newsTimer);
+    // This text stays until the answer has come.
+    clearTimeout(messageTimer);
   }, 500);
   try {
-    return await answer;
+    return await call;
   } finally {
     clearTimeout(slow);
-    const at = slowCalls.indexOf(text);
-    if (at >= 0) slowCalls.splice(at, 1);
+    const at = slowCallTexts.indexOf(text);
+    if (at >= 0) slowCallTexts.splice(at, 1);
     infoPanel.removeMessage(text);
   }
 }
 
-/** The same for what is only asked for, and nothing is sent. */
-export const showWhileWaiting = <T>(answer: Promise<T>): Promise<T> =>
-  showWhileSending(answer, `${translate._('Yanıt bekleniyor')} ...`);
+/**
+ * Waits for a call that only reads and returns its result. Shows on the info bar that an answer is awaited if that
+ * takes more than half a second.
+ */
+export const showWhileWaiting = <T>(call: Promise<T>): Promise<T> =>
+  showWhileSending(call, `${translate._('Yanıt bekleniyor')} ...`);
 
 interface AlertParams {
   alertType: AlertType;
@@ -99,5 +112,5 @@ interface AlertParams {
   subject: string;
 }
 
-/** Messages for which no screen owns a dialog; the frame shows them one after the other. */
+/** Messages that are shown in a dialog on any screen, one after the other. */
 export const alerts = new Observable<readonly AlertParams[]>([]);

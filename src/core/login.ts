@@ -37,7 +37,7 @@ import {
   withoutCompany,
 } from './webservice';
 
-/** A row of the list of companies: the user's branches, warehouses and defaults in it, and its periods. */
+/** A company that the user may open, with his branches, warehouses and defaults in it, and its fiscal periods. */
 export interface CompanyRow {
   firmakodu: number;
   firmaadi: string;
@@ -47,6 +47,11 @@ export interface CompanyRow {
   [field: string]: any;
 }
 
+/**
+ * Where the login form continues. `menu`: the remembered company is open. `company`: the user has to choose one.
+ * `twoFactor`: he has to enter a code. `connected`: he is logged in elsewhere. `outdated`: the server needs a newer
+ * app.
+ */
 export type LoginStep =
   /** The remembered company is open: on to the menu. */
   | 'menu'
@@ -65,110 +70,123 @@ export interface LoginForm {
   password: string;
   twoFactorCode?: string;
   remember: boolean;
+  /** End another login under this name, each time. */
   disconnect: boolean;
-  /** For this once: ends the session that keeps the user out. */
-  endOther?: boolean;
+  /** End another login under this name, only this time. */
+  endsOtherLogin?: boolean;
 }
 
 const LOGOUT_MS = 5000;
 
-/** Counts the attempts to log in: an answer to an earlier attempt is ignored. */
-let attempt = 0;
-/** What the server said to an attempt that has opened a session and is still loading what belongs to it. */
-let entering: WsReply | undefined;
+/** Counts the attempts to log in. Answers to earlier ones are ignored. */
+let latestAttempt = 0;
+/** The server's reply to a login that is open, but whose data is still being loaded. */
+let openedLogin: WsReply | undefined;
 
-/** The server that has answered the latest first contact. */
-const reached = new Observable('');
+/** Address of the server that was reached last. */
+const reachedServer = new Observable('');
 
 /**
- * The first contact: whether the member code leads to a server, before any password is sent there. Made while the form is
- * still being filled, so nobody hears that it failed. However late, an answer counts.
+ * Contacts the server of a member code before a password is sent there. Returns the error if it can't be reached, else
+ * undefined. Shows nothing.
  */
 export async function contactServer(uye_kodu: string): Promise<unknown> {
   const server = serverUrl(uye_kodu);
-  if (server === reached.get()) return undefined;
+  if (server === reachedServer.get()) return undefined;
   try {
     await fetch(server, { method: 'GET' });
-    reached.set(server);
+    reachedServer.set(server);
   } catch (error) {
     return error;
   }
 }
 
-async function serverAnswers(uye_kodu: string): Promise<boolean> {
+/** Returns whether the server of a member code can be reached. If not, adds the cause to the log. */
+async function canReachServer(uye_kodu: string): Promise<boolean> {
   const server = serverUrl(uye_kodu);
-  // The contact that the form has made may still bring its answer, or hang.
-  const error = await Promise.race([reached.until(now => now === server), contactServer(uye_kodu)]);
+  // A contact made earlier by the form may still be answered.
+  const error = await Promise.race([reachedServer.until(now => now === server), contactServer(uye_kodu)]);
   if (error) void logFailure(server, error);
   return !error;
 }
 
-/** Logins and logouts without an answer yet: through them the server can take the user for somebody else. */
-const underWay = new Set<Promise<unknown>>();
-function track<T>(call: Promise<T>): Promise<T> {
-  underWay.add(call);
-  const end = () => underWay.delete(call);
+/** Logins and logouts under way. Until they end, the server can take the user for somebody else. */
+const unansweredCalls = new Set<Promise<unknown>>();
+/** Notes a login or logout as under way until it ends, and returns it. */
+function trackUntilAnswered<T>(call: Promise<T>): Promise<T> {
+  unansweredCalls.add(call);
+  const end = () => unansweredCalls.delete(call);
   call.then(end, end);
   return call;
 }
 
-/** Until the sessions that nobody will use are closed, but no longer than a logout may take. */
-async function othersClosed(): Promise<void> {
+/** Waits until all logins and logouts under way have ended, 5 seconds at most. */
+async function waitForUnansweredCalls(): Promise<void> {
   const until = Date.now() + LOGOUT_MS;
-  while (underWay.size && Date.now() < until) await new Promise(resolve => setTimeout(resolve, 100));
+  while (unansweredCalls.size && Date.now() < until) await new Promise(resolve => setTimeout(resolve, 100));
 }
 
-/** Closes the session that this app still had when it was killed. One that a colleague has under the same name stays. */
-async function closeKilled(): Promise<void> {
+/** Ends the login that this app still had when it was killed. A colleague's login under the same name stays. */
+async function logoutKilledApp(): Promise<void> {
   const kept = await credentials.lastLogin.get().catch(() => null);
   const [server, id] = kept?.split(' ') ?? [];
-  if (id && server === serverUrl(data.uye_kodu)) endSession(id);
-}
-
-/** A session of this app that nobody uses is no reason to keep the user out: one given up may be opened only now. */
-async function openDoor(endOther: boolean, mine: number): Promise<CallOutcome> {
-  await left;
-  const outcome = await track(sendLogin(endOther));
-  const isConnected = outcome.state === 'refused' && outcome.reply.msg === 'ALREADY_CONNECTED';
-  if (!isConnected || mine !== attempt) return outcome;
-  await closeKilled();
-  if (!underWay.size) return outcome;
-  await othersClosed();
-  return mine === attempt ? track(sendLogin(endOther)) : outcome;
+  if (id && server === serverUrl(data.uye_kodu)) logoutInBackground(id);
 }
 
 /**
- * Called again while it still waits, it goes on with the session that is already open.
- * @param onAnswer hears of each answer on the way: the server is there, though more has to come
+ * Sends a login. If the server says that the user is connected already, ends old logins of this app and tries once
+ * more.
+ */
+async function sendLoginAndRetry(endsOtherLogin: boolean, attempt: number): Promise<CallOutcome> {
+  await latestLogout;
+  const outcome = await trackUntilAnswered(sendLogin(endsOtherLogin));
+  const isConnected = outcome.state === 'refused' && outcome.reply.msg === 'ALREADY_CONNECTED';
+  if (!isConnected || attempt !== latestAttempt) return outcome;
+  await logoutKilledApp();
+  if (!unansweredCalls.size) return outcome;
+  await waitForUnansweredCalls();
+  return attempt === latestAttempt ? trackUntilAnswered(sendLogin(endsOtherLogin)) : outcome;
+}
+
+/**
+ * Logs in, loads the user's data and opens the remembered company. Returns where the login form continues; "failed"
+ * after telling the user why. Called again while data is being loaded, continues with the same login. `onAnswer` is
+ * called after each answer of the server.
  */
 export async function login(form: LoginForm, onAnswer: () => void = () => {}): Promise<LoginStep> {
-  const mine = ++attempt;
+  const attempt = ++latestAttempt;
   /** Asked after each answer. */
   const isGivenUp = () => {
-    if (mine === attempt) onAnswer();
-    return mine !== attempt;
+    if (attempt === latestAttempt) onAnswer();
+    return attempt !== latestAttempt;
   };
-  const refusal = entering ? undefined : await connect(form, mine, isGivenUp);
+  const refusal = openedLogin ? undefined : await startLogin(form, attempt, isGivenUp);
   if (refusal) return refusal;
 
   onAnswer();
-  const step = await readable(() => enter(form, entering!, isGivenUp), 'failed');
-  if (mine !== attempt) return 'failed';
+  const step = await runOrShowUnreadable(
+    () => openRememberedCompany(form, openedLogin!, isGivenUp),
+    'failed',
+  );
+  if (attempt !== latestAttempt) return 'failed';
   if (step === 'failed') cancelLogin();
-  entering = undefined;
+  openedLogin = undefined;
   return step;
 }
 
-/** Opens a session, or tells why the login leads no further. */
-async function connect(
+/**
+ * Sends the login and uses it. Returns undefined if that succeeded, else where the login form continues, after telling
+ * the user why.
+ */
+async function startLogin(
   form: LoginForm,
-  mine: number,
+  attempt: number,
   isGivenUp: () => boolean,
 ): Promise<LoginStep | undefined> {
   if (!(await webservice.networkState())) return 'failed';
-  const answers = await serverAnswers(form.uye_kodu);
+  const isReachable = await canReachServer(form.uye_kodu);
   if (isGivenUp()) return 'failed';
-  if (!answers) {
+  if (!isReachable) {
     infoPanel.updatePanel('Yanlış Sunucu Adı veya Zaman Aşımı', 'Error');
     return 'failed';
   }
@@ -181,40 +199,53 @@ async function connect(
     twoFactorCode: twoFactorCode || data.datalogin.twoFactorCode,
   };
   data.disconnect_same_user = form.disconnect;
-  const outcome = await openDoor(form.disconnect || Boolean(form.endOther), mine);
-  const refusal = refusalOf(outcome, mine);
+  const outcome = await sendLoginAndRetry(form.disconnect || Boolean(form.endsOtherLogin), attempt);
+  const refusal = stepAfterRefusal(outcome, attempt);
   if (refusal) return refusal;
-  entering = (outcome as { reply: WsReply }).reply;
-  applyLogin(entering);
+  openedLogin = (outcome as { reply: WsReply }).reply;
+  applyLogin(openedLogin);
   return undefined;
 }
 
-/** An answer of the wrong kind ends the step: the user hears of it and can try again. */
-async function readable<T>(step: () => Promise<T>, otherwise: T): Promise<T> {
+/**
+ * Runs a step and returns its result. If it throws, shows that the server's reply couldn't be understood and returns
+ * `fallback`.
+ */
+async function runOrShowUnreadable<T>(step: () => Promise<T>, fallback: T): Promise<T> {
   try {
     return await step();
   } catch {
     infoPanel.updatePanel(UNREADABLE_REPLY, 'Error');
-    return otherwise;
+    return fallback;
   }
 }
 
-/** Why a login leads no further. A session that nobody will use is closed: it would keep the user out next time. */
-function refusalOf(outcome: CallOutcome, mine: number): LoginStep | undefined {
+/**
+ * Returns where the login form continues after a login that can't be used, undefined if it can. Ends a login on the
+ * server that was given up or needs a newer app.
+ */
+function stepAfterRefusal(outcome: CallOutcome, attempt: number): LoginStep | undefined {
   if (outcome.state === 'unknown') return 'failed';
   const { reply } = outcome;
   if (outcome.state === 'refused') {
-    if (mine !== attempt) return 'failed';
+    if (attempt !== latestAttempt) return 'failed';
     if (needsTwoFactorCode(reply)) return 'twoFactor';
     return reply.msg === 'ALREADY_CONNECTED' ? 'connected' : 'failed';
   }
-  if (mine === attempt && buildIsAccepted(reply)) return undefined;
-  endSession(String(reply.msg));
-  return mine === attempt ? 'outdated' : 'failed';
+  if (attempt === latestAttempt && isBuildAccepted(reply)) return undefined;
+  logoutInBackground(String(reply.msg));
+  return attempt === latestAttempt ? 'outdated' : 'failed';
 }
 
-/** Everything between the open session and the first screen that uses it. */
-async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean): Promise<LoginStep> {
+/**
+ * Stores what the login form shows next time, updates the app and opens the company stored on the device. Returns
+ * "menu" if that succeeded, "company" if the user has to choose one, "failed" if he has given up.
+ */
+async function openRememberedCompany(
+  form: LoginForm,
+  reply: WsReply,
+  isGivenUp: () => boolean,
+): Promise<LoginStep> {
   void serverKind.ensureLoaded();
   void checkForNewDay(true);
   await rememberLogin(form).catch(() => {});
@@ -223,38 +254,43 @@ async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean):
   if (isGivenUp()) return 'failed';
   let step: LoginStep = 'company';
   if (remembered) {
-    // Asked for with the list, and used only if that still has the company.
-    const asked = askFor(remembered.firmakodu, true);
+    // Fetched together with the companies, and used only if the company is still among them.
+    const companySettings = fetchCompanySettings(remembered.firmakodu, true);
     const language = loadLanguage();
     const rows = await fetchCompanies();
     if (isGivenUp()) return 'failed';
     const company = rows?.find(row => row.firmakodu === remembered.firmakodu);
     const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
     if (company && period) {
-      if ((await openCompany(company, period, rows!, isGivenUp, remembered.chosenOn, asked)) === undefined) {
+      if (
+        (await openCompany(company, period, rows!, isGivenUp, remembered.chosenOn, companySettings)) ===
+        undefined
+      ) {
         await language;
         step = 'menu';
       }
       if (isGivenUp()) return 'failed';
     }
-    // Forgotten only when it is known to be gone: whoever meets another company in its place works in the wrong one.
+    // Forget the choice only if the company is surely gone. Opening another one unasked could lead to work in the wrong
+    // company.
     else if (rows) await storage.set('kullaniciKodu', '').catch(() => {});
   }
-  greet(reply);
+  showGreeting(reply);
   void registerForPush();
   return step;
 }
 
-/** Gives up a login that is under way, with the session that it may have opened. */
+/** Gives up a login that is under way. If it is open already, ends it on the server and clears its data. */
 export function cancelLogin(): void {
-  attempt++;
-  if (!entering) return;
-  entering = undefined;
-  endSession(data.session_id);
+  latestAttempt++;
+  if (!openedLogin) return;
+  openedLogin = undefined;
+  logoutInBackground(data.session_id);
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
 }
 
+/** Sends a logout to the server and returns the outcome. Changes nothing in the app. */
 const sendLogout = (session_id: string) =>
   webservice.call(
     methods.logout,
@@ -262,26 +298,32 @@ const sendLogout = (session_id: string) =>
     { silent: true, ms: LOGOUT_MS, checkNetwork: false },
   );
 
-/** The latest logout: until it has arrived, the server takes the user for somebody else. */
-let left: Promise<unknown> = Promise.resolve();
-/** Where the server can't be reached, it hears of it later. */
-function endSession(id: string): void {
+/** The last logout that was sent. Until it has arrived, the server takes the user for somebody else. */
+let latestLogout: Promise<unknown> = Promise.resolve();
+/**
+ * Ends a login on the server without waiting. Tries again every few seconds until the server has answered or another
+ * member code is used.
+ */
+function logoutInBackground(sessionId: string): void {
   const server = serverUrl(data.uye_kodu);
-  const ending = track(sendLogout(id));
-  left = ending;
-  void ending.then(async ({ state }) => {
+  const logoutCall = trackUntilAnswered(sendLogout(sessionId));
+  latestLogout = logoutCall;
+  void logoutCall.then(async ({ state }) => {
     if (state !== 'unknown') return;
     await new Promise(resolve => setTimeout(resolve, LOGOUT_MS));
-    if (server === serverUrl(data.uye_kodu)) endSession(id);
+    if (server === serverUrl(data.uye_kodu)) logoutInBackground(sessionId);
   });
 }
 
-/** Trying the product out: a fixed account, nothing of it is remembered. */
-export async function loginDemo(endOther = false): Promise<LoginStep> {
-  const mine = ++attempt;
+/**
+ * Logs in to the demo company with a fixed account, which isn't stored for the next time. Returns where the login form
+ * continues.
+ */
+export async function loginDemo(endsOtherLogin = false): Promise<LoginStep> {
+  const attempt = ++latestAttempt;
   data.datalogin = { ...appinfo.demo, twoFactorCode: undefined };
-  const outcome = await openDoor(endOther, mine);
-  const refusal = refusalOf(outcome, mine);
+  const outcome = await sendLoginAndRetry(endsOtherLogin, attempt);
+  const refusal = stepAfterRefusal(outcome, attempt);
   if (refusal) return refusal;
   const { reply } = outcome as { reply: WsReply };
   applyLogin(reply);
@@ -291,37 +333,48 @@ export async function loginDemo(endOther = false): Promise<LoginStep> {
   return 'company';
 }
 
-function buildIsAccepted(reply: WsReply): boolean {
+/** Returns whether this build is new enough for the server. */
+function isBuildAccepted(reply: WsReply): boolean {
   const lowest = Number(reply.mobile_version_keys?.versionCode);
   return !(lowest && appinfo.BUILD < lowest);
 }
 
+/**
+ * Downloads a newer version of the app, if there is one, and restarts with it. Logs out before. Does nothing in a
+ * browser.
+ */
 const updateApp = (reply: WsReply): Promise<void> =>
   installUpdate(
     reply.mobile_version_keys?.[Platform.OS],
     () => infoPanel.updatePanel('Uygulama güncelleniyor lütfen bekleyiniz !', 'Info'),
-    // A session left open would keep the user out of the new version.
+    // A login left open would keep the user out after the restart.
     () => sendLogout(data.session_id),
   );
 
-function greet(reply: WsReply): void {
+/** Empties the log and shows the server's warnings, or else that the user is connected. */
+function showGreeting(reply: WsReply): void {
   infoPanel.removeLogs();
   const warnings = collectTexts(reply.warnings);
   if (warnings.length) infoPanel.updatePanel(warnings.join(','), 'Warning');
   else infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sisteme bağlandı.')}`, 'Success');
 }
 
+/**
+ * Asks the user's permission for push messages, if that hasn't been done, and sends the device's token to the server.
+ * Does nothing if he refuses.
+ */
 async function registerForPush(): Promise<void> {
   try {
     const token = await requestPushToken();
     if (token) await webservice.call(methods.token, { token }, { silent: true });
   } catch {
-    // Without a token messages wait until the app asks for them.
+    // Without a token the user sees new messages when the app asks for them.
   }
 }
 
-// What the login form offers again
+// Values stored on the device for the next login
 
+/** Returns what the login form shows at the start: the values stored on this device, or empty ones. */
 export async function rememberedLogin(): Promise<LoginForm & { lang: string }> {
   const [password = '', uye_kodu, user_name, lang, remember, disconnect] = await Promise.all([
     credentials.getPassword(),
@@ -337,6 +390,9 @@ export async function rememberedLogin(): Promise<LoginForm & { lang: string }> {
   };
 }
 
+/**
+ * Stores the member code on the device. Also stores user name and password if the user wants that, else deletes them.
+ */
 async function rememberLogin(form: LoginForm): Promise<void> {
   await storage.set('uyekodu', form.uye_kodu);
   if (!form.remember) return forgetLogin();
@@ -346,7 +402,7 @@ async function rememberLogin(form: LoginForm): Promise<void> {
   await credentials.savePassword(form.password);
 }
 
-/** The member code stays: it names the server, not the person. */
+/** Deletes user name and password from the device. The member code stays, as it names the server. */
 export async function forgetLogin(): Promise<void> {
   await Promise.all([
     ...['user_name', 'remember', 'disconnect'].map(storage.remove),
@@ -354,7 +410,7 @@ export async function forgetLogin(): Promise<void> {
   ]);
 }
 
-const CHOICE = [
+const CHOICE_STORAGE_NAMES = [
   'firmaadi',
   'firmalist',
   'donemadi',
@@ -365,16 +421,18 @@ const CHOICE = [
   'donemsecimi',
 ];
 
+/** Formats a fiscal period for the choice: "[1] 2026-01-01/2026-12-31", with " *" if it is the company's default. */
 export const formatPeriod = (p: PeriodRecord): string =>
   `[${p.donemkodu}] ${p.baslangictarihi}/${p.bitistarihi}${isYes(p.ontanimli) ? ' *' : ''}`;
 
-/** A company and a period, and the day on which the user has chosen them. */
+/** A company and fiscal period, and the day on which the user has chosen them. */
 export interface RememberedChoice {
   firmakodu: unknown;
   periodKey: unknown;
   chosenOn: Day;
 }
 
+/** Stores company and fiscal period on the device, to be opened at the next login. */
 export async function rememberChoice(
   company: { firmakodu: unknown; firmaadi: string },
   period: PeriodRecord,
@@ -389,16 +447,22 @@ export async function rememberChoice(
     data.uye_kodu,
     data.periodChosen,
   ];
-  await Promise.all(CHOICE.map((key, i) => storage.set(key, String(values[i]))));
+  await Promise.all(CHOICE_STORAGE_NAMES.map((key, i) => storage.set(key, String(values[i]))));
 }
 
+/** Deletes the company and fiscal period stored for the next login. */
 export async function forgetChoice(): Promise<void> {
-  await Promise.all(CHOICE.map(key => storage.set(key, '')));
+  await Promise.all(CHOICE_STORAGE_NAMES.map(key => storage.set(key, '')));
 }
 
-/** The company and period kept on this device, if this same user on this same server asked for it. */
+/**
+ * Returns the company and fiscal period that are opened at the next login, as stored on the device. Undefined if there
+ * are none, or if they belong to another user or server.
+ */
 export async function rememberedChoice(): Promise<RememberedChoice | undefined> {
-  const [, company, , period, check, user, member, on] = await Promise.all(CHOICE.map(storage.get));
+  const [, company, , period, check, user, member, on] = await Promise.all(
+    CHOICE_STORAGE_NAMES.map(storage.get),
+  );
   if (!check || user !== data.user_name || member !== data.uye_kodu) return undefined;
   const firmakodu = parseStored<CompanyRow>(company)?.firmakodu;
   const periodKey = parseStored<PeriodRecord>(period)?._key;
@@ -407,11 +471,11 @@ export async function rememberedChoice(): Promise<RememberedChoice | undefined> 
     : { firmakodu, periodKey, chosenOn: on ?? '' };
 }
 
-// Company and period
+// Company and fiscal period
 
 /**
- * The user's companies, undefined when they couldn't be read; the reply also names the server, to which the client
- * proves itself.
+ * Fetches the companies that the user may open, with their fiscal periods. Undefined if they couldn't be read; he is
+ * told why unless `silent`.
  */
 export async function fetchCompanies(silent = false): Promise<CompanyRow[] | undefined> {
   const options = { ms: SHORT_TIMEOUT_MS, silent };
@@ -421,37 +485,43 @@ export async function fetchCompanies(silent = false): Promise<CompanyRow[] | und
   void webservice.getFirmaDonem(outcome.reply.msg);
   return rows
     .filter(Boolean)
-    .map(row => ({ ...row, donemler: (row.donemler ?? []).filter(Boolean).map(withDays) }));
+    .map(row => ({ ...row, donemler: (row.donemler ?? []).filter(Boolean).map(withoutTimes) }));
 }
 
-/** Its first and its last day, without a time that may stand behind them. */
-const withDays = (period: PeriodRecord): PeriodRecord => ({
+/** Returns the fiscal period with days in place of timestamps. */
+const withoutTimes = (period: PeriodRecord): PeriodRecord => ({
   ...period,
   baslangictarihi: String(period.baslangictarihi ?? '').slice(0, 10),
   bitistarihi: String(period.bitistarihi ?? '').slice(0, 10),
 });
 
-/** The rights on a warehouse, and which lists of branches and warehouses follow from each. */
-const RIGHTS = [
+/** The rights on a warehouse, each with the lists of branches and warehouses that it decides about. */
+const WAREHOUSE_RIGHTS = [
   ['hareket_gorebilme', 'subeListHareket', 'depoListHareket'],
   ['islem_yapabilme', 'subeListIslem', 'depoListIslem'],
   ['miktar_gorebilme', 'subeListMiktar', 'depoListMiktar'],
 ] as const;
 
-/** A right can come as a flag letter. */
-const held = (value: unknown): boolean => isYes(value, Boolean(value));
+/** Returns whether a right on a warehouse is given. The server sends a flag, or any value for yes. */
+const hasWarehouseRight = (value: unknown): boolean => isYes(value, Boolean(value));
 
+/** Returns a list filter for records of these branches. */
 const branchFilter = (subeler: Sube[]): CompanyData['yetkiliSubelerJson'] => ({
   field: '_key_sis_sube',
   operator: 'IN',
   value: subeler.map(sube => keyText(sube._key)).join(','),
 });
 
-function branchesOf(
+/** Returns the user's branches and warehouses in a company: all of them, and those for each right. */
+function branchesAndWarehouses(
   company: CompanyRow,
 ): Pick<
   CompanyData,
-  'subeler' | 'depolar' | 'yetkiliSubelerJson' | 'yetkiliSubelerHareketJson' | (typeof RIGHTS)[number][1 | 2]
+  | 'subeler'
+  | 'depolar'
+  | 'yetkiliSubelerJson'
+  | 'yetkiliSubelerHareketJson'
+  | (typeof WAREHOUSE_RIGHTS)[number][1 | 2]
 > {
   const subeler = (company.subeler ?? []).flatMap((sube, i): Sube[] =>
     sube
@@ -466,13 +536,13 @@ function branchesOf(
       : [],
   );
   const withBranch = (sube: Sube) => sube.depolar.map(depo => ({ ...depo, subeadi: sube.subeadi }));
-  const lists = RIGHTS.map(([right, subeList, depoList]) => {
+  const lists = WAREHOUSE_RIGHTS.map(([right, subeList, depoList]) => {
     const allowed = subeler
-      .map(sube => ({ ...sube, depolar: withBranch(sube).filter(depo => held(depo[right])) }))
+      .map(sube => ({ ...sube, depolar: withBranch(sube).filter(depo => hasWarehouseRight(depo[right])) }))
       .filter(sube => sube.depolar.length);
     return { [subeList]: deepCopy(allowed), [depoList]: allowed.flatMap(sube => sube.depolar) };
   });
-  const byRight = Object.assign({}, ...lists) as Pick<CompanyData, (typeof RIGHTS)[number][1 | 2]>;
+  const byRight = Object.assign({}, ...lists) as Pick<CompanyData, (typeof WAREHOUSE_RIGHTS)[number][1 | 2]>;
   return {
     subeler,
     depolar: subeler.flatMap(withBranch),
@@ -482,7 +552,10 @@ function branchesOf(
   };
 }
 
-/** Each row [code, key, kind, description]. */
+/**
+ * Returns the user's default authority codes by kind of record. The server sends rows of [code, key, kind,
+ * description].
+ */
 function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
   const codes: CompanyData['ontanimliyetkikodlari'] = { sif: [], malzeme: [] };
   for (const [kodu, key, kind, aciklama] of Array.isArray(rows) ? rows.filter(Boolean) : []) {
@@ -492,42 +565,52 @@ function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
   return codes;
 }
 
-/** What a company's session needs from the server: its parameters, the user's rights and menu. */
-const askFor = (firma_kodu: unknown, silent = false) => {
-  const ask = (method: string) =>
+/**
+ * Fetches a company's parameters, the user's rights and the menu at the same time. Returns the three outcomes in this
+ * order.
+ */
+const fetchCompanySettings = (firma_kodu: unknown, silent = false) => {
+  const fetchSetting = (method: string) =>
     webservice.call(method, { ...withoutCompany, firma_kodu }, { ms: SHORT_TIMEOUT_MS, silent });
   return Promise.all([
-    ask('sis_parametreler_getir'),
-    ask('sis_firma_yetki_listesi_getir'),
-    ask('sis_mobile_menu_getir'),
+    fetchSetting('sis_parametreler_getir'),
+    fetchSetting('sis_firma_yetki_listesi_getir'),
+    fetchSetting('sis_mobile_menu_getir'),
   ]);
 };
 
 /**
- * Opens a company and period. Everything is loaded first and written in one step, so that no screen ever runs on
- * one company's code with another one's rights. Otherwise the session stays as it was, and this says why.
+ * Opens a company and fiscal period: loads parameters, rights and menu, then writes everything to `data` in one step.
+ * Returns undefined if that succeeded, else the reason, and the former company stays open.
  */
 export const openCompany = (
   company: CompanyRow,
   period: PeriodRecord,
-  rows: CompanyRow[],
+  companies: CompanyRow[],
   isGivenUp: () => boolean,
-  chosen = today(),
-  asked = askFor(company.firmakodu),
+  chosenOn = today(),
+  companySettings = fetchCompanySettings(company.firmakodu),
 ): Promise<string | undefined> =>
-  readable(() => setUp(company, period, rows, isGivenUp, chosen, asked), UNREADABLE_REPLY);
+  runOrShowUnreadable(
+    () => applyCompany(company, period, companies, isGivenUp, chosenOn, companySettings),
+    UNREADABLE_REPLY,
+  );
 
-async function setUp(
+/**
+ * Waits for a company's settings and writes everything to `data` in one step. Returns undefined if that succeeded, else
+ * the reason.
+ */
+async function applyCompany(
   company: CompanyRow,
   period: PeriodRecord,
-  rows: CompanyRow[],
+  companies: CompanyRow[],
   isGivenUp: () => boolean,
   periodChosen: Day,
-  asked: ReturnType<typeof askFor>,
+  companySettings: ReturnType<typeof fetchCompanySettings>,
 ): Promise<string | undefined> {
-  const serial = data.loginNumber;
-  const [parameters, rights, menu] = await asked;
-  if (serial !== data.loginNumber || isGivenUp()) return 'Vazgeçildi.';
+  const loginNumber = data.loginNumber;
+  const [parameters, rights, menu] = await companySettings;
+  if (loginNumber !== data.loginNumber || isGivenUp()) return 'Vazgeçildi.';
   if (parameters.state !== 'done') return failureReason(parameters);
   if (rights.state !== 'done') return failureReason(rights);
 
@@ -535,7 +618,7 @@ async function setUp(
   for (const name of Object.keys(next) as (keyof CompanyData)[])
     if (company[name] !== undefined && company[name] !== null)
       (next as Record<string, unknown>)[name] = company[name];
-  Object.assign(data, next, branchesOf(company), {
+  Object.assign(data, next, branchesAndWarehouses(company), {
     firmsInfo: company,
     firma_kodu: company.firmakodu,
     firma_adi: company.firmaadi,
@@ -545,7 +628,7 @@ async function setUp(
     donem_bitis_tarihi: period.bitistarihi,
     periodChosen,
     donemler: company.donemler,
-    donemlerAllData: rows,
+    donemlerAllData: companies,
     anadovizkey: keyText(company.anadovizkey),
     raporlamadovizkey: keyText(company._key_sis_doviz_raporlama),
     ontanimli_sube_key: company.ontanimli__key_sis_sube ?? 0,
@@ -562,13 +645,13 @@ async function setUp(
   return undefined;
 }
 
-// Language pack
+// Translations
 
-const PART = 20_000;
+const WORDS_PER_PART = 20_000;
 
 /**
- * Loads the dictionary of the session's language; the device keeps the last one and sends only its size. Only who has
- * none waits for it.
+ * Loads the texts of the user's language. Uses those stored on the device at once and newer ones later; waits for the
+ * server only if none are stored.
  */
 export async function loadLanguage(): Promise<void> {
   const [length, lang, ...texts] = await Promise.all(
@@ -576,23 +659,27 @@ export async function loadLanguage(): Promise<void> {
   );
   const halves = texts.map(text => parseStored<Dictionary>(text));
   const kept = lang === data.lang && halves.every(Boolean);
-  // Messages are codes without it: until the server answers, and when it doesn't, the last one speaks.
+  // Without translations some messages are only codes, so the stored ones are used until the server answers.
   if (kept) translate.setLangDictionary(Object.assign({}, ...halves));
-  const newer = readLanguage(kept ? Number(length) || 0 : 0);
+  const newer = fetchDictionary(kept ? Number(length) || 0 : 0);
   if (!kept) await newer;
 }
 
-async function readLanguage(adet: number): Promise<void> {
+/**
+ * Fetches the translations if the server has others than the `knownCount` on the device, uses them and stores them.
+ * Changes to Turkish if the server refuses the language.
+ */
+async function fetchDictionary(knownCount: number): Promise<void> {
   const outcome = await webservice.call<Dictionary | ''>(
     methods.ceviri,
-    { adet },
+    { adet: knownCount },
     { silent: true, ms: SHORT_TIMEOUT_MS },
   );
   if (outcome.state !== 'done') return;
   const { result, msg } = outcome.reply;
   if (result && typeof result === 'object') {
     translate.setLangDictionary(result);
-    await keepDictionary(result).catch(() => storage.set('@erp:DictionaryLength', '0').catch(() => {}));
+    await saveDictionary(result).catch(() => storage.set('@erp:DictionaryLength', '0').catch(() => {}));
   }
   if (msg) {
     data.lang = 'tr';
@@ -601,54 +688,58 @@ async function readLanguage(adet: number): Promise<void> {
   }
 }
 
-async function keepDictionary(dictionary: Dictionary): Promise<void> {
+/** Stores the translations on the device, in two parts. */
+async function saveDictionary(dictionary: Dictionary): Promise<void> {
   const entries = Object.entries(dictionary);
-  await storage.set('@erp:Dictionary1', toJson(Object.fromEntries(entries.slice(0, PART))));
-  await storage.set('@erp:Dictionary2', toJson(Object.fromEntries(entries.slice(PART))));
+  await storage.set('@erp:Dictionary1', toJson(Object.fromEntries(entries.slice(0, WORDS_PER_PART))));
+  await storage.set('@erp:Dictionary2', toJson(Object.fromEntries(entries.slice(WORDS_PER_PART))));
   await storage.set('@erp:DictionaryLang', data.lang);
   await storage.set('@erp:DictionaryLength', String(entries.length));
 }
 
-// Who am I, password, leaving
+// Password and logout
 
-/** A remembered password is replaced by the one now in use. */
-export async function rememberPassword(): Promise<void> {
+/** Stores the present password on the device if the user had one stored there. */
+export async function updateRememberedPassword(): Promise<void> {
   if (await credentials.getPassword())
     await credentials.savePassword(data.datalogin.password).catch(() => {});
 }
 
 /**
- * Whether this is the user's password now; undefined when nobody knows. Asked once of each and never again: an account
- * gets locked after a few wrong ones.
+ * Returns whether this is the user's password, undefined if the server doesn't answer. Tries to log in with it: call it
+ * once only, as accounts are locked after a few wrong passwords.
  */
-async function isPassword(password: string): Promise<boolean | undefined> {
+async function checkPassword(password: string): Promise<boolean | undefined> {
   const outcome = await sendLogin(false, { ms: SHORT_TIMEOUT_MS }, { ...data.datalogin, password });
   if (outcome.state === 'unknown') return undefined;
-  if (outcome.state === 'done') endSession(String(outcome.reply.msg));
+  if (outcome.state === 'done') logoutInBackground(String(outcome.reply.msg));
   return (
     outcome.state === 'done' || outcome.reply.msg === 'ALREADY_CONNECTED' || needsTwoFactorCode(outcome.reply)
   );
 }
 
-/** The next dropped session is renewed with the new password, so it replaces the old one everywhere. */
-export async function changePassword(of: {
+/**
+ * Changes the user's password on the server and uses the new one from now on. Returns whether that succeeded, after
+ * showing the result. If no answer comes, finds out by logging in with the new password.
+ */
+export async function changePassword(texts: {
   parolaeski: string;
   parola: string;
   parolatekrar: string;
 }): Promise<boolean> {
-  // As the login will send it.
-  const parola = of.parola.trim();
-  const parolaeski = of.parolaeski.trim();
-  const all = { parolaeski, parola, parolatekrar: of.parolatekrar.trim() };
+  // The login sends it without blanks, too.
+  const parola = texts.parola.trim();
+  const parolaeski = texts.parolaeski.trim();
+  const all = { parolaeski, parola, parolatekrar: texts.parolatekrar.trim() };
   const outcome = await webservice.call(methods.parolaDegistir, all, { ms: SHORT_TIMEOUT_MS });
-  // A browser may have sent it twice: the second time the old password is wrong because the first has changed it.
-  const isRefusedTwin = async () =>
+  // A browser may have sent the change twice. The second one is refused, as the first has changed the password.
+  const wasChangedBySameCall = async () =>
     outcome.state === 'refused' &&
     !outcome.isLoginLost &&
     parolaeski === data.datalogin.password.trim() &&
-    (await isPassword(parolaeski)) === false;
-  if (mayBeCarriedOut(outcome) || (await isRefusedTwin())) {
-    const changed = await isPassword(parola);
+    (await checkPassword(parolaeski)) === false;
+  if (mayBeCarriedOut(outcome) || (await wasChangedBySameCall())) {
+    const changed = await checkPassword(parola);
     if (changed === undefined)
       infoPanel.updatePanel(
         'Şifreniz değişmiş olabilir. Sonraki girişte önce yeni şifreyi deneyin.',
@@ -658,14 +749,17 @@ export async function changePassword(of: {
     if (!changed) return false;
   } else if (outcome.state !== 'done') return false;
   data.datalogin = { ...data.datalogin, password: parola };
-  await rememberPassword();
+  await updateRememberedPassword();
   infoPanel.updatePanel(`[${data.user_name}] ${translate._('sis00264')}`, 'Success');
   return true;
 }
 
-/** Leaves the session: nothing of this user stays for the next one. */
-function leave(isGivenUp = false): void {
-  data.userGaveUpChanges = isGivenUp;
+/**
+ * Clears everything about the user from the app and shows the login form. Doesn't log out on the server.
+ * `userGaveUpChanges`: drafts of the open forms are deleted.
+ */
+function clearLogin(userGaveUpChanges = false): void {
+  data.userGaveUpChanges = userGaveUpChanges;
   credentials.lastLogin.hideFromTab();
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
@@ -675,22 +769,25 @@ function leave(isGivenUp = false): void {
 }
 
 /**
- * The login form is there at once; who restarts the app waits until the server knows. One that `goesOn` afterwards finds
- * again what was typed.
+ * Logs out, clears everything about the user and shows the login form at once. Waits for the server's answer, 5 seconds
+ * at most. Drafts of the open forms are deleted, unless `keepsDrafts`. Doesn't ask the user.
  */
-export async function logout(goesOn = false): Promise<void> {
-  endSession(data.session_id);
+export async function logout(keepsDrafts = false): Promise<void> {
+  logoutInBackground(data.session_id);
   infoPanel.removeLogs();
   infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
-  leave(!goesOn);
-  await left;
+  clearLogin(!keepsDrafts);
+  await latestLogout;
 }
 
-/** Somebody else works under this name now. */
+/**
+ * Clears everything about the user and shows the login form, because somebody else is logged in under his name now.
+ * Sends no logout and keeps drafts.
+ */
 export function leaveLogin(): void {
-  // The bar still says what happened; the messages before it are the user's own.
+  // The message on the info bar stays. Earlier ones belong to the user who leaves.
   infoPanel.removeLogs();
-  leave();
+  clearLogin();
 }
 
 /** What was typed and not saved isn't thrown away unasked: the user may take the login back. */

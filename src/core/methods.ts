@@ -1,6 +1,6 @@
 /**
- * Method names that only the server's makers can confirm. Client and demo server both read them here, so a name is
- * corrected in one place. This file imports nothing.
+ * Names of methods that only the server's makers can confirm. The demo server reads them here, too. This file imports
+ * nothing.
  */
 export const methods = {
   logout: 'logout',
@@ -63,41 +63,42 @@ export const methods = {
 /** Methods whose module isn't their first word. */
 const MODULES: Record<string, string> = { login: 'sis', [methods.logout]: 'sis', tsifm: 'scf', crm: 'scf' };
 
-/** The server's part that a method belongs to: it stands in the address of the call. */
+/** Returns the server's module of a method, which is part of the address of a call. */
 export function moduleOf(method: string): string {
   const word = method.split('_')[0] ?? '';
   return MODULES[word] ?? word;
 }
 
-/** Codes of the server's own, to be confirmed as well. */
+/** Kinds of shelf slips. */
 export const shelfSlipKinds = { entry: '1', exit: '2', transfer: '3' } as const;
+/** Whether a shelf slip is still being worked on. */
 export const shelfSlipStates = { open: '1', done: '2' } as const;
-/** What is posted to a guest's folio: a charge, money given back, an agency's credit that is closed. */
+/** What is booked on a guest's folio: a charge, a refund, or the settlement of an agency's credit. */
 export const folioKinds = { charge: 'F', refund: 'I', credit: 'K' } as const;
-/** The documents that a shelf slip is worked against. */
+/** The kind of document for which a shelf slip collects or stores goods. */
 export const shelfSlipSources = { none: '0', IRS: '1', FAT: '2', SIP: '3', MAL: '4' } as const;
-/** What the documents of a shelf slip are turned into when it is closed. */
+/** What the documents of a shelf slip become when it is closed. */
 export const shelfBatches = {
   notesOut: 'TOPLU_FATURALAMA_SATIS',
   ordersOut: { FAT: 'TOPLU_FATURALANDIRMA3', IRS: 'TOPLU_IRSALIYELENDIRME2' },
   ordersIn: { FAT: 'TOPLU_FATURALANDIRMA4', IRS: 'TOPLU_IRSALIYELENDIRME3' },
 } as const;
-/** Where the number of a document comes from that is made in a batch. */
+/** Whether the new documents get numbers from the server or one that the user has typed. */
 export const batchNumbers = { drawn: 'S', typed: 'F' } as const;
-/** Whether a company prints what a closed shelf slip has made. */
+/** Whether a company prints the documents that a closed shelf slip has made. */
 export const shelfPrinting = { ask: 'S', print: 'E', none: 'H' } as const;
-/** At what a count or a production slip is valued. */
+/** The price at which a stocktake or production slip is valued. */
 export const priceKinds: [key: string, label: string][] = [
   ...Array.from({ length: 10 }, (_, at): [string, string] => [String(at + 1), `Fiyat ${at + 1}`]),
   ['11', 'Ortalama Maliyet'],
   ['12', 'Son Alış Fiyatı'],
 ];
 
+/** Returns a report's code and the right to it. */
 const employeeReport = (code: string, right = 'per.per1000.00') => ({ code, right });
 /**
- * Papers about an employee: the report's code and the right to it. Those named by words have no known code: a wrong
- * one would print another paper about a person, so until they are told the server says that it has no such report.
- * Of the rights below per9000 only .18 and .19 are known.
+ * Reports about an employee. Those whose codes are words aren't known yet; the server refuses them, where a guessed
+ * code could print another report about a person.
  */
 export const employeeReports = {
   belirliissozlesmesi: employeeReport('per_belirli_is_sozlesmesi'),
@@ -122,7 +123,7 @@ export const employeeReports = {
   calisanlaraaitkimlikbildirmebelgesi: employeeReport('per_kimlik_bildirme'),
 } as const;
 
-/** What a month's timesheets are printed as. Their codes aren't known either. */
+/** Reports about a month's timesheets. Their codes aren't confirmed yet. */
 export const payrollReports = {
   per_bordro_listesi: 'Bordro Listesi Dökümü',
   per_asgari_gecim_indirimi: 'Asgari Geçim İndirim Bordrosu',
@@ -133,20 +134,23 @@ export const payrollReports = {
   per_sosyal_guvenlik_destekleme: 'Sosyal Güvenlik Destekleme Primi',
 } as const;
 
-/** What a year of leave consists of, beside its number `yil`. */
+/** Fields of a year of leave: earned, taken and remaining days. */
 export const leaveDayFields = { earned: 'hakedilengun', taken: 'kullanilangun', left: 'kalangun' } as const;
 
-/** What a waiter does to a bill: the first field of the parameters of `rst_menu_getir`. */
+/** What can be done with a restaurant bill: the first field of the parameters of `rst_menu_getir`. */
 export const billActions = {
   take: 'hesapal',
   cancel: 'hesapiptal',
   amounts: 'masakisidegerleri',
   course: 'marsyazdir',
 } as const;
-/** A campaign of this price kind names its price itself; any other kind is the number of a price. */
+/** A campaign of this price kind has a price of its own. Other kinds are the number of a price. */
 export const FIXED_CAMPAIGN_PRICE = 'S';
 
-/** What a step in the life of a service form says of itself: whose it is, and what is asked when a form enters it. */
+/**
+ * Fields of a step in the processing of a service form: its type, and whether the user is asked for the work done or a
+ * signature.
+ */
 export const serviceStepFields = {
   type: '_key_shy_servisformu_tipi',
   asksWork: 'yapilanislempenceresiac',

@@ -13,86 +13,101 @@ import { Observable, useObservable } from './observable';
 import { isRegistered } from './screenRegistry';
 import { translate } from './translate';
 
-/** The one module that knows the router. Screens are opened by their registered names. */
+/** The router. Only this file uses it. */
 export const navigationRef = createNavigationContainerRef<{ screen: { id: string } }>();
 
-/** The registered name of the screen now showing. */
+/** The name of the screen that is in front. */
 export const route = new Observable('');
 
+/** A screen that is open, and what it was opened with. */
 interface OpenedScreen {
   id: string;
   name: string;
   props: Record<string, unknown>;
   resolve?: (answer: any) => void;
-  /** The screen has nothing to do with those below it, and stays open when they close. */
-  isAside?: true;
-  /** What the screen works on, and whether that has begun. */
-  work?: unknown;
-  begun?: boolean;
+  /** The screen stays open when those below it close. */
+  isIndependent?: true;
+  /** The state that the screen works on, and whether it was started. */
+  model?: unknown;
+  hasStarted?: boolean;
 }
 
-/** What was handed to each open screen: functions and 64-bit keys have no place in a router's state. */
-const openings = new Map<string, OpenedScreen>();
-let serial = 0;
-/** A push is under way: until its screen appears, further pushes are dropped, so that a double tap opens one. */
-let lock: ReturnType<typeof setTimeout> | undefined;
-const LOCK_MS = 1000;
+/** The open screens by id. The router itself can't hold functions and 64-bit keys. */
+const openedScreens = new Map<string, OpenedScreen>();
+let lastNumber = 0;
+/** Runs while a screen is being opened. Further ones are ignored meanwhile, so that a double tap opens one. */
+let pushLock: ReturnType<typeof setTimeout> | undefined;
+const PUSH_LOCK_MS = 1000;
 
-function release(): void {
-  clearTimeout(lock);
-  lock = undefined;
+/** Allows screens to be opened again. */
+function releasePushLock(): void {
+  clearTimeout(pushLock);
+  pushLock = undefined;
 }
 
-function create(name: string, props: object = {}): OpenedScreen {
-  const opening = { id: `${name}#${++serial}`, name, props: props as Record<string, unknown> };
-  openings.set(opening.id, opening);
+/** Adds a screen to `openedScreens` with a new id and returns it. Shows nothing yet. */
+function addOpenedScreen(name: string, props: object = {}): OpenedScreen {
+  const opening = { id: `${name}#${++lastNumber}`, name, props: props as Record<string, unknown> };
+  openedScreens.set(opening.id, opening);
   return opening;
 }
 
+/**
+ * Opens a screen and returns it. Undefined if another one is just being opened, or if there is no such screen, which
+ * the user is told.
+ */
 function push(name: string, props?: object): OpenedScreen | undefined {
-  if (lock || !navigationRef.isReady()) return undefined;
+  if (pushLock || !navigationRef.isReady()) return undefined;
   if (!isRegistered(name)) {
     infoPanel.updatePanel(`${name}: ${translate._('Bu ekran mobil uygulamada henüz yok.')}`, 'Warning');
     return undefined;
   }
-  lock = setTimeout(release, LOCK_MS);
-  const opening = create(name, props);
+  pushLock = setTimeout(releasePushLock, PUSH_LOCK_MS);
+  const opening = addOpenedScreen(name, props);
   navigationRef.dispatch(StackActions.push('screen', { id: opening.id }));
   return opening;
 }
 
-let closing = false;
+let isClosing = false;
 
-/** Closes screens without asking them: whoever calls this has done so. */
-function close(action: NavigationAction): void {
-  closing = true;
+/** Closes screens without asking about unsaved changes. The caller has done that. */
+function closeWithoutAsking(action: NavigationAction): void {
+  isClosing = true;
   navigationRef.dispatch(action);
-  closing = false;
+  isClosing = false;
 }
 
 /**
- * The open screens, as the router has them. They outlive it: Android throws every component away when it makes the
- * window anew, as after a change of the font size.
+ * The open screens as the router knows them. Android deletes all components when it creates the window anew, as after a
+ * change of the font size.
  */
 let state: InitialState | undefined;
 
+/** Returns the open screens as the router knows them, the front one last. */
 const routes = () => (navigationRef.current ? navigationRef.getRootState() : state)?.routes ?? [];
 const idOf = (route: { params?: object }) => (route.params as { id: string }).id;
 
 export const navigation = {
   isRegistered,
 
+  /**
+   * Opens a screen by its name. Shows a message if this build doesn't have it. Does nothing while another one is just
+   * being opened.
+   */
   push(name: string, props?: object): void {
     push(name, props);
   },
 
-  /** For what can be opened from anywhere, such as the chat: a save that ends below it doesn't take it away. */
+  /** Opens a screen that can be opened from anywhere, such as the chat. It stays open when a screen below it closes. */
   pushIndependent(name: string): void {
     const opening = push(name);
-    if (opening) opening.isAside = true;
+    if (opening) opening.isIndependent = true;
   },
 
-  /** Opens a screen and waits for what it answers; undefined when it was left without an answer. */
+  /**
+   * Opens a screen and waits until it closes. Returns what it hands back with `closeWithAnswer`, undefined if the user
+   * leaves it without that.
+   */
   openScreen<T = unknown>(name: string, props?: object): Promise<T | undefined> {
     const opening = push(name, props);
     if (!opening) return Promise.resolve(undefined);
@@ -101,133 +116,151 @@ export const navigation = {
     });
   },
 
-  /** Closes a screen with its answer. One that `stays` has still something to ask, and its opener needn't wait for that. */
-  closeWithAnswer(componentId: string, value: unknown, stays = false): void {
-    const opening = openings.get(componentId);
+  /**
+   * Hands a result back to whoever has opened the screen with `openScreen`, and closes it. With `staysOpen` it isn't
+   * closed yet, as it still has to ask something.
+   */
+  closeWithAnswer(componentId: string, value: unknown, staysOpen = false): void {
+    const opening = openedScreens.get(componentId);
     const resolve = opening?.resolve;
     if (opening) opening.resolve = undefined;
-    if (!stays) navigation.pop(componentId);
+    if (!staysOpen) navigation.pop(componentId);
     resolve?.(value);
   },
 
-  /** Closes a screen with all that was opened from it; without an id, the topmost. */
+  /**
+   * Closes a screen and all that were opened from it, without asking; the front one if no id is given. The first screen
+   * stays.
+   */
   pop(componentId?: string): void {
     const open = routes();
     const index = componentId ? open.findIndex(route => idOf(route) === componentId) : open.length - 1;
     if (index < 1) return;
-    const aside = open.findIndex((route, at) => at > index && openings.get(idOf(route))?.isAside);
-    if (aside < 0) close(StackActions.pop(open.length - index));
+    const aside = open.findIndex((route, at) => at > index && openedScreens.get(idOf(route))?.isIndependent);
+    if (aside < 0) closeWithoutAsking(StackActions.pop(open.length - index));
     else {
       const left = [...open.slice(0, index), ...open.slice(aside)];
-      close(CommonActions.reset({ index: left.length - 1, routes: left }));
+      closeWithoutAsking(CommonActions.reset({ index: left.length - 1, routes: left }));
     }
   },
 
+  /** Closes all screens but the first, without asking. */
   popToRoot(): void {
-    close(StackActions.popToTop());
+    closeWithoutAsking(StackActions.popToTop());
   },
 
-  /** Closes every screen and starts anew with this one. */
+  /** Closes all screens without asking and opens this one as the first. */
   setRoot(name: string, props?: object): void {
-    release();
-    const { id } = create(name, props);
-    close(CommonActions.reset({ index: 0, routes: [{ name: 'screen', params: { id } }] }));
+    releasePushLock();
+    const { id } = addOpenedScreen(name, props);
+    closeWithoutAsking(CommonActions.reset({ index: 0, routes: [{ name: 'screen', params: { id } }] }));
   },
 
+  /** Returns whether the screen with this id is still open, in front or below others. */
   isOpen: (componentId: string): boolean => routes().some(route => idOf(route) === componentId),
 
+  /** Returns the id of the front screen. Undefined if there is none yet. */
   currentComponentId(): string | undefined {
     const route = routes().at(-1);
     return route && idOf(route);
   },
 };
 
-/** For the frame: what an opened screen is and was given. */
-export const findOpenedScreen = (id: string): OpenedScreen | undefined => openings.get(id);
+/** Finds an open screen by its id. Undefined if it was closed. */
+export const findOpenedScreen = (id: string): OpenedScreen | undefined => openedScreens.get(id);
 
-/** What the router starts with: this screen, or those that were open. */
+/**
+ * Returns the screens that the router begins with: those that were open before Android made the window anew, else the
+ * one named `first`.
+ */
 export const initialRouterState = (first: string): InitialState => {
-  state ??= { routes: [{ name: 'screen', params: { id: create(first).id } }] };
+  state ??= { routes: [{ name: 'screen', params: { id: addOpenedScreen(first).id } }] };
   return state;
 };
 
-/** The open screens when the routes changed the last time, the topmost one last. */
-let before: readonly string[] = [];
+/** The ids of the open screens before the last change, the front one last. */
+let previousIds: readonly string[] = [];
 
-/** The router's state has changed: whoever waits for a closed screen is told, and the frame learns the route. */
+/**
+ * Must be called after every change of the open screens. Sets `route`, gives undefined to those who wait for a closed
+ * screen, and calls the `useOnReappear` listeners.
+ */
 export function onRouterStateChange(): void {
   state = navigationRef.getRootState();
   const open = routes().map(idOf);
-  const isBack = before.includes(open.at(-1)!) && before.at(-1) !== open.at(-1);
-  before = open;
-  for (const [id, opening] of openings)
+  const isBack = previousIds.includes(open.at(-1)!) && previousIds.at(-1) !== open.at(-1);
+  previousIds = open;
+  for (const [id, opening] of openedScreens)
     if (!open.includes(id)) {
-      openings.delete(id);
+      openedScreens.delete(id);
       opening.resolve?.(undefined);
     }
-  const top = openings.get(open.at(-1) ?? '');
+  const top = openedScreens.get(open.at(-1) ?? '');
   if (top && route.get() !== top.name) {
     route.set(top.name);
     infoPanel.onScreenChanged();
   }
-  release();
-  if (isBack) for (const listener of [...appeared]) if (listener.componentId === top?.id) listener.run();
+  releasePushLock();
+  if (isBack)
+    for (const listener of [...reappearListeners]) if (listener.componentId === top?.id) listener.run();
 }
 
 /**
- * What a screen works on, with all that was typed there. It lasts from the opening to the closing, also when the window and
- * all components in it are made anew meanwhile. `begin` runs once.
+ * Returns the state that a screen works on. It is created once and lasts until the screen closes, even if Android
+ * deletes all components meanwhile. `start` is called once, after the first draw.
  */
-export function useScreenModel<T>(componentId: string, make: () => T, begin?: (work: T) => void): T {
+export function useScreenModel<T>(componentId: string, create: () => T, start?: (work: T) => void): T {
   const [opening] = useState<Partial<OpenedScreen>>(() => {
-    const known: Partial<OpenedScreen> = openings.get(componentId) ?? {};
-    known.work ??= make();
+    const known: Partial<OpenedScreen> = openedScreens.get(componentId) ?? {};
+    known.model ??= create();
     return known;
   });
-  const work = opening.work as T;
+  const work = opening.model as T;
   useEffect(() => {
-    if (opening.begun) return;
-    opening.begun = true;
-    begin?.(work);
+    if (opening.hasStarted) return;
+    opening.hasStarted = true;
+    start?.(work);
   }, [opening]);
   return work;
 }
 
-const appeared = new Set<{ componentId: string; run: () => void }>();
+const reappearListeners = new Set<{ componentId: string; run: () => void }>();
 
-/** Runs when the screen comes back into view after another one stood above it. */
+/** Calls `run` whenever the screen is in front again after another one above it was closed. */
 export function useOnReappear(componentId: string, run: () => void): void {
   const onAppear = useEffectEvent(run);
   useEffect(() => {
     const listener = { componentId, run: () => onAppear() };
-    appeared.add(listener);
+    reappearListeners.add(listener);
     return () => {
-      appeared.delete(listener);
+      reappearListeners.delete(listener);
     };
   }, [componentId]);
 }
 
-const front = () => (navigationRef.isReady() ? navigation.currentComponentId() : undefined);
-const followFront = (listener: () => void) => navigationRef.addListener('state', listener);
+/** Returns the id of the front screen. Undefined if there is none. */
+const frontScreenId = () => (navigationRef.isReady() ? navigation.currentComponentId() : undefined);
+/** Calls the listener when screens open or close. Returns a function that ends this. */
+const subscribeToFront = (listener: () => void) => navigationRef.addListener('state', listener);
 
-/** Waits until a screen stands above all others again; false when it was closed. */
+/** Waits until the screen is in front. Returns false if it was closed instead. */
 export const waitUntilInFront = (componentId: string | undefined): Promise<boolean> =>
   new Promise(resolve => {
     const look = () => {
-      const isFront = front() === componentId;
+      const isFront = frontScreenId() === componentId;
       if (!isFront && navigation.isOpen(componentId ?? '')) return;
       unfollow();
       resolve(isFront);
     };
-    const unfollow = followFront(look);
+    const unfollow = subscribeToFront(look);
     look();
   });
 
-/** Ends with the screen that is in front now, for what means nothing without it. */
+/** Returns a signal that is aborted when the present front screen closes, for dialogs that mean nothing without it. */
 export function signalOfFrontScreen(): AbortSignal {
-  const componentId = front();
+  const componentId = frontScreenId();
   const closed = new AbortController();
-  const unfollow = followFront(() => {
+  const unfollow = subscribeToFront(() => {
     if (navigation.isOpen(componentId ?? '')) return;
     unfollow();
     closed.abort();
@@ -235,10 +268,11 @@ export function signalOfFrontScreen(): AbortSignal {
   return closed.signal;
 }
 
-/** The id of the screen that stands above all others. */
-export const useFrontScreenId = (): string | undefined => useSyncExternalStore(followFront, front, front);
+/** Returns the id of the front screen and draws the component again when that changes. */
+export const useFrontScreenId = (): string | undefined =>
+  useSyncExternalStore(subscribeToFront, frontScreenId, frontScreenId);
 
-/** The id of the screen that a component is drawn in; none for what stands above the screens. */
+/** The id of the screen in which a component is drawn. Undefined for what is drawn above all screens. */
 export const ScreenIdContext = createContext<string | undefined>(undefined);
 
 type BackHandlerFunction = () => boolean;
@@ -247,9 +281,9 @@ const backHandlers = new Observable<
 >([]);
 
 /**
- * The device's back key, and Escape or the back button in a browser. The handler registered last is asked
- * first; one that answers true has dealt with it. Back always means "leave it": it never confirms. A screen
- * that is covered by another one isn't asked.
+ * Calls `handler` when the user presses the back key, or Escape or Back in a browser. The handler added last is called
+ * first; it returns true if it has handled the key. If none has, the front screen closes. Handlers of covered screens
+ * aren't called.
  */
 export function useBackHandler(handler: BackHandlerFunction, active = true): void {
   const onBack = useEffectEvent(handler);
@@ -262,40 +296,48 @@ export function useBackHandler(handler: BackHandlerFunction, active = true): voi
   }, [active, componentId]);
 }
 
-/** Adds to what the open screens have to say before they are closed; each is asked when it is needed. */
-function useWord<T>(words: Set<() => T>, word: () => T): void {
-  const ask = useEffectEvent(word);
+/** Adds a callback to a set and removes it when the component is removed. */
+function useRegistered<T>(registered: Set<() => T>, callback: () => T): void {
+  const ask = useEffectEvent(callback);
   useEffect(() => {
     const listener = () => ask();
-    words.add(listener);
+    registered.add(listener);
     return () => {
-      words.delete(listener);
+      registered.delete(listener);
     };
-  }, [words]);
+  }, [registered]);
 }
 
 const unsaved = new Set<() => boolean>();
 const warnings = new Set<() => Promise<string | undefined>>();
 
-/** Tells of typed input that would be lost, for steps that close several screens at once. */
-export const useUnsavedCheck = (isUnsaved: () => boolean): void => useWord(unsaved, isUnsaved);
+/** Reports whether this screen has unsaved changes. It is called before several screens are closed at once. */
+export const useUnsavedCheck = (isUnsaved: () => boolean): void => useRegistered(unsaved, isUnsaved);
 
-/** Tells what weighs more than typed input, such as money that was taken: said instead of the usual question. */
+/**
+ * Gives a question to ask in place of the usual one before screens are closed, such as that money was taken. Undefined
+ * if there is none.
+ */
 export const useLeaveWarning = (warning: () => Promise<string | undefined>): void =>
-  useWord(warnings, warning);
+  useRegistered(warnings, warning);
 
+/** Returns whether any open screen has unsaved changes. */
 export const hasAnyUnsavedChanges = (): boolean => [...unsaved].some(isUnsaved => isUnsaved());
 
-/** Key of the usual question. */
+/** Key of the usual question about unsaved changes. */
 export const UNSAVED_QUESTION = 'sis00250';
 
-/** What to ask somebody who is about to close every screen; nothing when nothing would be lost. */
+/** Returns the question to ask before all screens are closed. Undefined if nothing would be lost. Doesn't ask it. */
 export async function findLeaveQuestion(): Promise<string | undefined> {
   const said = await Promise.all([...warnings].map(warning => warning()));
   return said.find(Boolean) ?? (hasAnyUnsavedChanges() ? UNSAVED_QUESTION : undefined);
 }
 
-function back(): boolean {
+/**
+ * Handles the back key: calls the back handlers, or else closes the front screen. Returns false if only the first
+ * screen is open and nothing has handled the key.
+ */
+function handleBack(): boolean {
   const shown = navigation.currentComponentId();
   for (const { componentId, handle } of [...backHandlers.get()].reverse())
     if ((!componentId || componentId === shown) && handle()) return true;
@@ -304,49 +346,49 @@ function back(): boolean {
   return true;
 }
 
-/**
- * An iPhone closes a screen by a swipe from its edge. Where the screen has something to say to the back key, the swipe is
- * taken for that key, so there is one way out.
- */
+/** Treats an iPhone's swipe from the edge like the back key on screens that have a back handler. */
 export function EdgeSwipe({ componentId }: { componentId: string }): null {
   const guarded = useObservable(backHandlers, all =>
     all.some(handler => handler.componentId === componentId),
   );
   usePreventRemove(guarded, ({ data }) => {
-    if (closing) navigationRef.dispatch(data.action);
-    else back();
+    if (isClosing) navigationRef.dispatch(data.action);
+    else handleBack();
   });
   return null;
 }
 
-const SPARE = 'spare';
+const SPARE_ENTRY = 'spare';
 
-/** Listens to the back key for the whole app; in a browser also to the page being closed or loaded again. */
-export function listenToBack(): () => void {
+/**
+ * Listens to the device's back key. In a browser also to Escape and the back button, and warns before the page closes
+ * with unsaved changes. Returns a function that ends this.
+ */
+export function startBackHandling(): () => void {
   if (Platform.OS !== 'web') {
-    const listener = BackHandler.addEventListener('hardwareBackPress', back);
+    const listener = BackHandler.addEventListener('hardwareBackPress', handleBack);
     return () => listener.remove();
   }
-  // A spare entry in the browser's history keeps its back button from leaving the page with all that was typed. Browsers
-  // pass over an entry that comes without a touch or a key: so the first one makes it, and each Back returns to it.
-  const spare = () => history.state === SPARE || history.pushState(SPARE, '');
+  // A spare entry in the history keeps the browser's back button from leaving the page. Browsers skip entries that were
+  // made without a touch or key, so the first touch makes it, and after each Back it is made again.
+  const spare = () => history.state === SPARE_ENTRY || history.pushState(SPARE_ENTRY, '');
   const onKey = (event: KeyboardEvent) => {
-    // The only key that doesn't count.
+    // Browsers don't count Escape as a key for the history.
     if (event.key !== 'Escape') spare();
-    else if (!event.defaultPrevented && back()) event.preventDefault();
+    else if (!event.defaultPrevented && handleBack()) event.preventDefault();
   };
   const onPop = () => {
-    if (history.state === SPARE) return;
+    if (history.state === SPARE_ENTRY) return;
     history.forward();
-    back();
+    handleBack();
   };
   const onUnload = (event: BeforeUnloadEvent) => {
     if (!hasAnyUnsavedChanges()) return;
     event.preventDefault();
-    // All that Chrome and Edge up to 118 look at.
+    // Chrome and Edge up to 118 need this in place of preventDefault.
     event.returnValue = true;
   };
-  // On the way down: a text field keeps its keys from coming up.
+  // In the capture phase, as text fields don't let their keys bubble up.
   window.addEventListener('click', spare, true);
   window.addEventListener('keydown', onKey, true);
   window.addEventListener('popstate', onPop);

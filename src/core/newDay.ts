@@ -5,16 +5,16 @@ import { correctClock, currentTime, type Day, today } from './days';
 import { Observable } from './observable';
 import { SHORT_TIMEOUT_MS, webservice } from './webservice';
 
-/** The day that is shown. A component that draws "today" reads it with `useCell`. */
+/** The day that is shown as today. Components read it with `useObservable`. */
 export const shownDay = new Observable<Day>(today());
 
-/** For whoever holds what belongs to a day: reads it anew when the next one has begun. */
-export function useOnNewDay(read: () => void): void {
-  const onDay = useEffectEvent(read);
+/** Calls `onNewDay` when another day has begun. */
+export function useOnNewDay(onNewDay: () => void): void {
+  const onDay = useEffectEvent(onNewDay);
   useEffect(() => shownDay.watch(() => onDay()), []);
 }
 
-/** Where the device's clock is plainly wrong, the server's counts: slips would be booked into another year. */
+/** Reads the server's time and corrects the clock if the device's is wrong. Returns whether the server has answered. */
 async function syncClock(): Promise<boolean> {
   const options = { silent: true, ms: SHORT_TIMEOUT_MS };
   const outcome = await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, options);
@@ -23,24 +23,24 @@ async function syncClock(): Promise<boolean> {
 }
 
 /** A phone that wakes up has no network at first. */
-const AGAIN_MS = 3000;
-let again: ReturnType<typeof setTimeout> | undefined;
+const RETRY_MS = 3000;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Whether another day seems to have begun than the one that is shown. */
+/** Returns whether today is another day than the one shown. */
 export const hasDayChanged = (): boolean => today() !== shownDay.get();
 
 /**
- * A new day has begun, or so it seems: the device's clock may just have been put right. So the server's is measured first.
- * @param isSure also where neither the day nor a wrong clock is a reason to
+ * Reads the server's time, corrects the clock and updates `shownDay` if another day has begun. Does nothing without a
+ * login, or if neither the day has changed nor the clock was wrong, unless `always`.
  */
-export async function checkForNewDay(isSure = false): Promise<void> {
-  clearTimeout(again);
+export async function checkForNewDay(always = false): Promise<void> {
+  clearTimeout(retryTimer);
   const isWrong = Math.abs(currentTime().getTime() - Date.now()) > 1000;
-  if (!data.session_id || !(isSure || isWrong || hasDayChanged())) return;
+  if (!data.session_id || !(always || isWrong || hasDayChanged())) return;
   if (await syncClock()) shownDay.set(today());
-  else if (hasDayChanged()) again = setTimeout(() => void checkForNewDay(), AGAIN_MS);
+  else if (hasDayChanged()) retryTimer = setTimeout(() => void checkForNewDay(), RETRY_MS);
 }
 
-/** The minute's ping stands still while the device sleeps. */
+/** Checks for a new day whenever the user comes back to the app. */
 export const checkDayOnResume = (): unknown =>
   AppState.addEventListener('change', state => state === 'active' && void checkForNewDay());

@@ -8,8 +8,8 @@ Big.PE = 40;
 Big.NE = -40;
 
 /**
- * What a user types or pastes as a number, as plain decimal text with a point: "1.234,56", "1 234,5" and
- * "12,5" alike. The last mark is the decimal one; a mark that stands several times can only group.
+ * Parses a number as people type it ("1.234,56", "1 234,5", "12,5") and returns it as plain decimal text ("1234.56").
+ * Undefined if it isn't a number. The last comma or point is the decimal mark, unless it stands there several times.
  */
 export function parseNumber(text: string): string | undefined {
   const t = text.replace(/[\s\u00a0']/g, '');
@@ -24,6 +24,7 @@ export function parseNumber(text: string): string | undefined {
     : undefined;
 }
 
+/** Returns a value as an exact decimal number, undefined if it is empty or no number. Takes "12.5", not "12,5". */
 export function toBig(value: unknown): Big | undefined {
   if (value === null || value === undefined || value === '') return undefined;
   try {
@@ -33,46 +34,54 @@ export function toBig(value: unknown): Big | undefined {
   }
 }
 
-/** An amount to reckon with: one that is empty or no number counts as nothing. */
+/** Returns a value as an exact decimal number, 0 if it is empty or no number. */
 export const toBigOrZero = (value: unknown): Big => toBig(value) ?? new Big(0);
 
-/** What a column of amounts comes to. */
+/** Returns the sum of one field over all rows. Empty values count as 0. */
 export const sumField = <R extends object>(rows: readonly R[], field: keyof R & string): Big =>
   rows.reduce<Big>((sum, row) => sum.plus(toBigOrZero(row[field])), new Big(0));
 
-/** Without its fraction. */
+/** Returns a value without its decimals, not rounded. 0 if it is no number. */
 export const integerPart = (value: unknown): Big => toBigOrZero(value).round(0, Big.roundDown);
 
-/** A share of nothing is nothing. */
+/** Returns value divided by divisor, 0 if the divisor is 0. */
 export const divideOrZero = (value: Big, divisor: Big): Big =>
   divisor.eq(0) ? new Big(0) : value.div(divisor);
 
-/** Cut after so many decimals, not rounded: what the books do with taxes. */
+/**
+ * Returns a number as text with exactly this many decimals. Further ones are cut off, not rounded, as in bookings of
+ * taxes.
+ */
 export const truncateDecimals = (value: Big, decimals: number): string =>
   value.round(decimals, Big.roundDown).toFixed(decimals);
 
+/** Returns "," if the app runs in Turkish, else ".". */
 export const decimalMark = (): ',' | '.' => (data.lang === 'tr' ? ',' : '.');
 
-/** The decimals to show of a value: `most` of them, where those beyond `least` aren't all 0. */
+/**
+ * Returns how many decimals to show for a value: those it has, but at least `min` and at most `max`. Undefined (all) if
+ * `max` is undefined.
+ */
 export function decimalsToShow(value: unknown, max: number | undefined, min = max): number | undefined {
   if (max === undefined || min === undefined) return max;
   const [, fraction = ''] = toBigOrZero(value).round(max).toFixed().split('.');
   return Math.max(min, fraction.length);
 }
 
-/** The server keeps no more decimals: what a double has beyond them is noise. */
+/** The server stores no more decimals. */
 const MAX_DECIMALS = 10;
+/** Rounds to the 10 decimals that the server stores. */
 export const roundAsStored = (value: Big): Big => value.round(MAX_DECIMALS);
 
 interface NumberFormat {
-  /** Between groups of three digits; "" for none. */
+  /** Stands between groups of three digits; "" for none. */
   groupSeparator?: string;
   decimalMark?: ',' | '.';
 }
 
 /**
- * A number as people read it, in lists, fields and sums alike: "1 234,50", rounded half up to the decimals; all of its own
- * without them. "" for what is no number.
+ * Formats a number for the screen: "1 234,50", rounded to `decimals`, or with all its decimals if undefined. "" if the
+ * value is no number.
  */
 export function formatNumber(
   value: unknown,
@@ -88,23 +97,23 @@ export function formatNumber(
   return `${negative ? '-' : ''}${grouped}${fraction ? mark + fraction : ''}`;
 }
 
-/** A sum in the company's main currency, whatever that is called: "1 234,50 TL". */
+/** Formats an amount with two decimals and the company's main currency: "1 234,50 TL". */
 export const formatInMainCurrency = (value: unknown): string =>
   `${formatNumber(value, 2)} ${data.anadovizadi}`;
 
-/** EAN-8, UPC, EAN-13 and box codes end with a digit that is computed from the others. Nothing but zeros is a round number's end. */
+/** Returns whether a text is an EAN-8, UPC, EAN-13 or carton code with a correct check digit. */
 export function isRetailBarcode(text: string): boolean {
   if (!/^(?!0+$)(\d{8}|\d{12,14})$/.test(text)) return false;
   const sum = [...text].reduce((all, digit, at) => all + Number(digit) * ((text.length - at) % 2 ? 1 : 3), 0);
   return sum % 10 === 0;
 }
 
-/** How many there are, as it is typed. What is longer belongs to a code: a lot can be called by its day, 240115. */
+/** Returns whether a typed text can be a quantity: up to 5 digits and 4 decimals. Anything longer is rather a code. */
 export const looksLikeQuantity = (text: string): boolean => /^\d{1,5}([.,]\d{0,4})?$/.test(text);
 
 /**
- * A scanner types into whatever field has the focus. Gives the code that was typed where a quantity belongs, and
- * the quantity that stood before it: "58690123456789" is five of 8690123456789, as is "5 8690123456789". "10 adet" is ten.
+ * Finds a barcode that a scanner has typed into a quantity field, and the quantity typed before it: "58690123456789" is
+ * 5 of 8690123456789. Undefined if the text contains no code.
  */
 export function findScannedCode(typed: string): { code: string; quantity?: string } | undefined {
   const text = typed.trim();
@@ -116,6 +125,6 @@ export function findScannedCode(typed: string): { code: string; quantity?: strin
     if (isRetailBarcode(text.slice(-length)) && looksLikeQuantity(quantity))
       return { code: text.slice(-length), quantity: parseNumber(quantity.replace(/[.,]$/, '')) };
   }
-  // A letter pressed by mistake makes no code of "4a,5".
+  // "4a,5" is a mistyped quantity, not a code.
   return /^(\d{12,}|(?=.*\p{L})[^\s,]{4,})$/u.test(text) ? { code: text } : undefined;
 }

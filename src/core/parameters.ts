@@ -1,21 +1,28 @@
 import { data } from './data';
 import { decimalsToShow, formatNumber } from './numbers';
 
-/** What holds for all companies stands under this code. */
+/** The company code under which parameters for all companies are stored. */
 const ALL_COMPANIES = 32767;
 
+/** Returns the first non-empty value of a parameter among these companies. */
 const findParameter = (name: string, companies: readonly unknown[]): any =>
   companies.map(company => data.parameters[`${company}.${name}`] ?? '').find(value => value !== '');
 
-/** How the company has set the system: "sis.ondalik.para". Undefined where nothing is set. */
+/**
+ * Returns a parameter of the open company, such as "sis.ondalik.para", or else the one for all companies. Undefined if
+ * neither is set.
+ */
 export const parameter = (name: string): any => findParameter(name, [data.firma_kodu, ALL_COMPANIES]);
 
-/** The same where all companies are meant to work alike. */
+/**
+ * Returns a parameter that is meant to be the same everywhere: the one for all companies, or else the open company's.
+ */
 export const commonParameter = (name: string): any => findParameter(name, [ALL_COMPANIES, data.firma_kodu]);
 
-/** Decimals of money, of money in lists, of quantities and of rates, where nothing else is set. */
+/** Decimals where no parameter is set: of money, money in lists, quantities and rates. */
 const DECIMALS = { para: 2, listepara: 2, miktar: 2, doviz: 4 };
 
+/** Returns how many decimals the company has set for money, quantities or rates. */
 export function decimalsFor(
   kind: keyof typeof DECIMALS,
   read: (name: string) => unknown = parameter,
@@ -27,9 +34,10 @@ export function decimalsFor(
 /** Fabric costs 0,8452 a metre. Prices that were worked out, such as averages, have no end. */
 const PRICE_DECIMALS = 4;
 
-/** What one of something costs is shown with the decimals that it has, and with those of money at least. */
+/** Returns how many decimals to show for a unit price: those it has, at least those of money and usually at most 4. */
 export function priceDecimals(price: unknown): number {
   const least = decimalsFor('listepara');
   return decimalsToShow(price, Math.max(PRICE_DECIMALS, least), least)!;
 }
+/** Formats a unit price, with more decimals than money if it has them. */
 export const formatPrice = (price: unknown): string => formatNumber(price, priceDecimals(price));

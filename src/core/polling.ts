@@ -3,8 +3,8 @@ import { AppState } from 'react-native';
 import { ScreenIdContext, useFrontScreenId } from './navigation';
 
 /**
- * Does something again and again, `ms` after the last time has ended: never twice at once, and not while the device
- * sleeps. Returns what ends it.
+ * Calls `work` again and again, each time `ms` after the last call has ended. Pauses while the app is in the
+ * background. Returns a function that stops it.
  */
 export function startPolling(work: () => unknown, ms: number): () => void {
   let timer: ReturnType<typeof setTimeout>;
@@ -25,7 +25,7 @@ export function startPolling(work: () => unknown, ms: number): () => void {
   };
 }
 
-/** The same while the component's screen is in front, not under another one. */
+/** Calls `work` again and again while the component's screen is in front and `active` is true. See `startPolling`. */
 export function usePolling(work: () => unknown, ms: number, active = true): void {
   const screen = useContext(ScreenIdContext);
   const front = useFrontScreenId();
@@ -34,7 +34,7 @@ export function usePolling(work: () => unknown, ms: number, active = true): void
   useEffect(() => (running ? startPolling(() => onTurn(), ms) : undefined), [running, ms]);
 }
 
-/** Runs when the user comes back to the app. */
+/** Calls `run` whenever the user comes back to the app from another one. */
 export function useOnAppResume(run: () => void): void {
   const onReturn = useEffectEvent(run);
   useEffect(() => {

@@ -6,12 +6,13 @@ import { type CallOptions, type CallOutcome, listArguments, webservice } from '.
 interface Preference {
   _key: Key;
   tercih?: unknown;
-  /** The value alone, where it was written as { its name: value }. */
+  /** The value alone, if it was stored as { its name: value }. */
   tercihData?: unknown;
 }
 
-/** What the server keeps for the user, each under a code of its own. */
+/** Settings that the server stores for the user, each under a code. */
 export const preferences = {
+  /** Reads the user's setting with this code. The outcome is "unknown" and `unsent` if his record couldn't be found. */
   async fetch(tercihkodu: string, options?: CallOptions): Promise<CallOutcome<Preference[]>> {
     if (!(await userRecord.ensureLoaded()) || !userKeys().length) return { state: 'unknown', unsent: true };
     return webservice.call(
@@ -28,7 +29,10 @@ export const preferences = {
     );
   },
 
-  /** `key`: of the record that holds it already. A second one would never be found again. */
+  /**
+   * Stores a setting of the user on the server. Needs `existingKey` if there is a record for it already: a second one
+   * would never be found again.
+   */
   async save(
     tercihkodu: string,
     tercih: string | Record<string, Key>,

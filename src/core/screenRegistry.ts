@@ -3,79 +3,89 @@ import type { ListFilterEntry } from './data';
 import { Observable } from './observable';
 
 /**
- * A screen is a component, or a definition that one of the engines draws. Engines add their `draw` to what they
- * define, so the registry needs to know none of them. A list's `method` gives its rows: fields that point into the list
- * look typed codes up there, among those that are `offered`.
+ * A screen: a component, or a definition of a list or form with the component that draws it. `method` reads a list's
+ * rows; `typedCodeFilters` restrict which of them a typed code can find.
  */
 type ScreenModule =
-  ComponentType<any> | { draw: ComponentType<any>; method?: string; offered?(): ListFilterEntry[] };
+  ComponentType<any> | { draw: ComponentType<any>; method?: string; typedCodeFilters?(): ListFilterEntry[] };
+/** Screens by name, each with a function that loads it. */
 export type ScreenTable = Record<string, () => Promise<ScreenModule>>;
 
 /**
- * How the check of all screens opens one, where its declaration doesn't say it: in the area's examples.ts, under the
- * screen's registered name. The app itself never reads it.
+ * How the tests open a screen, where its declaration doesn't say it. Stands in the folder's examples.ts under the
+ * screen's name. The app never reads it.
  */
 export interface ScreenExample {
-  /** The table whose first row is handed over as the record, and which row it has to be. */
+  /** The table whose first row is opened as the record. */
   row?: string;
+  /** Chooses another row than the first. */
   where?(row: any): boolean;
-  /** What the opener hands over besides. */
+  /** Further props. */
   props?: object | ((row: any) => object);
-  /** The screen that opens this one, and what is done there: a button or tab, a text held down, a code typed. */
+  /**
+   * The screen from which this one is opened, with the steps to take there: press a button or tab, hold a text, type a
+   * code.
+   */
   from?: string;
   steps?: (string | RegExp | { hold: string } | { type: string; into: string })[];
-  /** What is read there, where a screen has neither rows nor fields. */
+  /** A text to look for, if the screen has neither rows nor fields. */
   shows?: string;
 }
 export type ScreenExamples = Record<string, ScreenExample>;
 
-let table = new Map<string, () => Promise<ScreenModule>>();
+let screens = new Map<string, () => Promise<ScreenModule>>();
 
-/** Joins the areas' tables of contents. A name given twice is a mistake that would hide a screen. */
+/** Replaces all known screens by those of these tables. Throws if two have the same name. */
 export function registerScreens(...tables: ScreenTable[]): void {
-  const joined: typeof table = new Map();
+  const joined: typeof screens = new Map();
   for (const screens of tables)
     for (const [name, load] of Object.entries(screens)) {
       if (joined.has(name)) throw new Error(`Screen ${name} is registered twice`);
       joined.set(name, load);
     }
-  // Replaced as a whole: while one develops, each reload of a screen registers them anew.
-  table = joined;
+  // Replace all at once, as each reload during development registers the screens again.
+  screens = joined;
 }
 
-let fetchRest: (() => Promise<unknown>) | undefined;
-let rest: Promise<unknown> | undefined;
+let loadOtherScreens: (() => Promise<unknown>) | undefined;
+let otherScreens: Promise<unknown> | undefined;
 
-/** The areas' tables grow with every screen and are of no use before the login: they come from here, later. */
+/** Sets the function that loads the screens that aren't needed before the login. Loads nothing yet. */
 export function registerScreenLoader(load: () => Promise<unknown>): void {
-  fetchRest = load;
-  rest = undefined;
+  loadOtherScreens = load;
+  otherScreens = undefined;
 }
 
-/** Waits until every screen is known; the main menu does, so all that opens from it needn't. Rejects without a network. */
+/**
+ * Loads the screens that aren't needed before the login and waits for them. Rejects without a network; the next call
+ * tries again.
+ */
 export async function waitForAllScreens(): Promise<void> {
-  rest ??= fetchRest?.().catch(error => {
-    rest = undefined;
+  otherScreens ??= loadOtherScreens?.().catch(error => {
+    otherScreens = undefined;
     throw error;
   });
-  await rest;
+  await otherScreens;
 }
 
-/** What areas have to ask once the main menu stands open after a login. */
+/** Functions that are called after a login, once the main menu is open. */
 export const tasksAfterLogin = new Observable<readonly (() => Promise<void>)[]>([]);
 
-export const isRegistered = (name: string): boolean => table.has(name);
-/** Servers know more screens than this build has: what leads to a missing one is left out of every menu. */
+/** Returns whether this build has a screen of this name. */
+export const isRegistered = (name: string): boolean => screens.has(name);
+/** Returns whether a menu entry can be shown: it opens no screen, or one that this build has. */
 export const isScreenAvailable = ({ screen }: { screen?: string }): boolean =>
   !screen || isRegistered(screen);
-export const registeredNames = (): string[] => [...table.keys()];
+/** Returns the names of all known screens. */
+export const registeredNames = (): string[] => [...screens.keys()];
 
+/** Loads a screen and returns its component. Rejects if there is no such screen. */
 export async function loadScreen(name: string): Promise<ComponentType<any>> {
-  const load = table.get(name);
+  const load = screens.get(name);
   if (!load) throw new Error(`Screen ${name} is not registered`);
   const screen = await load();
   return typeof screen === 'object' && 'draw' in screen ? screen.draw : (screen as ComponentType<any>);
 }
 
-/** What stands behind a name, for engines that look up another area's definition. */
-export const loadDefinition = (name: string): Promise<ScreenModule> | undefined => table.get(name)?.();
+/** Loads a screen's definition, to look something up in it. Undefined if there is no such screen. */
+export const loadDefinition = (name: string): Promise<ScreenModule> | undefined => screens.get(name)?.();

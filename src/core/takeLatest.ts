@@ -1,8 +1,8 @@
 import { useState } from 'react';
 
 /**
- * Answers come in any order, and whoever has waited for long asks again: only that of the newest question is taken. Whoever
- * waits for an older one goes on without it.
+ * Returns a function that waits for an answer and passes it to `take`, unless it was called again meanwhile. So an old
+ * answer never replaces a newer one.
  */
 export function createTakeLatest() {
   let last: unknown;
@@ -13,4 +13,5 @@ export function createTakeLatest() {
   };
 }
 
+/** Returns one such function for the lifetime of a component. See `createTakeLatest`. */
 export const useTakeLatest = () => useState(createTakeLatest)[0];

@@ -1,31 +1,43 @@
 import { data } from './data';
 
 const UPPER: Record<string, string> = { i: 'İ', ş: 'Ş', ç: 'Ç', ğ: 'Ğ', ö: 'Ö', ü: 'Ü' };
-const upper = (text: string) => text.replace(/[işçğöü]/g, letter => UPPER[letter]!).toUpperCase();
+/** Returns a text in upper case as Turkish writes it: "i" becomes "İ". */
+const toTurkishUpperCase = (text: string) =>
+  text.replace(/[işçğöü]/g, letter => UPPER[letter]!).toUpperCase();
 
-const lower = (text: string) =>
+/** Returns a text in lower case; in Turkish "I" becomes "ı". */
+const toLanguageLowerCase = (text: string) =>
   (data.lang === 'tr' ? text.replace(/I/g, 'ı') : text).replace(/İ/g, 'i').toLowerCase();
 
+/** Returns whether a text is a number. */
 const isNumeric = (text: string) => text.trim() !== '' && !Number.isNaN(Number(text));
 
-/** Upper case as Turkish writes it (i becomes İ, ı becomes I); numbers stay as they are. */
+/**
+ * Returns a text, or with "firstletter" only its first letter, in upper case as Turkish writes it: "i" becomes "İ".
+ * Numbers stay as they are.
+ */
 export function turkishToUpperCase(text: string, mode: 'all' | 'firstletter' = 'all'): string {
   if (!text || isNumeric(text)) return text;
-  return mode === 'all' ? upper(text) : upper(text[0]!) + text.slice(1);
+  return mode === 'all' ? toTurkishUpperCase(text) : toTurkishUpperCase(text[0]!) + text.slice(1);
 }
 
-/** Words that are short for others, and have vowels. */
-const SHORT = /^(İYS|ÖTV|ÖİV|EFT|IBAN|GTİP|POS|UPC|EAN|PLU|KGI|KCI|USD|EUR|NUV)$/;
+/** Abbreviations with vowels. Those without are recognised. */
+const ABBREVIATIONS = /^(İYS|ÖTV|ÖİV|EFT|IBAN|GTİP|POS|UPC|EAN|PLU|KGI|KCI|USD|EUR|NUV)$/;
 
-/** "GENEL BİLGİLER" as "Genel Bilgiler": some of the server's captions shout. "KDV" stays. */
+/**
+ * Returns "GENEL BİLGİLER" as "Genel Bilgiler", keeping abbreviations such as "KDV". Texts that aren't all capitals
+ * stay as they are.
+ */
 export function capitalsToTitleCase(text: string): string {
-  if (text !== upper(text)) return text;
+  if (text !== toTurkishUpperCase(text)) return text;
   return text.replace(/\p{L}+/gu, word =>
-    SHORT.test(word) || !/[AEIİOÖUÜ]/.test(word) ? word : word[0] + lower(word.slice(1)),
+    ABBREVIATIONS.test(word) || !/[AEIİOÖUÜ]/.test(word)
+      ? word
+      : word[0] + toLanguageLowerCase(word.slice(1)),
   );
 }
 
-const PLAIN: Record<string, string> = {
+const SEARCH_LETTERS: Record<string, string> = {
   İ: 'i',
   I: 'i',
   ı: 'i',
@@ -41,11 +53,12 @@ const PLAIN: Record<string, string> = {
   ç: 'c',
 };
 
-/** For searching: case and the dots of Turkish letters make no difference. */
+/** Returns a text in lower case and without Turkish letters, so that "Şişe" and "sise" are found alike. */
 export const normalizeForSearch = (text: string): string =>
-  text.replace(/[İIıŞşĞğÜüÖöÇç]/g, letter => PLAIN[letter]!).toLowerCase();
+  text.replace(/[İIıŞşĞğÜüÖöÇç]/g, letter => SEARCH_LETTERS[letter]!).toLowerCase();
 
-const TWINS = Object.fromEntries(
+/** Letters that people type for each other. */
+const OTHER_SPELLING = Object.fromEntries(
   ['cç', 'gğ', 'ıi', 'oö', 'sş', 'uü', 'CÇ', 'GĞ', 'Iİ', 'OÖ', 'SŞ', 'UÜ'].flatMap(([plain, dotted]) => [
     [plain!, dotted!],
     [dotted!, plain!],
@@ -53,14 +66,14 @@ const TWINS = Object.fromEntries(
 );
 
 /**
- * For a server that tells "Taşılgaz" from "Tasilgaz": the pieces of a word, each in all the ways that people write it. A
- * piece has three such letters at most, since every further one doubles the ways.
+ * Splits a word into pieces and returns for each all ways to write it with Turkish and plain letters. For servers that
+ * don't find "Taşılgaz" by "Tasilgaz".
  */
 export function spellingVariants(word: string): string[][] {
   const pieces = [['']];
   for (const [at, letter] of [...word].entries()) {
     // No word begins with "ğ".
-    const twin = at || !/g/i.test(letter) ? TWINS[letter] : undefined;
+    const twin = at || !/g/i.test(letter) ? OTHER_SPELLING[letter] : undefined;
     if (twin && pieces.at(-1)!.length === 8) pieces.push(['']);
     const ways = pieces.pop()!;
     pieces.push(ways.flatMap(way => (twin ? [way + letter, way + twin] : way + letter)));
@@ -68,23 +81,28 @@ export function spellingVariants(word: string): string[][] {
   return pieces;
 }
 
-const replaceBy = (table: Record<string, string>) => {
+/** Returns a function that replaces letters as the table says. */
+const createReplacer = (table: Record<string, string>) => {
   const pattern = new RegExp(`[${Object.keys(table).join('')}]`, 'g');
   return (text: string) => text.replace(pattern, letter => table[letter]!);
 };
 
 const ASCII = { İ: 'I', Ş: 'S', ş: 's', Ğ: 'G', ğ: 'g', Ü: 'U', ü: 'u', Ö: 'O', ö: 'o', Ç: 'C', ç: 'c' };
 
-export const replaceTurkishCharacters = replaceBy(ASCII);
+/** Returns a text with Turkish letters replaced by plain ones. "ı" stays. */
+export const replaceTurkishCharacters = createReplacer(ASCII);
 
-const toPrinter = replaceBy({ ...ASCII, ı: 'i', '─': '_' });
+/** Returns a line with only the letters that every printer has. */
+const toPrinter = createReplacer({ ...ASCII, ı: 'i', '─': '_' });
+/** Returns a text with only the letters that every printer has; each line ends with a line break and a blank. */
 export const changeTurkishCharacters = (text: string): string =>
   text
     .split('\n')
     .map(line => `${toPrinter(line)}\n `)
     .join('');
 
-export const replaceTurkishCharactersUtf8 = replaceBy({
+/** Returns a text with Turkish letters written as HTML entities. */
+export const replaceTurkishCharactersUtf8 = createReplacer({
   İ: '&#304;',
   ı: '&#305;',
   Ş: '&#350;',
@@ -102,7 +120,7 @@ export const replaceTurkishCharactersUtf8 = replaceBy({
 const LOCAL = /^(?:[^<>()[\]\\.,;:\s@"]+(?:\.[^<>()[\]\\.,;:\s@"]+)*|"[^"]+")$/;
 const DOMAIN = /^(?:\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[a-zA-Z\d-]+\.)+[a-zA-Z]{2,})$/;
 
-/** True when every address of a comma-separated list looks like one. */
+/** Returns whether all addresses in a list separated by commas look valid. */
 export const isValidEmailFormat = (text: string): boolean =>
   text.split(',').every(part => {
     const address = part.trim();
@@ -110,6 +128,6 @@ export const isValidEmailFormat = (text: string): boolean =>
     return at > 0 && LOCAL.test(address.slice(0, at)) && DOMAIN.test(address.slice(at + 1));
   });
 
-/** For places that take markup: what looks like a tag stays somebody's text. */
+/** Returns a text in which &, < and > are escaped, to be put into HTML. */
 export const escapeMarkup = (text: string): string =>
   text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');

@@ -1,10 +1,12 @@
-/** Waits for something, but no longer than that; whether it was done by then. */
+/**
+ * Waits for a promise, but no longer than `ms`. Returns whether it was fulfilled by then. Rejects if the promise does.
+ */
 export async function isDoneWithin(work: Promise<unknown>, ms: number): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<boolean>(resolve => {
+  const timeout = new Promise<boolean>(resolve => {
     timer = setTimeout(() => resolve(false), ms);
   });
-  const isDone = await Promise.race([work.then(() => true), late]);
+  const isDone = await Promise.race([work.then(() => true), timeout]);
   clearTimeout(timer);
   return isDone;
 }

@@ -1,8 +1,8 @@
 let last = 0;
 
 /**
- * The time of something that the user does: later than all that he has done before, on any screen, also after the device's clock
- * was set back. `known`: when he last did something at an earlier visit that goes on here.
+ * Returns the present time in milliseconds, but always more than the last result and more than `previous`, even if the
+ * device's clock was set back.
  */
 export function nextTimestamp(previous = 0): number {
   last = Math.max(last + 1, previous + 1, Date.now());

@@ -6,12 +6,13 @@ export type Dictionary = Record<string, string>;
 let dictionary: Dictionary = {};
 
 interface TranslateOptions {
-  /** Values for the "%s" of the text, in order. */
+  /** Values for each "%s" in the text, in order. */
   r?: unknown[];
   /** Words to take out, such as markup. */
   d?: string[];
 }
 
+/** Returns the text with values put in for "%s" and words taken out. */
 function replaceOrDeleteSpecificWords(text: string, { r = [], d = [] }: TranslateOptions): string {
   let rest = text;
   let filled = '';
@@ -24,6 +25,7 @@ function replaceOrDeleteSpecificWords(text: string, { r = [], d = [] }: Translat
   return d.reduce((result, word) => result.replaceAll(word, ''), filled + rest).trim();
 }
 
+/** Returns the translation of a Turkish text, or the text itself if there is none. */
 function getZxtransValue(text: string): string {
   const before = data.lang !== 'tr' && FORMER_TEXTS[text];
   const known = [text, before].find(one => one && Object.hasOwn(dictionary, one) && dictionary[one]);
@@ -32,12 +34,14 @@ function getZxtransValue(text: string): string {
 }
 
 export const translate = {
+  /** Returns the translation of a Turkish text, or the text itself if there is none. Options put in values for "%s". */
   _(text: string, options?: TranslateOptions): string {
     const found = getZxtransValue(text ?? '');
     return options ? replaceOrDeleteSpecificWords(found, options) : found;
   },
   getZxtransValue,
   replaceOrDeleteSpecificWords,
+  /** Replaces all translations. */
   setLangDictionary(next: Dictionary): void {
     dictionary = next;
   },

@@ -20,15 +20,19 @@ export interface WsReply<T = any> {
   result?: T;
   /** Business errors, with code 202. */
   errors?: unknown;
-  /** To be shown after a success. */
+  /** Texts to show after a success. */
   warnings?: unknown;
-  /** Questions whose answers the server needs before the result is final. */
+  /** Questions that the user has to answer before the server finishes the call. */
   s_warnings?: any;
   key?: Key;
   [field: string]: any;
 }
 
-/** What is known after a call. Only "done" may close a form or forget what was typed. */
+/**
+ * How a call has ended. Only after "done" may a form be closed or a draft be deleted. `isLoginLost`: refused only
+ * because the login had ended, nothing was carried out. `unsent`: there was no connection, so nothing can have been
+ * stored.
+ */
 export type CallOutcome<T = any> =
   | { state: 'done'; reply: WsReply<T> }
   /** `dropped`: only because the login was gone. Nothing was carried out. */
@@ -36,27 +40,30 @@ export type CallOutcome<T = any> =
   /** `unsent`: there was no connection, so nothing can have been stored. */
   | { state: 'unknown'; unsent?: true };
 
-/** No answer came, though it was sent: it may have been done all the same. */
+/** Returns whether a call was sent but not answered: the server may have carried it out. */
 export const mayBeCarriedOut = (outcome: CallOutcome): boolean =>
   outcome.state === 'unknown' && !outcome.unsent;
 
-/** For the user: why a call brought nothing. */
+/**
+ * Returns the text that tells the user why a call has failed: the server's reasons, or the translated `fallback` if
+ * there was no answer.
+ */
 export const failureReason = (outcome: CallOutcome, fallback = 'Sunucuya erişilemiyor!'): string =>
   (outcome.state === 'refused' && outcome.reasons.join('\n')) || translate._(fallback);
 
-/** What a change brought or a list holds; nothing unless the server said yes. */
+/** Returns the result of a successful call; undefined after any other outcome. */
 export const resultOf = <T>(outcome: CallOutcome<T> | undefined): T | undefined =>
   outcome?.state === 'done' ? outcome.reply.result : undefined;
 
-/** The rows of a list, also when there are none; undefined when they couldn't be read. */
+/** Returns the rows that a successful call has read, [] if there are none. Undefined if the call wasn't successful. */
 export const rowsOf = <T>(outcome: CallOutcome<T[]> | undefined): T[] | undefined =>
   outcome?.state === 'done' ? (outcome.reply.result ?? []) : undefined;
 
 export type CallArguments = Record<string, unknown>;
 
 /**
- * The one way to ask the server. The session, the company and the period go with it; what `args` says of them counts.
- * Why it failed has been said when this answers.
+ * Calls a method of the server and returns the outcome; never rejects. Adds the login's id, company and fiscal period
+ * unless `args` names them. After a failure the user has been told why, unless the call is silent.
  */
 export type ServerCall = <T = any>(
   method: string,
@@ -64,10 +71,13 @@ export type ServerCall = <T = any>(
   options?: CallOptions,
 ) => Promise<CallOutcome<T>>;
 
-/** For calls about the login itself, and about a record whose session knows its company. */
+/** Arguments that keep company and fiscal period out of a call. */
 export const withoutCompany = { firma_kodu: undefined, donem_kodu: undefined };
 
-/** All that the server wants to hear when rows are read. */
+/**
+ * Returns the arguments of a method that reads rows: those given, and empty texts for the others that the server
+ * expects.
+ */
 export const listArguments = (query: CallArguments = {}): CallArguments => ({
   filters: '',
   sorts: '',
@@ -78,14 +88,15 @@ export const listArguments = (query: CallArguments = {}): CallArguments => ({
 });
 
 export interface CallOptions {
-  /** A call that the app makes by itself: the user isn't told when it gets no answer. */
+  /** The app calls by itself: the user isn't told of a failure. */
   silent?: boolean;
+  /** Time limit for the answer, in milliseconds. */
   ms?: number;
-  /** Off for the calls that find out whether the connection is back. */
+  /** False for calls that find out whether there is a connection. */
   checkNetwork?: boolean;
-  /** It is about a record that the server holds for this login alone: in a new one it would find nothing. */
+  /** The call is about something that the server holds for this login only. It isn't repeated after a new login. */
   onlyInThisLogin?: boolean;
-  /** The caller shows by itself why the server refused. */
+  /** The caller shows the server's reasons itself. */
   callerShowsRefusal?: boolean;
 }
 
@@ -93,15 +104,12 @@ const TIMEOUT_MS = 90_000;
 const PING_INTERVAL_MS = 60_000;
 const PING_INTERVAL_WHEN_LOST_MS = 20_000;
 const PING_TIMEOUT_MS = 18_000;
-/** The login doesn't wait longer for this proof: it goes on without it. */
+/** The login continues without the client's proof if that takes longer. */
 const PROOF_TIMEOUT_MS = 4000;
-/** For what holds the way to the menu: then the user decides whether to ask again. */
+/** For calls that the user has to wait for before he can go on. */
 export const SHORT_TIMEOUT_MS = 20_000;
 
-/**
- * For what is read once, and would be missing as long as its screen is open if one answer got lost: asks up to three
- * times.
- */
+/** Returns a call that is sent up to three times if no answer comes. Only for methods that read. */
 export const withRetries =
   (call: ServerCall): ServerCall =>
   async (method, args, options) => {
@@ -111,13 +119,16 @@ export const withRetries =
     }
   };
 
+/** Returns whether a reply has this code. False without a reply. */
 const hasCode = (reply: WsReply | undefined, code: number): boolean => Number(reply?.code) === code;
 
-/** The password was right, the two-factor code is missing or wrong. */
+/** Returns whether a login was refused only because the two-factor code is missing or wrong. */
 export const needsTwoFactorCode = (reply: WsReply): boolean =>
   ['TWOFACTORCODE_ERROR', 'FAILED_TWOFACTORCODE'].includes(String(reply.msg));
 
-/** All texts in a value: errors come as one text, as a list, or as lists within a list. */
+/**
+ * Returns all texts in a value: the server sends errors as a text, a list, or lists in a list. [] if there are none.
+ */
 export function collectTexts(value: unknown): string[] {
   if (typeof value === 'string') return value.trim() ? [value] : [];
   if (Array.isArray(value)) return value.flatMap(collectTexts);
@@ -125,8 +136,8 @@ export function collectTexts(value: unknown): string[] {
 }
 
 /**
- * The server's address. Only what is wholly an IP address or a LAN number speaks plain HTTP: those servers know nothing
- * else. The code only ever names a host: a "/" or "#" in it must not send the password elsewhere.
+ * Returns the server's address for a member code. An IP address or a number (a machine in the local network) gives
+ * http, as those servers know nothing else; a name gives https.
  */
 export function serverUrl(uye_kodu: string): string {
   const code = uye_kodu.trim();
@@ -136,25 +147,28 @@ export function serverUrl(uye_kodu: string): string {
   return `https://${encodeURIComponent(code)}.${appinfo.serviceDomain}/`;
 }
 
-/** A call that only reads: nothing is lost when it fails. */
+/** Methods that only read, so that nothing is lost when they fail. */
 export const READ_METHODS = /^(?!(tsifm|shy)_)\w+_((listele|getir)(_\w+)?|ozet|hesapla)$/;
-/** These open and close sessions: whatever they are told, no other session is opened for them. */
+/** Methods that log in and out. They never cause a new login. */
 const LOGIN_METHODS = ['login', methods.logout, 'sis_sunucu_id_getir', 'sis_firma_listele'];
 
+/** What follows from a reply, whichever method was called. */
 interface ReplyMeaning {
+  /** Shown to the user. */
   message?: string;
   type?: AlertType;
-  /** The caller gets the reply, although the call has failed. */
+  /** The caller gets the reply to decide by itself, although it isn't a success. */
   isForCaller?: boolean;
   effect?: 'relogin' | 'takenOver';
 }
 
 const OVERFLOW = /^DataError\("[\s\S]*numerik alan kapsamını taşımaktadır[\s\S]*duyarlı[\s\S]*ölçekli/;
+/** Their callers need the reply of an error, too. */
 const METHODS_WITH_OWN_ERRORS: readonly string[] = [methods.tsifmGetir, methods.rafYeriFisiGetir];
 
 export const UNREADABLE_REPLY = 'Sunucunun yanıtı anlaşılamadı.';
 
-const LOGIN_ANSWERS: Record<string, ReplyMeaning> = {
+const LOGIN_REFUSALS: Record<string, ReplyMeaning> = {
   NOUSER: { message: 'Geçersiz kullanıcı ismi ya da şifre!', type: 'Warning' },
   FAILED_TWOFACTORCODE: { message: '2 adımlı güvenlik kodu hatalı!', type: 'Warning', isForCaller: true },
   TWOFACTORCODE_ERROR: {
@@ -178,7 +192,10 @@ const TAKEN_OVER: ReplyMeaning = {
   effect: 'takenOver',
 };
 
-/** What a reply means, whoever asked: a message for the user, a reply for the caller, a step for the session. */
+/**
+ * Returns what follows from a reply: a message to show, whether the caller gets the reply, and whether to log in again.
+ * Shows nothing and sends nothing.
+ */
 export function interpretReply(
   reply: WsReply | undefined,
   status: number,
@@ -196,7 +213,7 @@ export function interpretReply(
   switch (code) {
     case 401:
       if (msg === 'ALREADY_CONNECTED') return isRelogin ? TAKEN_OVER : ALREADY_CONNECTED;
-      return LOGIN_ANSWERS[msg] ?? { message: msg || UNREADABLE_REPLY, type: 'Error' };
+      return LOGIN_REFUSALS[msg] ?? { message: msg || UNREADABLE_REPLY, type: 'Error' };
     case 400:
     case 501:
       if (msg === 'ALREADY_CONNECTED') return ALREADY_CONNECTED;
@@ -224,13 +241,14 @@ export function interpretReply(
   }
 }
 
-/** The log says why nothing came; the user's own sentence is the same for all causes. */
+/** Adds the technical cause of a failed call to the log. Shows no message. */
 export async function logFailure(server: string, error: unknown): Promise<void> {
   infoPanel.addToLog(
     `${server}: ${typeof error === 'string' ? error : await explainConnectionError(server, error)}`,
   );
 }
 
+/** Sends a method's arguments to the server as JSON and returns the raw answer. */
 const postToServer = (server: string, method: string, args: CallArguments, ms: number) =>
   postJson(
     `${server}api/v3/${moduleOf(method)}/json`,
@@ -239,6 +257,7 @@ const postToServer = (server: string, method: string, args: CallArguments, ms: n
     READ_METHODS.test(method),
   );
 
+/** Parses a reply. Undefined if it isn't a JSON object. */
 function parseReply(text: string): WsReply | undefined {
   try {
     const reply = parseJson(text);
@@ -248,12 +267,13 @@ function parseReply(text: string): WsReply | undefined {
   }
 }
 
+/** A call's reply with what is known about it, before it becomes a `CallOutcome`. */
 interface SentCall {
   reply?: WsReply;
   isForCaller: boolean;
   reasons?: string[];
   unsent?: true;
-  /** The server knows the session no longer: nothing was carried out. */
+  /** The login had ended: nothing was carried out. */
   isLoginLost?: true;
 }
 const NO_REPLY: SentCall = { isForCaller: false };
@@ -262,12 +282,16 @@ const NOT_SENT: SentCall = { isForCaller: false, unsent: true };
 const LOGIN_NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
 
 /**
- * What the bar last said of a call that failed. It is taken back when that call works. That nothing could be read for want
- * of a connection is taken back when any call works; a change that got no answer isn't made by reading the list again.
+ * The last failure shown on the info bar, and the method that removes it when it succeeds. `ANY_METHOD` for a lost
+ * connection while reading. A change without an answer isn't settled by reading a list.
  */
 let lastFailure = { method: '', msg: '' };
 const ANY_METHOD = '*';
 
+/**
+ * Sends a call and shows what went wrong. If the login has ended, logs in again and repeats the call once. Sends
+ * nothing without a connection.
+ */
 async function sendCall(
   method: string,
   args: CallArguments,
@@ -293,23 +317,23 @@ async function sendCall(
       if (!silent) showFailure();
       return NOT_SENT;
     }
-    // While it waited, its user has logged out: it isn't sent for the next one.
+    // If the user has logged out meanwhile, the call isn't sent for the next one.
     if (loginNumber !== data.loginNumber) return NOT_SENT;
   }
   const { session_id, firma_kodu, donem_kodu } = data;
   const allArguments: CallArguments = { session_id, firma_kodu, donem_kodu, ...args };
   const server = serverUrl(data.datalogin.uye_kodu);
   const answer = await postToServer(server, method, allArguments, ms);
-  // The call's user has logged out: only his logout still waits for an answer.
+  // After a logout nobody waits for this answer, except that of the logout itself.
   if (loginNumber !== data.loginNumber && method !== methods.logout) {
     const unusedLogin = method === 'login' && parseReply(answer.text);
-    // Nobody will use this session, and it would keep the user out next time.
+    // End a login that nobody will use: it would keep the user out next time.
     if (unusedLogin && hasCode(unusedLogin, 200))
       void postToServer(server, methods.logout, { session_id: String(unusedLogin.msg) }, ms);
     return NO_REPLY;
   }
   if (answer.error) {
-    // A login is always waited for, also the one that renews a dropped session.
+    // The user always waits for a login, also for an automatic one.
     if (method === 'login' || (!silent && !connection.get().autoLogin)) {
       showNetworkFailure('Sunucuya erişilemiyor!', 'Error');
       void logFailure(server, answer.error);
@@ -317,10 +341,10 @@ async function sendCall(
     return NO_REPLY;
   }
   const reply = parseReply(answer.text);
-  // A proxy's answer, or the page of a guest network.
+  // The answer came from a proxy or a guest network's login page.
   if (!reply) infoPanel.addToLog(`${server}: ${answer.status}${/^\s*</.test(answer.text) ? ', HTML' : ''}`);
   const meaning = interpretReply(reply, answer.status, method, method === 'login' && Boolean(runningRelogin));
-  // The user isn't told what comes of calls that the app makes by itself, but for the login.
+  // Failures of silent calls aren't shown, except those of the login.
   if (meaning.message && (!silent || meaning.effect || method === 'login'))
     showFailure(meaning.message, meaning.type);
   if (meaning.effect === 'takenOver') {
@@ -333,7 +357,7 @@ async function sendCall(
     if (!silent) await waitForLoginQuestions();
     if (loginNumber !== data.loginNumber) return NO_REPLY;
     const isRenewed = data.session_id !== allArguments.session_id;
-    // A dropped login has carried out nothing. Once: a server that drops every session must not keep us busy.
+    // The lost login has carried out nothing, so the call can be repeated. Only once, as a server may drop every login.
     if (isRenewed && !options.onlyInThisLogin && !isRepeated) return sendCall(method, args, options, true);
     return { reply, isForCaller: false, isLoginLost: true, reasons: [translate._(LOGIN_NOT_RENEWED)] };
   }
@@ -341,7 +365,7 @@ async function sendCall(
     showFailure(UNREADABLE_REPLY, 'Error');
     return NO_REPLY;
   }
-  // What the app asks by itself every few seconds leaves the user the time to read.
+  // A silent call doesn't remove the message, so that the user has time to read it.
   if (
     hasCode(reply, 200) &&
     (lastFailure.method === method || (lastFailure.method === ANY_METHOD && !silent))
@@ -358,28 +382,33 @@ async function sendCall(
 }
 
 /**
- * Steps that only core/login.ts can do, as they open screens: it puts them in here. `answered`: called about once a
- * minute, when the server has answered.
+ * Set by core/login.ts, which can open screens. `onServerAnswered` is called after an answered ping, about once a
+ * minute, and after a new login.
  */
 export const loginEvents = { onTakenOver: (): void => {}, onServerAnswered: (): void => {} };
 
 const NO_NETWORK = 'İnternet bağlantısı yok.';
-/** As soon as there is a network again the bar no longer says that there is none. */
+/** How often to look whether there is a network again. */
 const NETWORK_CHECK_MS = 2000;
 let networkTimer: ReturnType<typeof setInterval> | undefined;
 
 let pingTimer: ReturnType<typeof setInterval> | undefined;
+/** The new login that is being made. */
 let runningRelogin: Promise<void> | undefined;
-/** Whoever holds the login is to be disconnected: the user wants it back, or it is a session of our own. */
+/** Whether the next login may end another one under this name. */
 let disconnectsOther = false;
-/** What the server wants to know before it lets this user in again. Asking it without that would lock the account. */
+/** What the server needs from the user for a new login. Trying again without it would lock the account. */
 let missingCredential: 'code' | 'password' | undefined;
 
-/** Those who wait for a new session; a notice covers the screen meanwhile when the user is among them. */
+/** Calls that wait for a new login. A notice covers the screen if one of them is the user's. */
 let reloginWait: { over: Promise<void>; end: () => void } | undefined;
-/** The login itself has more time: when it answers late, it still counts. */
+/** The login itself may take longer and still counts. */
 const MAX_RELOGIN_WAIT_MS = 30_000;
 
+/**
+ * Waits until the new login that is being made has ended, 30 seconds at most. Unless silent, shows the user a notice
+ * meanwhile.
+ */
 function waitForRelogin(silent: boolean): Promise<void> {
   if (!reloginWait) {
     let resolve = () => {};
@@ -395,14 +424,14 @@ function waitForRelogin(silent: boolean): Promise<void> {
     const timer = setTimeout(end, MAX_RELOGIN_WAIT_MS);
     reloginWait = { over, end };
   }
-  // For what the app asks by itself nobody is kept from typing.
+  // Silent calls don't cover the screen with a notice.
   if (!silent) connection.change({ autoLogin: true });
   return reloginWait.over;
 }
 
 let runningPing: Promise<void> | undefined;
 
-/** If the last ping failed, but somebody is trying now, the next one needn't be waited for. */
+/** Returns true at once if the last ping was answered. Else pings the server and returns whether it answers now. */
 export async function checkConnection(): Promise<boolean> {
   if (!connection.get().connectionLostFlag) return true;
   runningPing ??= webservice.pingWs().finally(() => {
@@ -413,8 +442,8 @@ export async function checkConnection(): Promise<boolean> {
 }
 
 /**
- * Until the user has told what the server wants to know, has taken his login back, or left the question. What he saved long
- * ago isn't sent unasked.
+ * Waits while the user is asked for a password or code, or whether to take the login back, 90 seconds at most. Returns
+ * at once if he isn't asked.
  */
 async function waitForLoginQuestions(): Promise<void> {
   const isAsked = ({ missingCredential, isTakenOver } = connection.get()) =>
@@ -424,12 +453,12 @@ async function waitForLoginQuestions(): Promise<void> {
     connection.until(now => !isAsked(now)),
     TIMEOUT_MS,
   );
-  // A login that he takes back is only being renewed now.
+  // If the user takes the login back, the new one is only being made now.
   await reloginWait?.over;
 }
 
 export const webservice = {
-  /** See `Call`. */
+  /** Calls a method of the server and returns the outcome. See `ServerCall`. */
   async call<T = any>(
     method: string,
     args: CallArguments = {},
@@ -446,12 +475,13 @@ export const webservice = {
       [translate._(UNREADABLE_REPLY)],
     ];
     const shownReasons = candidates.find(some => some.length)!;
-    // What the reply's code says by itself has been reported on the way.
+    // Messages that follow from the reply's code have been shown already.
     if (isForCaller && !reasons && !options.silent && !options.callerShowsRefusal)
       infoPanel.updatePanel(shownReasons, 'Error');
     return { state: 'refused', reply, reasons: shownReasons, ...(isLoginLost && { isLoginLost }) };
   },
 
+  /** Returns whether the device has a network. If not, shows a message that disappears when there is one again. */
   async networkState(): Promise<boolean> {
     if (await isHasNetwork()) return true;
     infoPanel.updatePanel(NO_NETWORK, 'Warning');
@@ -464,11 +494,13 @@ export const webservice = {
     return false;
   },
 
+  /** Pings the server at this interval, in place of an earlier one. */
   startPingLoop(ms: number): void {
     clearInterval(pingTimer);
     pingTimer = setInterval(() => void webservice.pingWs(), ms);
   },
 
+  /** Ends the pings and forgets what a new login was waiting for. Used when the user leaves the login. */
   stopPingLoop(): void {
     clearInterval(pingTimer);
     pingTimer = undefined;
@@ -478,18 +510,25 @@ export const webservice = {
     connection.change({ connectionLostFlag: false, missingCredential });
   },
 
+  /**
+   * Pings the server and shows on the info bar whether the connection is lost or back. Ends the pings if nobody is
+   * logged in.
+   */
   async pingWs(): Promise<void> {
     if (!data.session_id) return webservice.stopPingLoop();
     const session = data.session_id;
     const options = { silent: true, ms: PING_TIMEOUT_MS, checkNetwork: false };
     const { reply, isLoginLost } = await sendCall('sis_ping', withoutCompany, options);
-    // That the session is gone, or was renewed meanwhile, is an answer too.
+    // The server has also answered if it says that the login is gone.
     const hasAnswered = hasCode(reply, 200) || isLoginLost || session !== data.session_id;
     if (!data.session_id) return;
     webservice.toggleIcon(!hasAnswered);
     if (hasAnswered) loginEvents.onServerAnswered();
   },
 
+  /**
+   * Shows that the connection is lost or back, and pings more often while it is lost. Does nothing if that was known.
+   */
   toggleIcon(isLost: boolean): void {
     if (isLost === connection.get().connectionLostFlag) return;
     if (isLost) infoPanel.updatePanel('Bağlantı koptu', 'Warning');
@@ -499,8 +538,8 @@ export const webservice = {
   },
 
   /**
-   * Renews the session with the login's own credentials, once for all calls that met the dropped one: a
-   * second login would find the first and take itself for somebody else. True when there is a new session.
+   * Logs in again with the same user after the server has ended the login; calls made meanwhile share one attempt.
+   * Returns whether there is a new login. False if the user has to enter something first.
    */
   async autoLogin(lostSessionId = data.session_id, silent = false): Promise<boolean> {
     if (!data.session_id) return false;
@@ -509,7 +548,7 @@ export const webservice = {
         if (!silent) connection.change({ missingCredential });
         return false;
       }
-      // Whose login it is now, the user is being asked.
+      // The user is being asked whether to take the login back.
       if (connection.get().isTakenOver) return false;
       runningRelogin ??= relogin().finally(() => {
         runningRelogin = undefined;
@@ -520,26 +559,33 @@ export const webservice = {
     return Boolean(data.session_id) && lostSessionId !== data.session_id;
   },
 
-  /** The user needn't wait any longer: what they were doing stays as it is. */
+  /**
+   * Removes the notice that a new login is being made, so that the user can go on. Calls that wait for the login are
+   * refused.
+   */
   stopWaitingForRelogin: (): void => reloginWait?.end(),
 
-  /** Renews the session with what the server wanted to know. */
+  /** Logs in again with the two-factor code or password that the user has entered. Returns whether that succeeded. */
   reloginWith(credential: { twoFactorCode: string } | { password: string }): Promise<boolean> {
     data.datalogin = { ...data.datalogin, ...credential };
     missingCredential = undefined;
     return webservice.autoLogin();
   },
 
+  /** Logs in again and ends the other login under this name. Returns whether that succeeded. */
   takeLoginBack(): Promise<boolean> {
     disconnectsOther = true;
     return webservice.autoLogin();
   },
 
-  /** Proves to the server that this is its client. */
+  /**
+   * Proves to the server that this is its own client. Reads the server's id first if it isn't given. Shows nothing if
+   * that fails.
+   */
   async getFirmaDonem(serverId?: unknown): Promise<void> {
     if (!data.session_id) return;
     const options = { silent: true, ms: PROOF_TIMEOUT_MS, checkNetwork: false };
-    // A browser fetches it now: the login form does without.
+    // Browsers download this part only now, as the login form doesn't need it.
     const proving = import('./clientProof').catch(() => undefined);
     const idOf = (asked: CallOutcome) => (asked.state === 'done' ? asked.reply.msg : undefined);
     const id = serverId ?? idOf(await webservice.call('sis_sunucu_id_getir', withoutCompany, options));
@@ -550,7 +596,10 @@ export const webservice = {
   },
 };
 
-/** With what the login form holds, or another password. */
+/**
+ * Sends a login with the credentials in `data.datalogin`, or others, and returns the outcome. `disconnect_same_user`
+ * ends another login under this name. The app uses the new login only after `applyLogin`.
+ */
 export const sendLogin = (
   disconnect_same_user: boolean,
   options?: CallOptions,
@@ -571,23 +620,30 @@ export const sendLogin = (
   );
 };
 
-/** Uses the session that a login has opened. The device keeps its number: an app that is killed closes it at the next login. */
+/**
+ * Makes the login that a reply has opened the app's own. Also stores its id on the device, so that the next start can
+ * end it if the app is killed.
+ */
 export function applyLogin({ msg }: WsReply): void {
   data.session_id = String(msg);
   void credentials.lastLogin.save(`${serverUrl(data.uye_kodu)} ${msg}`).catch(() => {});
 }
 
+/**
+ * Logs in again with `data.datalogin` and uses the new login. If the server wants a code or another password, the user
+ * is asked for it. Without an answer nothing changes.
+ */
 async function relogin(): Promise<void> {
   connection.change({ connectionLostFlag: false });
   const outcome = await sendLogin(disconnectsOther, { silent: true });
-  // A login without an answer may have opened a session all the same: the next one would find it.
+  // The server may have opened a login without our getting the answer. The next attempt has to end that one.
   if (outcome.state === 'unknown') disconnectsOther ||= !outcome.unsent;
   else if (outcome.state === 'done') {
     disconnectsOther = false;
     applyLogin(outcome.reply);
     data.reloginNumber++;
     await webservice.getFirmaDonem();
-    // The next ping is a whole minute away again, and days can have passed.
+    // The next ping is a minute away, and days can have passed since the last.
     loginEvents.onServerAnswered();
   } else if (hasCode(outcome.reply, 401) && outcome.reply.msg !== 'ALREADY_CONNECTED') {
     missingCredential = needsTwoFactorCode(outcome.reply) ? 'code' : 'password';

@@ -14,16 +14,20 @@ const DECIMALS = { para: 'listepara', yerelpara: 'listepara', dövizkuru: 'doviz
 const SYMBOLS: Record<string, string> = { TL: '₺', TRY: '₺', USD: '$', EUR: '€' };
 const LINKS = { phone: 'tel:', smsfromphone: 'sms:', email: 'mailto:', geo: 'geo:' };
 
-/** A save waits for the rate. Without an answer by then it can be typed. */
+/** A save waits for the rate. After that time the user can type it. */
 const RATE_MS = 20_000;
 
-/** What nearly every screen asks of the session: rights, numbers, rates, links. */
+/** What nearly every screen needs: rights, numbers, rates, links. */
 export const zxcommon = {
-  /** Rights belong to a company, but for those with "gen" in their key. */
+  /** Returns whether the user has a right in the open company. Keys with "gen" hold for all companies. */
   getAuth(key: string): boolean {
     return Boolean(data.firmaYetkiListesi[key.includes('gen') ? key : `${data.firma_kodu}.${key}`]);
   },
 
+  /**
+   * Formats money, a rate or a quantity with the decimals that the company has set. "yerelpara" adds the currency's
+   * symbol. "" if the value is no number.
+   */
   zxNumericEdit(
     value: unknown,
     kind: keyof typeof DECIMALS = 'para',
@@ -33,15 +37,22 @@ export const zxcommon = {
     return text && kind === 'yerelpara' ? `${text} ${zxcommon.getDovizSymbol(data.anadovizadi)}` : text;
   },
 
+  /**
+   * Formats a number with so many decimals. Without decimals it has no separators either. "" if the value is no number.
+   */
   zxNumberEdit(value: unknown, decimals: number, groupSeparator = ' '): string {
     const big = toBig(value);
     if (!big) return '';
     return decimals === 0 ? big.round(0, 0).toFixed() : formatNumber(big, decimals, { groupSeparator });
   },
 
+  /** Returns a currency's symbol, "₺" for "TL", or the code itself if it has none here. */
   getDovizSymbol: (code: string): string => SYMBOLS[code] ?? code,
 
-  /** The rate of a day; a parameter can choose among the day's four rates. 0 when there is none. */
+  /**
+   * Fetches a currency's rate on a day. 1 for the main currency, 0 if there is no rate or no answer. `choice` names the
+   * parameter that says which of the day's four rates to use.
+   */
   async getDovizKurWithDate(key: Key, day: string, choice = ''): Promise<string | number> {
     if (isMainCurrency(key)) return 1;
     const kind = Number(parameter(choice) ?? 0) + 1;
@@ -53,18 +64,19 @@ export const zxcommon = {
     return resultOf(outcome)?.[0]?.[`kur${kind}`] ?? 0;
   },
 
-  /** Hands a number or an address to the phone's dialler, message, mail or map app. */
+  /** Opens the device's phone, message, mail or map app with this number or address. Shows a message if it has none. */
   async getPhoneSmsMail(kind: keyof typeof LINKS, value: string): Promise<void> {
-    // Numbers are kept as people write them; a link with blanks and brackets opens nothing on some phones.
+    // Phone numbers are stored as people write them, but blanks and brackets in a link open nothing on some phones.
     const dialled = kind === 'phone' || kind === 'smsfromphone';
     const target = dialled ? value.replace(/[^\d+*#]/g, '') : value.trim();
-    // Nothing in a stored address may add a subject, a text or a copy to the mail.
+    // Escape the address, so that it can't add a subject, a text or a recipient to the mail.
     const link = LINKS[kind] + target.replace(/[^\w@.,+*-]/gu, encodeURIComponent);
     try {
       await Linking.openURL(link);
       return;
     } catch {
-      // Not asked before: Android denies what it then opens. An iPhone also comes here when its user gives up the call.
+      // Don't ask this first: Android says no to links that it then opens. iPhones also come here when the user cancels
+      // the call.
       if (await Linking.canOpenURL(link).catch(() => false)) return;
     }
     const act = kind === 'phone' ? 'arama yapmayı' : 'email göndermeyi';
@@ -74,7 +86,7 @@ export const zxcommon = {
     );
   },
 
-  /** iOS drops a dialog that opens while another one closes. */
+  /** Runs a function, on an iPhone only after a delay: iOS drops a dialog that opens while another one closes. */
   setIosDelay(run: () => void, ms = 800): void {
     if (Platform.OS === 'ios') setTimeout(run, ms);
     else run();

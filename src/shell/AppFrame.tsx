@@ -6,17 +6,17 @@ import { infoPanel } from '@/core/infoPanel';
 import { checkDayOnResume } from '@/core/newDay';
 import { webservice } from '@/core/webservice';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { useFocusPlace } from './autoFocus';
+import { useAutoFocus } from './autoFocus';
 import { WELCOME } from './login/words';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
-import { followSession, SessionNotices } from './SessionNotices';
+import { LoginNotices, startLoginNotices } from './SessionNotices';
 
-/** Around all screens: what stays while they come and go. */
+/** Draws what stays around all screens: info bar, notifications and questions about the login. */
 export function AppFrame({ children }: { children: ReactNode }) {
   const insets = useSafeAreaInsets();
-  useFocusPlace();
-  useEffect(() => void start(), []);
+  useAutoFocus();
+  useEffect(() => void startOnce(), []);
   return (
     <KeyboardAvoidingView behavior="padding" style={styles.frame}>
       <StatusBar barStyle="light-content" />
@@ -26,18 +26,22 @@ export function AppFrame({ children }: { children: ReactNode }) {
       </View>
       <NuvInfoBar bottom={insets.bottom} />
       <NuvNotificationStack top={insets.top} />
-      <SessionNotices />
+      <LoginNotices />
     </KeyboardAvoidingView>
   );
 }
 
 let started = false;
 
-async function start(): Promise<void> {
+/**
+ * Shows the welcome text, starts what runs as long as the app does, and warns if there is no network. Does nothing when
+ * called again.
+ */
+async function startOnce(): Promise<void> {
   if (started) return;
   started = true;
   infoPanel.updatePanel(WELCOME);
-  followSession();
+  startLoginNotices();
   checkDayOnResume();
   if (!(await webservice.networkState()))
     await askUser({ type: 'Warning', title: 'Bağlantı yok!', text: 'İnternet bağlantınızı kontrol edin.' });

@@ -9,35 +9,46 @@ import { reloadPage, watchForNewBuild } from '@/platform/updates';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/during';
-import { leaving } from './confirmLeave';
+import { withLeaveQuestion } from './confirmLeave';
 
-const newer = new Observable(false);
-/** The host has a newer build than the one that runs here, and files of this one may be gone. */
-export const useNewer = (): boolean => useObservable(newer);
+const updateAvailable = new Observable(false);
+/**
+ * Returns whether the web host has a newer version of the app. Files of the running one may be gone then. Always false
+ * on phones.
+ */
+export const useUpdateAvailable = (): boolean => useObservable(updateAvailable);
 
-const renew = leaving(async () => {
+/**
+ * Asks the user whether to restart with the newer version, then logs out and restarts. Drafts are kept. Without a login
+ * restarts at once, unless there are unsaved changes.
+ */
+const confirmAndRestart = withLeaveQuestion(async () => {
   if (data.session_id) {
     const text = 'Uygulamanın yeni sürümü hazır. Yenilendikten sonra tekrar giriş yaparsınız.';
     if (
       (await askUser({ type: 'Info', title: 'Yeni Sürüm', text, choices: ['Yenile', 'Sonra'] })) !== 'Yenile'
     )
       return;
-    // A session left open would keep the user out. What he typed into the login form meanwhile would be gone.
+    // Log out first: a login left open would keep the user out. A dialog covers the login form meanwhile, as anything
+    // typed there would be lost.
     const isOut = logout(true).then(() => true);
     if (!(await waitWithProgress('Yeni Sürüm', isOut))) return;
   }
   reloadPage();
 }, 'Kaydedilmemiş belge ve formlar cihazda saklanır, yeniden açınca sürer. Uygulama yenilensin mi?');
 
-export const RenewButton = () => <NuvButton text={translate._('Yenile')} icon="refresh" onPress={renew} />;
+/** A button that restarts the app with the newer version. */
+export const UpdateButton = () => (
+  <NuvButton text={translate._('Yenile')} icon="refresh" onPress={confirmAndRestart} />
+);
 
 const LOOK_MS = 1000;
 
-/** Offers the newer build once nothing typed would be lost. */
-export function NewRelease() {
-  const isNewer = useNewer();
+/** Shows the update button if there is a newer version and no screen has unsaved changes. */
+export function UpdateWhenSafe() {
+  const isNewer = useUpdateAvailable();
   const [isFree, setFree] = useState(false);
-  useEffect(() => watchForNewBuild(() => newer.set(true)), []);
+  useEffect(() => watchForNewBuild(() => updateAvailable.set(true)), []);
   usePolling(() => setFree(!hasAnyUnsavedChanges()), LOOK_MS, isNewer);
-  return isFree ? <RenewButton /> : null;
+  return isFree ? <UpdateButton /> : null;
 }

@@ -1,9 +1,11 @@
 import { Image, type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 import { appinfo } from '@/core/appinfo';
-import { type MessagePart, messageParts } from './messageText';
+import { type MessagePart, parseMessage } from './messageText';
 
-/** Emoticons live in a folder of the service's own: no address of a message is ever asked. */
-const draw = (part: MessagePart, at: number) =>
+/**
+ * Draws a text or an emoticon. Images are only taken from the service's own folder, never from an address in a message.
+ */
+const drawPart = (part: MessagePart, at: number) =>
   typeof part === 'string' ? (
     part
   ) : appinfo.chatIconsUrl ? (
@@ -17,7 +19,7 @@ const draw = (part: MessagePart, at: number) =>
     `:${part.name}:`
   );
 
-/** What somebody has written in the chat, with its emoticons. */
+/** Shows a chat message with its emoticons. */
 export function ChatText({
   text,
   style,
@@ -29,7 +31,7 @@ export function ChatText({
 }) {
   return (
     <Text style={style} numberOfLines={lines}>
-      {messageParts(text, lines === 1).map(draw)}
+      {parseMessage(text, lines === 1).map(drawPart)}
     </Text>
   );
 }

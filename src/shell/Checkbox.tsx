@@ -3,8 +3,8 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Tick } from '@/ui/fields/Tick';
 
-/** An option of the first screens: a tick with its text. */
-export function Mark({ label, on, onPress }: { label: string; on: boolean; onPress: () => void }) {
+/** A checkbox with its text, for the login and company screens. */
+export function Checkbox({ label, on, onPress }: { label: string; on: boolean; onPress: () => void }) {
   return (
     <Pressable
       role="checkbox"

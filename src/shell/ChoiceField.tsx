@@ -5,7 +5,7 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { findOption, type Option, type OptionKey } from '@/ui/fields/options';
 
-/** One of a few, with a picture: language, company, period. */
+/** A field with an icon that opens a list of options, for language, company and fiscal period. */
 export function ChoiceField<K extends OptionKey>({
   label,
   icon,

@@ -26,27 +26,34 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Columns, useHasLittleHeight } from '@/ui/page/columns';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { Mark } from './Checkbox';
+import { Checkbox } from './Checkbox';
 import { ChoiceField } from './ChoiceField';
-import { askToLeave } from './confirmLeave';
-import { isLastNight } from './fiscalPeriodChange';
+import { confirmAndLogout } from './confirmLeave';
+import { isHotelStillOn } from './fiscalPeriodChange';
 import { Logo } from './Logo';
-import { Failed } from './ScreenState';
+import { LoadFailure } from './ScreenState';
 
-interface Choice {
+interface CompanyChoice {
   company: CompanyRow;
   period: PeriodRecord | undefined;
 }
 
-/** Next year's books can be the company's default before it has begun. */
+/**
+ * Returns the fiscal period to select first: the current one, else the company's default, else the first. Undefined if
+ * there is none.
+ */
 const defaultPeriod = ({ donemler }: CompanyRow) =>
   findCurrentPeriod(donemler) ?? donemler.find(period => isYes(period.ontanimli)) ?? donemler[0];
 
+/** Returns the user's default company, else the first. Undefined if there is none. */
 const defaultCompany = (rows: CompanyRow[]) =>
   rows.findLast(row => row.ontanimlifirmakodu === row.firmakodu) ?? rows[0];
 
-/** The company and period to begin with: the ones in use or remembered, as far as they are still offered. */
-function firstChoice(rows: CompanyRow[], chosen?: RememberedChoice): Choice | undefined {
+/**
+ * Returns the company and fiscal period to select first: the given one if it still exists and hasn't ended since, else
+ * the defaults. Undefined if there is no company.
+ */
+function initialChoice(rows: CompanyRow[], chosen?: RememberedChoice): CompanyChoice | undefined {
   const before = rows.find(row => sameKey(row.firmakodu, chosen?.firmakodu));
   const period = before?.donemler.find(({ _key }) => sameKey(_key, chosen?.periodKey));
   if (before && period && !hasPeriodEndedSince(chosen!.chosenOn, period)) return { company: before, period };
@@ -54,21 +61,27 @@ function firstChoice(rows: CompanyRow[], chosen?: RememberedChoice): Choice | un
   return company && { company, period: defaultPeriod(company) };
 }
 
-/** Whether a company's hotel still books on the last day of these books. */
-const isOpenAtNight = ({ firmakodu: firma_kodu }: CompanyRow, { donemkodu, bitistarihi }: PeriodRecord) =>
-  isLastNight(bitistarihi, { firma_kodu, donem_kodu: donemkodu });
+/**
+ * Returns whether the company's hotel still books on the last day of this fiscal period. Undefined if the server
+ * doesn't answer.
+ */
+const isHotelOnLastDay = ({ firmakodu: firma_kodu }: CompanyRow, { donemkodu, bitistarihi }: PeriodRecord) =>
+  isHotelStillOn(bitistarihi, { firma_kodu, donem_kodu: donemkodu });
 
-/** Who comes to a hotel's desk after midnight on New Year goes on in the old books until the night's audit. */
-async function untilAudit(choice: Choice): Promise<Choice> {
+/**
+ * Returns the choice with last year's fiscal period if a hotel's New Year's Eve hasn't been closed by the night audit
+ * yet, else unchanged.
+ */
+async function keepOldPeriodUntilAudit(choice: CompanyChoice): Promise<CompanyChoice> {
   const { company, period } = choice;
   const eve = addDays(today(), -1);
   const before = company.donemler.find(({ bitistarihi }) => bitistarihi === eve);
   const isNew = before && period?.baslangictarihi === today();
-  return isNew && (await isOpenAtNight(company, before)) ? { company, period: before } : choice;
+  return isNew && (await isHotelOnLastDay(company, before)) ? { company, period: before } : choice;
 }
 
-/** Whoever changes the company begins with the one in use. */
-const inUse = () =>
+/** Returns the company and fiscal period that are open. Undefined after a login, before one is chosen. */
+const openChoice = () =>
   data.loginInfo
     ? {
         firmakodu: data.firma_kodu,
@@ -77,11 +90,14 @@ const inUse = () =>
       }
     : undefined;
 
-/** @param goesOn the user has agreed to the present books: they are opened at once */
-export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?: true }) {
+/**
+ * Lets the user choose company and fiscal period, after the login or from the menu. With `goesOn` he has agreed to the
+ * current period, which is opened at once.
+ */
+export function CompanyScreen({ componentId, goesOn }: { componentId: string; goesOn?: true }) {
   const [busy, setBusy] = useState('Firma - Dönem Bilgisi');
   const [rows, setRows] = useState<CompanyRow[]>([]);
-  const [choice, setChoice] = useState<Choice>();
+  const [choice, setChoice] = useState<CompanyChoice>();
   const [remember, setRemember] = useState(false);
   const [hasNone, setHasNone] = useState(false);
   const [problem, setProblem] = useState('');
@@ -105,8 +121,8 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     const read = await fetchCompanies();
     const companies = read ?? [];
     const remembered = await rememberedChoice();
-    const usual = firstChoice(companies, inUse() ?? remembered);
-    const first = usual && !data.loginInfo ? await untilAudit(usual) : usual;
+    const usual = initialChoice(companies, openChoice() ?? remembered);
+    const first = usual && !data.loginInfo ? await keepOldPeriodUntilAudit(usual) : usual;
     if (mine !== newest.current) return;
     setHasNone(read?.length === 0);
     setRows(companies);
@@ -126,9 +142,9 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
   }, []);
 
   const low = useHasLittleHeight();
-  // Opened from the menu, back returns to it; after the login there is only the way out.
+  // From the menu, back returns there. After a login it asks whether to log out.
   const [fromMenu] = useState(data.loginInfo);
-  const back = () => (fromMenu ? navigation.pop(componentId) : void askToLeave());
+  const back = () => (fromMenu ? navigation.pop(componentId) : void confirmAndLogout());
   useBackHandler(() => {
     back();
     return true;
@@ -143,9 +159,10 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     const isGivenUp = () => mine !== newest.current;
     setProblem('');
     setBusy('Firma - Dönem Bilgisi');
-    // Who chooses books after their end wants just these, but not a hotel's desk on their last night.
+    // A period chosen after its end is wanted as it is. But a hotel's New Year's Eve can still go on, and then the user
+    // is asked later.
     const isOver = period.bitistarihi < today();
-    const isNight = isOver && (await isOpenAtNight(company, period)) !== false;
+    const isNight = isOver && (await isHotelOnLastDay(company, period)) !== false;
     const chosen = isNight ? period.bitistarihi : today();
     const failed = await openCompany(company, period, among, isGivenUp, chosen);
     if (isGivenUp()) return;
@@ -174,14 +191,14 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
   if (busy) return framed(<LoadingWithRetry text={busy} onRetry={() => again.current()} onGiveUp={giveUp} />);
   if (!choice)
     return framed(
-      <Failed
+      <LoadFailure
         text={hasNone ? 'Kullanıcınıza açık bir firma yok.' : 'Firma - Dönem bilgisi alınamadı.'}
         onRetry={load}
       >
         {fromMenu ? null : (
-          <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={askToLeave} />
+          <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={confirmAndLogout} />
         )}
-      </Failed>,
+      </LoadFailure>,
     );
   return framed(
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
@@ -218,7 +235,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
             }
           />
         </Columns>
-        <Mark
+        <Checkbox
           label={translate._('Firma - Dönem Hatırla')}
           on={remember}
           onPress={() => setRemember(!remember)}

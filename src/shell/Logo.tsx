@@ -2,7 +2,7 @@ import { useWindowDimensions, View } from 'react-native';
 import { Icon } from '@/ui/buttons/Icon';
 import { useHasLittleHeight } from '@/ui/page/columns';
 
-/** Smaller where the screen is low, so that the form below it stays in view. */
+/** Shows the logo: smaller on a low screen, nothing on a very low one. */
 export function Logo() {
   const { height } = useWindowDimensions();
   if (useHasLittleHeight()) return null;

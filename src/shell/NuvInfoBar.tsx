@@ -12,30 +12,30 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { useBottomBarContent } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';
-import { NewRelease } from './AppUpdate';
+import { UpdateWhenSafe } from './AppUpdate';
 import { openSettings } from './settingsActions';
 
-/** So many letters fit beside the buttons. */
-const MUCH = 40;
+/** Longer messages are shown in small letters. */
+const LONG_MESSAGE = 40;
 const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
 
-/** The latest message, the way to the settings and the log, and the way to the chat. */
+/** The bar at the foot of every screen: the last message, which opens settings and log, and the button for the chat. */
 export function NuvInfoBar({ bottom }: { bottom: number }) {
-  // It outlives logins and languages, which compiled components read only once.
+  // This component stays after a logout, and a compiled one would never read `data` again.
   'use no memo';
   const { msg, bgColor } = useObservable(infoPanel.state);
   const currentRoute = useObservable(route);
   const lost = useObservable(connection, state => state.connectionLostFlag);
   const unread = useObservable(chat.state, state => state.unread);
-  // The session redraws nothing by itself; the bar is drawn again with each screen.
+  // Changes of `data` don't draw the bar again, but each new screen does.
   const mayChat =
     data.loginInfo &&
     (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
     navigation.isRegistered('Sis5500');
   const content = useBottomBarContent();
-  // The number of what was saved, and the verb at a sentence's end, would be cut.
+  // Long messages get smaller letters, as their end can be the most important part.
   const { width, fontScale } = useWindowDimensions();
-  const isSmall = width / fontScale < 360 || msg.length * fontScale > MUCH;
+  const isSmall = width / fontScale < 360 || msg.length * fontScale > LONG_MESSAGE;
   const atLogin = LOGIN_ROUTES.includes(currentRoute);
   const inChat = isChatRoute(currentRoute);
 
@@ -62,7 +62,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
       >
         {atLogin ? null : <Icon name="ico_logo_bottom" size={30} />}
         <View style={styles.texts}>
-          <Sending />
+          <UploadProgress />
           <Text
             role="status"
             aria-live="polite"
@@ -97,13 +97,13 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
         </Pressable>
       ) : null}
       {content}
-      <NewRelease />
+      <UpdateWhenSafe />
     </View>
   );
 }
 
-/** How much of a photo or file has gone, whatever screen it is sent from. */
-function Sending() {
+/** Shows how much of a photo or file has been sent, whatever screen sends it. */
+function UploadProgress() {
   const share = useObservable(uploadProgress);
   if (share === undefined) return null;
   const percent = Math.floor(share * 100);
@@ -124,7 +124,7 @@ function Sending() {
 
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', minHeight: 48 },
-  // Its round corners lie over the page.
+  // The round corners cover the page's edge.
   login: { borderTopLeftRadius: 24, borderTopRightRadius: 24, marginTop: -24, minHeight: 56 },
   message: {
     flex: 1,
@@ -140,7 +140,7 @@ const styles = StyleSheet.create({
   way: { height: 4, borderRadius: 2, overflow: 'hidden', backgroundColor: 'rgba(255, 255, 255, 0.35)' },
   gone: { height: 4, backgroundColor: colors.TEXTLIGHT },
   text: { color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT },
-  // Three lines are as high as the bar.
+  // Three lines fit the bar's height.
   small: { fontSize: 14, lineHeight: 16 },
   centered: { textAlign: 'center' },
   lost: {

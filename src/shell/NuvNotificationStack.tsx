@@ -12,6 +12,7 @@ const OUT = -200;
 const TAP = 4;
 const PUSHED_AWAY = -10;
 
+/** Shows the notifications at the top of the screen. */
 export function NuvNotificationStack({ top }: { top: number }) {
   const shown = useNotifications();
   return (
@@ -23,7 +24,10 @@ export function NuvNotificationStack({ top }: { top: number }) {
   );
 }
 
-/** Slides in, leaves by itself unless touched, and can be pushed away upwards. */
+/**
+ * A notification that slides in and disappears after 2.5 seconds, unless it is touched. A tap opens it, a push upwards
+ * removes it.
+ */
 function NuvNotificationItem({ id, title, text, file, onPress }: Notification & { id: number }) {
   const [y] = useState(() => new Animated.Value(OUT));
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);

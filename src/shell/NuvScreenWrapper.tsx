@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { ScreenIdContext } from '@/core/navigation';
-import { useBooks } from './fiscalPeriodChange';
+import { usePeriodQuestion } from './fiscalPeriodChange';
 import { ScreenLoading } from './ScreenState';
 
 interface WrapperProps {
@@ -11,9 +11,9 @@ interface WrapperProps {
   children: ReactNode;
 }
 
-/** One screen's page; what surrounds all of them is in AppFrame. */
+/** Draws one screen. Waits if the user has to decide about the fiscal period first. */
 export function NuvScreenWrapper({ name, componentId, children }: WrapperProps) {
-  const begins = useBooks(name);
+  const begins = usePeriodQuestion(name);
   return (
     <ScreenIdContext value={componentId}>
       <View style={styles.page}>{begins ? children : <ScreenLoading />}</View>

@@ -11,14 +11,18 @@ import { Icon } from '@/ui/buttons/Icon';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { TabBar } from '@/ui/page/TabBar';
-import { leaving } from './confirmLeave';
+import { withLeaveQuestion } from './confirmLeave';
 import { toggleOption, useOption } from './options';
-import { own } from './settingsActions';
+import { userActions } from './settingsActions';
 
 type Row = { text: string; icon: string } & ({ option: OptionName } | { run: () => unknown });
 
 const rows = {
-  anaMenuyeDon: { text: 'Ana Menüye Dön', icon: 'home', run: leaving(() => navigation.setRoot('Sis2100')) },
+  anaMenuyeDon: {
+    text: 'Ana Menüye Dön',
+    icon: 'home',
+    run: withLeaveQuestion(() => navigation.setRoot('Sis2100')),
+  },
   favoriler: { text: 'Favoriler Menüsü Açık Gelsin', icon: 'star', option: 'isFavMenuDefaultEnabled' },
   listeGorunumu: { text: 'Liste Görünümü', icon: 'list', option: 'isListMenuDesignDefaultEnabled' },
   detayGorunumu: {
@@ -35,23 +39,31 @@ const rows = {
   upcModu: { text: 'UPC Barkod Modu', icon: 'barcode', option: 'isUpcBarcodeMode' },
 } satisfies Record<string, Row>;
 
-const counting = [rows.upcModu, own.logout, rows.anaMenuyeDon];
-/** What can be set on a screen; every other one offers the way out and the way to the menu. */
+const SCANNING_SETTINGS = [rows.upcModu, userActions.logout, rows.anaMenuyeDon];
+/** The settings offered on a screen. All others offer logging out and the main menu. */
 const rowsOfScreen: Record<string, Row[]> = {
   '': [],
   Sis2102: [],
-  Sis2101: [own.logout],
-  Sis2100: [rows.favoriler, rows.listeGorunumu, rows.detayGorunumu, own.password, own.company, own.logout],
-  Scf2201: [rows.barkodDepoMiktar, rows.stokBilgiModu, ...counting],
-  Scf2300: counting,
-  Scf7000: counting,
-  Scf7100: counting,
-  Scf7101: counting,
-  Scf2361: counting,
-  Scf2361KalemDuzenle: counting,
-  Scf2361SayimFisiEkle: counting,
+  Sis2101: [userActions.logout],
+  Sis2100: [
+    rows.favoriler,
+    rows.listeGorunumu,
+    rows.detayGorunumu,
+    userActions.password,
+    userActions.company,
+    userActions.logout,
+  ],
+  Scf2201: [rows.barkodDepoMiktar, rows.stokBilgiModu, ...SCANNING_SETTINGS],
+  Scf2300: SCANNING_SETTINGS,
+  Scf7000: SCANNING_SETTINGS,
+  Scf7100: SCANNING_SETTINGS,
+  Scf7101: SCANNING_SETTINGS,
+  Scf2361: SCANNING_SETTINGS,
+  Scf2361KalemDuzenle: SCANNING_SETTINGS,
+  Scf2361SayimFisiEkle: SCANNING_SETTINGS,
 };
 
+/** Opens the dialog with the settings and the log. Waits until it is closed, then runs what the user has chosen. */
 export const openSettings = (): Promise<void> =>
   openDialog<() => unknown>('Ayarlar', close => <Settings close={close} />, {
     closesOnOutsideTap: true,
@@ -64,7 +76,7 @@ const TABS = (['Ayarlar', 'Log Kayıtları'] as const).map(name => ({ key: name,
 function Settings({ close }: { close: (run?: () => unknown) => void }) {
   const currentRoute = useObservable(route);
   const { logList } = useObservable(infoPanel.state);
-  const offered = rowsOfScreen[currentRoute] ?? [own.logout, rows.anaMenuyeDon];
+  const offered = rowsOfScreen[currentRoute] ?? [userActions.logout, rows.anaMenuyeDon];
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>(offered.length ? 'Ayarlar' : 'Log Kayıtları');
   const { height } = useWindowDimensions();
   return (

@@ -20,7 +20,8 @@ const FIELDS: [keyof typeof EMPTY, string][] = [
   ['parolatekrar', 'Şifre (Tekrar)'],
 ];
 
-export function Sis4201({ componentId }: { componentId: string }) {
+/** Lets the user change his password. */
+export function PasswordScreen({ componentId }: { componentId: string }) {
   const [texts, setTexts] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState('');
@@ -33,7 +34,7 @@ export function Sis4201({ componentId }: { componentId: string }) {
     const changed = await changePassword(texts);
     setBusy(false);
     if (changed) return navigation.pop(componentId);
-    // Beside the button it stays; the bar needn't say it too.
+    // The reason is shown beside the button and removed from the info bar.
     const { msg } = infoPanel;
     setProblem(msg);
     infoPanel.removeMessage(msg);

@@ -5,10 +5,10 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { RenewButton, useNewer } from './AppUpdate';
+import { UpdateButton, useUpdateAvailable } from './AppUpdate';
 
-/** Something wasn't read: why, and another try where that may help. */
-export function Failed({
+/** Shows why something couldn't be loaded, and a button to try again if `onRetry` is given. */
+export function LoadFailure({
   text,
   onRetry,
   children,
@@ -30,24 +30,28 @@ export function Failed({
   );
 }
 
+/** Shows that a screen is being loaded. */
 export const ScreenLoading = () => <NuvSpinnerWithoutModal />;
 
-/** It has no bar of its own, and not every device a back key. */
+/**
+ * Shows that a screen couldn't be opened, with buttons to try again and to go back. If there is a newer version of the
+ * app, offers that in place of another try.
+ */
 export function ScreenFailed({ onRetry, onBack }: { onRetry: () => void; onBack: () => void }) {
-  const isOld = useNewer();
+  const isOld = useUpdateAvailable();
   return (
-    <Failed
+    <LoadFailure
       text={isOld ? ['Ekran açılamadı.', 'Uygulamanın yeni sürümü hazır.'] : 'Ekran açılamadı.'}
       onRetry={isOld ? undefined : onRetry}
     >
-      {isOld ? <RenewButton /> : null}
+      {isOld ? <UpdateButton /> : null}
       <NuvButton
         text={translate._('Geri')}
         color={colors.BUTTONLIGHT}
         textColor={colors.BUTTONDARK}
         onPress={onBack}
       />
-    </Failed>
+    </LoadFailure>
   );
 }
 

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
 import { alerts, infoPanel } from '@/core/infoPanel';
-import { leaveLogin, rememberPassword } from '@/core/login';
+import { leaveLogin, updateRememberedPassword } from '@/core/login';
 import { route } from '@/core/navigation';
 import { type Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
@@ -17,32 +17,37 @@ import { isTextInputFocused } from '@/ui/fields/editing';
 const NOTICE_MS = 800;
 const RENEWING = 'Bağlantı Tekrar Kuruluyor...';
 
-export const SessionNotices = () =>
+/** Shows a notice while a new login is being made and the user waits for it. */
+export const LoginNotices = () =>
   useObservable(connection, now => now.autoLogin) ? <ReloginNotice /> : null;
 
-function follow<T, S>(cell: Observable<T>, read: (value: T) => S, run: (now: S) => void): void {
-  let before = read(cell.get());
+/** Calls `run` whenever a selected part of an observable value changes. */
+function onChange<T, S>(cell: Observable<T>, select: (value: T) => S, run: (now: S) => void): void {
+  let before = select(cell.get());
   cell.watch(() => {
-    const now = read(cell.get());
+    const now = select(cell.get());
     if (Object.is(now, before)) return;
     before = now;
     run(now);
   });
 }
 
-/** What the session has to say, whatever screen is open. Asked by no component: those can be made anew meanwhile. */
-export function followSession(): void {
-  follow(
+/**
+ * Shows questions about the login and other messages in dialogs, whatever screen is open. Closes them when the login
+ * ends. Call it once.
+ */
+export function startLoginNotices(): void {
+  onChange(
     connection,
     now => now.missingCredential,
-    wanted => wanted && void renewWith(wanted),
+    wanted => wanted && void askForCredential(wanted),
   );
-  follow(
+  onChange(
     connection,
     now => now.isTakenOver,
-    takenOver => takenOver && void offerLoginBack(),
+    takenOver => takenOver && void askToTakeLoginBack(),
   );
-  follow(
+  onChange(
     alerts,
     all => all[0],
     alert =>
@@ -51,8 +56,8 @@ export function followSession(): void {
         alerts.set(alerts.get().slice(1)),
       ),
   );
-  // Back at the login the session has ended: what it still wanted to say or ask is nobody's any more.
-  follow(
+  // At the login form, close questions and messages of the former login.
+  onChange(
     route,
     name => name === 'Sis2102',
     atLogin => {
@@ -73,8 +78,11 @@ const QUESTIONS = {
   },
 } as const;
 
-/** The session has ended and the server wants more than it was told: what was typed waits behind the question. */
-async function renewWith(wanted: keyof typeof QUESTIONS): Promise<void> {
+/**
+ * Asks the user for the two-factor code or password that a new login needs, and logs in again with it. Unsaved changes
+ * stay.
+ */
+async function askForCredential(wanted: keyof typeof QUESTIONS): Promise<void> {
   const stillWanted = () => connection.get().missingCredential === wanted;
   const answer = await askForText({
     ...QUESTIONS[wanted],
@@ -85,15 +93,16 @@ async function renewWith(wanted: keyof typeof QUESTIONS): Promise<void> {
       return infoPanel.msg;
     },
   });
-  // Otherwise the next question is open already.
+  // If the server needs something else now, the next question is open already.
   if (!stillWanted()) return;
   connection.change({ missingCredential: undefined });
   if (answer === undefined) return;
-  sayRenewed(true);
-  if (wanted === 'password') await rememberPassword();
+  showRenewed(true);
+  if (wanted === 'password') await updateRememberedPassword();
 }
 
-async function offerLoginBack(): Promise<void> {
+/** Tells the user that somebody else has logged in under his name, and asks whether to take the login back or leave. */
+async function askToTakeLoginBack(): Promise<void> {
   const answer = await askUser({
     type: 'Error',
     title: 'Uyarı!',
@@ -102,22 +111,26 @@ async function offerLoginBack(): Promise<void> {
   });
   connection.change({ isTakenOver: false });
   if (answer === 'Çıkış') {
-    // A save that has waited for the answer ends first, so that the copy on the device says that it isn't stored.
+    // Let a waiting save end first, so that its draft notes that nothing was stored.
     await new Promise(resolve => setTimeout(resolve));
     leaveLogin();
-  } else if (answer) sayRenewed(await webservice.takeLoginBack());
+  } else if (answer) showRenewed(await webservice.takeLoginBack());
 }
 
-/** In place of the reason why the user was asked. */
-function sayRenewed(done: boolean): void {
+/** Shows on the info bar that the connection is back, if it is. */
+function showRenewed(done: boolean): void {
   if (done) infoPanel.updatePanel('Bağlantı yeniden sağlandı', 'Success');
 }
 
+/**
+ * Shows that a new login is being made: on the info bar while the user is typing, else in a dialog. Shows nothing if it
+ * takes less than a second.
+ */
 function ReloginNotice() {
   const [late, setLate] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => {
-      // A dialog would take the keyboard from under the user's fingers.
+      // A dialog would close the keyboard while the user is typing.
       if (isTextInputFocused()) infoPanel.updatePanel(RENEWING, 'Warning');
       else setLate(true);
     }, NOTICE_MS);

@@ -1,3 +1,4 @@
-/** Phones and tablets: a field that takes the focus by itself would bring up the keyboard. */
-export const useFocusPlace = (): void => {};
-export const useFirstField = (_nameOf: () => string): void => {};
+/** Does nothing on phones and tablets, where a focused field would open the keyboard. */
+export const useAutoFocus = (): void => {};
+/** Does nothing on phones and tablets. See autoFocus.web.ts. */
+export const useFirstFieldName = (_nameOf: () => string): void => {};

@@ -1,4 +1,4 @@
-import { type CalendarEntry, countOpen, dueReminders, reminderText } from './calendar';
+import { type CalendarEntry, countUnfinished, findDueReminders, formatReminder } from './calendar';
 
 const entry = (change: Partial<CalendarEntry> = {}): CalendarEntry => ({
   _key: 9223365439785130001n,
@@ -39,11 +39,11 @@ test.each([
   ['not for another user', { _key_sis_kullanicilar: [8] }, '09:44:30', '09:45:30', 0],
   ['not when no reminder is wanted', { hatirlatmatipi1: 0 }, '09:44:30', '09:45:30', 0],
 ])('reminds %s', (_, change, last, now, count) => {
-  expect(dueReminders([entry(change)], '7', at(last), at(now))).toHaveLength(count);
+  expect(findDueReminders([entry(change)], '7', at(last), at(now))).toHaveLength(count);
 });
 
 test('the text names day, start and end', () => {
-  expect(reminderText(entry({ baslangic: 545 }))).toBe(
+  expect(formatReminder(entry({ baslangic: 545 }))).toBe(
     '05.03.2026\u00a0\u00a0\u00a0\u00a09:05-9:50\n\nToplantı',
   );
 });
@@ -54,5 +54,5 @@ test.each([
   ['all day', { baslangic: 0, sure: 0 }, '23:59', 1],
   ['another day', { tarih: '2026-03-06' }, '08:00', 0],
 ])('the badge counts an entry that is %s', (_, change, time, count) => {
-  expect(countOpen([entry(change)], at(time))).toBe(count);
+  expect(countUnfinished([entry(change)], at(time))).toBe(count);
 });

@@ -7,7 +7,7 @@ import { startPolling } from '@/core/polling';
 import { listArguments, resultOf, rowsOf, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 
-/** A calendar entry as the reminder list gives it; times are minutes of the day. */
+/** A calendar entry with its reminder. Times are minutes since midnight. */
 export interface CalendarEntry {
   _key: Key;
   tarih: Day;
@@ -18,7 +18,7 @@ export interface CalendarEntry {
   hatirlatmatipi1: number | string;
   hatirlatmatarihsaat1: Day;
   hatirlatmazamani1: number | string;
-  /** Minutes, hours, days, weeks, months before the start. */
+  /** Unit of the time before the start: 0 minutes, 1 hours, 2 days, 3 weeks, 4 months. */
   hatirlatmazamanicinsi1: number | string;
 }
 
@@ -26,75 +26,81 @@ const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 const MINUTES_OF = [1, 60];
 
-const timeOn = (day: Day, minute: number): number => {
+/** Returns a day and a minute since midnight as a timestamp in milliseconds. */
+const toTimestamp = (day: Day, minute: number): number => {
   const [year, month, date] = day.slice(0, 10).split('-').map(Number);
   return new Date(year!, month! - 1, date, 0, minute).getTime();
 };
 
-/** Minutes and hours count back from the start, also across midnight; the day of longer ones is the server's matter. */
-function dueTime(entry: CalendarEntry): number {
+/**
+ * Returns when to remind the user, as a timestamp. Minutes and hours are counted back from the start; for longer times
+ * the server gives the day.
+ */
+function reminderTime(entry: CalendarEntry): number {
   const start = Number(entry.baslangic);
   const unit = MINUTES_OF[Number(entry.hatirlatmazamanicinsi1)];
   return unit
-    ? timeOn(entry.tarih, start - unit * Number(entry.hatirlatmazamani1))
-    : timeOn(entry.hatirlatmatarihsaat1, start);
+    ? toTimestamp(entry.tarih, start - unit * Number(entry.hatirlatmazamani1))
+    : toTimestamp(entry.hatirlatmatarihsaat1, start);
 }
 
 /**
- * The entries whose reminder fell due after the last pass and up to now, however long the app was closed. What was over
- * and due more than a day ago is nobody's news.
+ * Returns the user's entries whose reminder fell due between the last check and now, the earliest first. Leaves out
+ * those that were over and due more than a day ago.
  */
-export function dueReminders(
+export function findDueReminders(
   entries: CalendarEntry[],
   user: unknown,
-  last: Date,
+  lastCheck: Date,
   now: Date,
 ): CalendarEntry[] {
   return entries
     .filter(entry => {
-      const due = dueTime(entry);
-      const end = timeOn(entry.tarih, Number(entry.baslangic) + (Number(entry.sure) || 24 * 60));
+      const due = reminderTime(entry);
+      const end = toTimestamp(entry.tarih, Number(entry.baslangic) + (Number(entry.sure) || 24 * 60));
       return (
         Number(entry.hatirlatmatipi1) === 1 &&
         entry._key_sis_kullanicilar?.some(key => sameKey(key, user)) &&
-        due > last.getTime() &&
+        due > lastCheck.getTime() &&
         due <= now.getTime() &&
         (end > now.getTime() || due > now.getTime() - DAY)
       );
     })
-    .sort((a, b) => dueTime(a) - dueTime(b));
+    .sort((a, b) => reminderTime(a) - reminderTime(b));
 }
 
-export function reminderText({ tarih, baslangic, sure, metin }: CalendarEntry): string {
+/** Returns the text of a reminder: day, times and what it is about. */
+export function formatReminder({ tarih, baslangic, sure, metin }: CalendarEntry): string {
   const start = Number(baslangic);
   const gap = '\u00a0'.repeat(4);
   return `${formatDay(tarih)}${gap}${formatMinutes(start)}-${formatMinutes(start + Number(sure))}\n\n${metin}`;
 }
 
-const PASS = 5000;
-const passKey = (user: unknown) => `@erp:reminded${keyText(user)}`;
+const CHECK_MS = 5000;
+/** Returns the name under which the device stores when reminders were last checked for a user. */
+const lastCheckStorageName = (user: unknown) => `@erp:reminded${keyText(user)}`;
 
-/** The last pass on this device, so that the next start shows what fell due meanwhile. */
-async function lastPass(user: unknown): Promise<Date> {
-  const time = Number(await storage.get(passKey(user)));
+/** Returns when reminders were last checked on this device; the present time if never. */
+async function readLastCheck(user: unknown): Promise<Date> {
+  const time = Number(await storage.get(lastCheckStorageName(user)));
   return time ? new Date(time) : currentTime();
 }
 
-/** Looks in every new minute for reminders that have fallen due. */
+/** Checks every minute for due reminders while a user is logged in, and shows each in a dialog. Call it once. */
 export function startReminders(): void {
-  let last: Date | undefined;
-  let of = '';
-  let asked = 0;
+  let lastCheck: Date | undefined;
+  let checkedUser = '';
+  let checkedMinute = 0;
   startPolling(async () => {
     const user = keyText(data.kullaniciKey);
     const { autoLogin, connectionLostFlag } = connection.get();
     if (!data.session_id || !data.loginInfo || !user || autoLogin || connectionLostFlag) return;
     const now = currentTime();
     const minute = Math.floor(now.getTime() / MINUTE);
-    if (minute === asked && user === of) return;
-    if (user !== of || !last) last = await lastPass(user);
-    of = user;
-    asked = minute;
+    if (minute === checkedMinute && user === checkedUser) return;
+    if (user !== checkedUser || !lastCheck) lastCheck = await readLastCheck(user);
+    checkedUser = user;
+    checkedMinute = minute;
     const outcome = await webservice.call<CalendarEntry[]>(
       'sis_takvim_girdi_hatirla',
       listArguments({
@@ -103,20 +109,20 @@ export function startReminders(): void {
       }),
       { silent: true },
     );
-    // What fell due while there was no answer is shown by a later pass. Another user may have come meanwhile.
+    // Without an answer the next check shows what has fallen due. Another user may have logged in meanwhile.
     if (outcome.state !== 'done' || keyText(data.kullaniciKey) !== user) return;
-    for (const entry of dueReminders(outcome.reply.result ?? [], user, last, now))
+    for (const entry of findDueReminders(outcome.reply.result ?? [], user, lastCheck, now))
       alerts.set([
         ...alerts.get(),
-        { alertType: 'Info', title: 'Takvim Hatırlatma Mesajı', subject: reminderText(entry) },
+        { alertType: 'Info', title: 'Takvim Hatırlatma Mesajı', subject: formatReminder(entry) },
       ]);
-    last = now;
-    await storage.set(passKey(user), String(now.getTime())).catch(() => {});
-  }, PASS);
+    lastCheck = now;
+    await storage.set(lastCheckStorageName(user), String(now.getTime())).catch(() => {});
+  }, CHECK_MS);
 }
 
-/** Entries of the day that aren't over; one without time and length counts all day. */
-export const countOpen = (
+/** Returns how many of these entries are today and not over yet. One without time and length counts all day. */
+export const countUnfinished = (
   entries: Pick<CalendarEntry, 'tarih' | 'baslangic' | 'sure'>[],
   now: Date,
 ): number =>
@@ -125,12 +131,15 @@ export const countOpen = (
     return tarih?.slice(0, 10) === dayOf(now) && (end === 0 || end > minuteOfDay(now));
   }).length;
 
-const FILTER = 'takvimgrupfilter';
+const CHOICE_STORAGE_NAME = 'takvimgrupfilter';
 
 let groups: { login: number; keys: string } | undefined;
 
-/** What a group has put into its calendar is for everybody in it. The server lists the calendars that the user may see. */
-async function groupCalendars(): Promise<string> {
+/**
+ * Returns the keys of the calendars of the user's groups, joined by commas, with "0" for his own. Fetched once for each
+ * login. Only "0" if the server doesn't answer.
+ */
+async function fetchGroupCalendars(): Promise<string> {
   const login = data.loginNumber;
   if (groups?.login === login) return groups.keys;
   const outcome = await webservice.call<{ _key: Key; turu?: string }[]>(
@@ -144,36 +153,50 @@ async function groupCalendars(): Promise<string> {
   return keys;
 }
 
-/** What the device keeps of another user goes. */
-async function chosenCalendars(): Promise<string> {
+/**
+ * Returns the keys of the calendars that the user has chosen on this device; those of his groups if he has chosen none.
+ * Deletes another user's choice.
+ */
+async function readChosenCalendars(): Promise<string> {
   const user = keyText(data.kullaniciKey);
   if (user && (await storage.get('kullaniciKey')) !== user) {
-    await Promise.all([storage.remove(FILTER), storage.set('kullaniciKey', user)]).catch(() => {});
-    return groupCalendars();
+    await Promise.all([storage.remove(CHOICE_STORAGE_NAME), storage.set('kullaniciKey', user)]).catch(
+      () => {},
+    );
+    return fetchGroupCalendars();
   }
-  return (await storage.get(FILTER)) || groupCalendars();
+  return (await storage.get(CHOICE_STORAGE_NAME)) || fetchGroupCalendars();
 }
 
-/** The calendars that the user sees, as keys joined by commas; 0 stands for his own entries. */
+/**
+ * The calendars that the user wants to see, stored on the device as keys joined by commas. "0" stands for his own
+ * entries.
+ */
 export const calendarChoice = {
-  get: chosenCalendars,
+  /** Returns the chosen keys, or those of his groups if he has chosen none. */
+  get: readChosenCalendars,
+  /** Stores the chosen keys. "0" is always added. */
   set: (keys: readonly string[]): Promise<void> =>
-    storage.set(FILTER, [...new Set(['0', ...keys])].join(',')).catch(() => {}),
+    storage.set(CHOICE_STORAGE_NAME, [...new Set(['0', ...keys])].join(',')).catch(() => {}),
+  /** Adds a calendar to those that are shown. */
   async add(key: string): Promise<void> {
     // The calendar may be a new one, so the list of calendars is read again.
     groups = undefined;
-    const seen = (await chosenCalendars()).split(',');
+    const seen = (await readChosenCalendars()).split(',');
     if (!seen.includes(key)) await calendarChoice.set([...seen, key]);
   },
 };
 
-/** How many of today's entries are still to come. */
-export async function todaysEntries(): Promise<number> {
+/**
+ * Returns how many of today's calendar entries aren't over yet, in the calendars that the user has chosen. 0 if the
+ * server doesn't answer.
+ */
+export async function countTodaysEntries(): Promise<number> {
   const outcome = await webservice.call<CalendarEntry[]>(
     'sis_tumtakvim_girdi_listele',
     listArguments({
       filters: [
-        { field: '_key_sis_takvim', operator: 'IN', value: await chosenCalendars() },
+        { field: '_key_sis_takvim', operator: 'IN', value: await readChosenCalendars() },
         { field: 'tarih', operator: 'IN', value: today() },
       ],
       limit: 500,
@@ -182,5 +205,5 @@ export async function todaysEntries(): Promise<number> {
     { silent: true },
   );
   const entries = resultOf(outcome);
-  return Array.isArray(entries) ? countOpen(entries, currentTime()) : 0;
+  return Array.isArray(entries) ? countUnfinished(entries, currentTime()) : 0;
 }

@@ -4,7 +4,7 @@ import { navigation, route } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { PushMessageData } from '@/platform/push';
-import { listenToChat } from './chat';
+import { startChatNotifications } from './chat';
 import { notifications } from './notifications';
 
 let announce = (_: PushMessageData) => {};
@@ -31,7 +31,7 @@ test.each([
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: rows } });
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const show = jest.spyOn(notifications, 'show').mockImplementation(() => {});
-  listenToChat();
+  startChatNotifications();
   announce(message);
   show.mock.lastCall![0].onPress!();
   await new Promise(setImmediate);

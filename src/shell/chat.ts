@@ -10,12 +10,15 @@ import { zxcommon } from '@/core/zxcommon';
 import { onPushMessage } from '@/platform/push';
 import { notifications } from './notifications';
 
-/** People know each other by their names; the server's messages bring logins. */
+/** Returns the real name of a user, or his login name if it isn't known. */
 export const personName = (login = ''): string =>
   data.kullaniciList.find(user => user.kullaniciadi === login)?.gercekadi || login;
 
-/** How many messages wait for the user. Only phones are told of each as it comes. */
-export async function countUnread(): Promise<void> {
+/**
+ * Fetches the number of unread messages for the info bar. Does nothing if the user may not chat; without an answer the
+ * number stays.
+ */
+export async function refreshUnreadCount(): Promise<void> {
   if (!data.loginInfo || !data.session_id || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
   const login = data.loginNumber;
   const outcome = await webservice.call<number>(methods.okunmayanMesaj, {}, { silent: true });
@@ -23,9 +26,12 @@ export async function countUnread(): Promise<void> {
     chat.setUnread(Number(outcome.reply.result) || 0);
 }
 
-/** All people and groups the user may write to, with what was said last. */
-export async function loadConversations(silent = true): Promise<CallOutcome<Conversation[]>> {
-  // Without it nobody could tell one's own messages from others'.
+/**
+ * Fetches all people and groups that the user can write to, with their last messages, puts them into `chat` and returns
+ * the outcome. Without an answer `chat` stays as it is.
+ */
+export async function refreshConversations(silent = true): Promise<CallOutcome<Conversation[]>> {
+  // Without the user's own record his messages can't be told from others'.
   if (!(await userRecord.ensureLoaded())) return { state: 'unknown' };
   if (!userKeys().length)
     return { state: 'refused', reply: { code: 401 }, reasons: [translate._(MAY_NOT_LIST_USERS)] };
@@ -56,8 +62,8 @@ export async function loadConversations(silent = true): Promise<CallOutcome<Conv
   return outcome;
 }
 
-/** Who writes to whom. */
-export const talkOf = (row: Conversation) => ({
+/** Returns the props with which the chat's screens open a conversation. */
+export const conversationParams = (row: Conversation) => ({
   selfKey: data.kullaniciKey!,
   selfName: data.user_name,
   aliciKey: row._key,
@@ -68,9 +74,10 @@ export const talkOf = (row: Conversation) => ({
   kullanicikeys: row.kullanicikeys,
 });
 
+/** Opens the screen of a conversation. */
 export const openConversation = (row: Conversation): void =>
   navigation.push('Sis5501', {
-    ...talkOf(row),
+    ...conversationParams(row),
     channelPhoto: row.aws_url || undefined,
     status: row.durum ?? '',
     readOnly: row.readonly || undefined,
@@ -78,8 +85,8 @@ export const openConversation = (row: Conversation): void =>
     chat_durum: row.chat_durum,
   });
 
-/** A message names its sender also when it was written to a group. */
-const conversationOf = (
+/** Finds the conversation of a push message: the group's, or else the sender's. Undefined if it isn't loaded. */
+const findConversation = (
   rows: readonly Conversation[],
   { gonderici, grupadi }: { gonderici?: unknown; grupadi?: string },
 ): Conversation | undefined =>
@@ -87,21 +94,22 @@ const conversationOf = (
     grupadi ? row.turu && row.grupadi === grupadi : !row.turu && sameKey(row._key, gonderici),
   );
 
-async function openAnnounced(message: { gonderici?: unknown; grupadi?: string }): Promise<void> {
-  const find = () => conversationOf(chat.state.get().conversations ?? [], message);
-  if (!find()) await loadConversations();
+/** Opens the conversation of a push message, or the list of all if it isn't found. */
+async function openConversationOfMessage(message: { gonderici?: unknown; grupadi?: string }): Promise<void> {
+  const find = () => findConversation(chat.state.get().conversations ?? [], message);
+  if (!find()) await refreshConversations();
   const row = find();
   if (row) openConversation(row);
   else navigation.push('Sis5500');
 }
 
-/** Messages that arrive while the app is in use: counted, and announced where the user isn't busy. */
-export function listenToChat(): void {
+/** Counts messages that arrive while the app is open, and shows a notification if the user is at the main menu. */
+export function startChatNotifications(): void {
   let wasInChat = false;
   route.watch(() => {
     const isInChat = isChatRoute(route.get());
-    // What was read there waits no longer.
-    if (wasInChat && !isInChat) void countUnread();
+    // Messages read in the chat no longer count as unread.
+    if (wasInChat && !isInChat) void refreshUnreadCount();
     wasInChat = isInChat;
   });
   onPushMessage(message => {
@@ -113,7 +121,7 @@ export function listenToChat(): void {
         title: [personName(gondericiadi), grupadi].filter(Boolean).join(' - '),
         text: mesaj,
         file: Boolean(dosya),
-        onPress: () => void openAnnounced(message),
+        onPress: () => void openConversationOfMessage(message),
       });
   });
 }

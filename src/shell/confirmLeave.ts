@@ -3,7 +3,8 @@ import { findLeaveQuestion, UNSAVED_QUESTION } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { askUser } from '@/ui/dialogs/dialogs';
 
-export async function askToLeave(): Promise<void> {
+/** Asks the user whether he wants to leave the app, and logs out if he does. */
+export async function confirmAndLogout(): Promise<void> {
   const answer = await askUser({
     type: 'Warning',
     title: `${translate._('Uyarı')}!`,
@@ -13,13 +14,16 @@ export async function askToLeave(): Promise<void> {
   if (answer === 'Tamam') await logout();
 }
 
-/** Whoever is about to lose what was typed is asked first; `unsaved` is the question where he finds it again. */
-export const leaving =
-  (run: () => unknown, unsaved = UNSAVED_QUESTION) =>
+/**
+ * Returns a function that calls `run`. If the user would lose unsaved changes, it asks him first and does nothing after
+ * a no. `unsavedText` replaces the usual question.
+ */
+export const withLeaveQuestion =
+  (run: () => unknown, unsavedText = UNSAVED_QUESTION) =>
   async () => {
     const question = await findLeaveQuestion();
     const [title, text] =
-      question === UNSAVED_QUESTION ? ['Değişiklik Kaydedilmedi', unsaved] : ['Uyarı!', question];
+      question === UNSAVED_QUESTION ? ['Değişiklik Kaydedilmedi', unsavedText] : ['Uyarı!', question];
     if (!text || (await askUser({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam')
       run();
   };

@@ -16,71 +16,84 @@ import { type CallArguments, webservice } from '@/core/webservice';
 import { askUser } from '@/ui/dialogs/dialogs';
 
 const QUESTION = '%s dönemi bitti. %s dönemine geçilsin mi?';
-const MENU = 'Sis2100';
+const MENU_SCREEN = 'Sis2100';
 /** Where he chooses them. */
-const CHOICE = 'Sis2101';
+const COMPANY_SCREEN = 'Sis2101';
 
-const areOver = (): boolean => data.loginInfo && hasPeriodEndedSince(data.periodChosen);
+/** Returns whether the open fiscal period has ended since the user chose it. */
+const hasPeriodEnded = (): boolean => data.loginInfo && hasPeriodEndedSince(data.periodChosen);
 
-/** Nobody goes on in books that are over without knowing it. He is asked once: a no is a choice, too. */
-export async function askForBooks(): Promise<void> {
-  if (!areOver()) return;
-  await readBooks();
-  if (route.get() === MENU) await offerPresent();
+/**
+ * Asks the user, if he is at the main menu, whether to change to the current fiscal period, because the open one has
+ * ended. He is asked once only: a no counts until the next login. Does nothing if it hasn't ended.
+ */
+export async function offerCurrentPeriod(): Promise<void> {
+  if (!hasPeriodEnded()) return;
+  await refreshPeriods();
+  if (route.get() === MENU_SCREEN) await askOnce();
 }
 
 /**
- * Who never comes back to the menu, as at a reception, is asked when he opens a screen, before anything stands there. False as
- * long as it waits for that.
+ * Asks whether to change the fiscal period, if it has ended, before a screen shows anything. For users who stay on a
+ * screen and never see the main menu. Returns whether the screen can be drawn: false while the question is open.
  */
-export function useBooks(name: string): boolean {
-  const [waits, setWaits] = useState(
-    () => ![MENU, CHOICE].includes(name) && areOver() && !!findCurrentPeriod(data.donemler),
+export function usePeriodQuestion(name: string): boolean {
+  const [isWaiting, setWaits] = useState(
+    () =>
+      ![MENU_SCREEN, COMPANY_SCREEN].includes(name) && hasPeriodEnded() && !!findCurrentPeriod(data.donemler),
   );
   useEffect(() => {
-    if (waits) void offerPresent().finally(() => setWaits(false));
-    else if (areOver()) void readBooks();
+    if (isWaiting) void askOnce().finally(() => setWaits(false));
+    else if (hasPeriodEnded()) void refreshPeriods();
   }, []);
-  return !waits;
+  return !isWaiting;
 }
 
-/** The office may have made the new ones only now. */
-async function readBooks(): Promise<void> {
+/** Reads the company's fiscal periods again, as the new one may have been created since the login. */
+async function refreshPeriods(): Promise<void> {
   const login = data.loginNumber;
   const companies = await fetchCompanies(true);
   const company = companies?.find(({ firmakodu }) => firmakodu === data.firma_kodu);
   if (company && login === data.loginNumber) data.donemler = company.donemler;
 }
 
-let offering: Promise<void> | undefined;
-function offerPresent(): Promise<void> {
-  offering ??= offer().finally(() => {
-    offering = undefined;
+let runningQuestion: Promise<void> | undefined;
+/** Asks whether to change the fiscal period, unless the question is open already, and waits for its end. */
+function askOnce(): Promise<void> {
+  runningQuestion ??= askToChangePeriod().finally(() => {
+    runningQuestion = undefined;
   });
-  return offering;
+  return runningQuestion;
 }
 
 /** How long a screen waits for the hotel's day. */
-const SHORT_MS = 4000;
+const HOTEL_DAY_TIMEOUT_MS = 4000;
 
 /**
- * In a hotel New Year's Eve ends with the night's audit: until then all is booked on it. Undefined when nobody knows.
- * @param company whose day it is, as long as none is open
+ * Returns whether the hotel's working day is still this one: the last day of a fiscal period lasts until the night
+ * audit. Undefined if the server doesn't answer. `company` names another company than the open one.
  */
-export async function isLastNight(last: Day, company: CallArguments = {}): Promise<boolean | undefined> {
-  const day = await fetchHotelDay(webservice.call, company, { silent: true, ms: SHORT_MS });
-  return day === undefined ? undefined : day === last;
+export async function isHotelStillOn(
+  lastDay: Day,
+  company: CallArguments = {},
+): Promise<boolean | undefined> {
+  const day = await fetchHotelDay(webservice.call, company, { silent: true, ms: HOTEL_DAY_TIMEOUT_MS });
+  return day === undefined ? undefined : day === lastDay;
 }
 
-async function offer(): Promise<void> {
+/**
+ * Asks whether to change to the current fiscal period. After a yes opens the screen that does it; a no is remembered.
+ * Doesn't ask while there are unsaved changes, or before the hotel's night audit.
+ */
+async function askToChangePeriod(): Promise<void> {
   const next = findCurrentPeriod(data.donemler);
-  // Nothing that was typed is closed for this.
-  if (!next || !areOver() || (await findLeaveQuestion())) return;
-  // Who is asked too early says no, and that holds for good. So without an answer the next screen asks.
-  if ((await isLastNight(data.donem_bitis_tarihi)) !== false) return;
+  // Changing the period closes all screens, so don't ask while there are unsaved changes.
+  if (!next || !hasPeriodEnded() || (await findLeaveQuestion())) return;
+  // A no holds for good, so don't ask before it is sure that the day has ended. The next screen asks again.
+  if ((await isHotelStillOn(data.donem_bitis_tarihi)) !== false) return;
   const text = translate._(QUESTION, { r: [formatFiscalPeriod(fiscalPeriodOf()), formatFiscalPeriod(next)] });
   const answer = await askUser({ type: 'Info', title: 'Dönem', text, choices: ['Evet', 'Hayır'] });
-  if (answer === 'Evet') await navigation.openScreen(CHOICE, { goesOn: true });
+  if (answer === 'Evet') await navigation.openScreen(COMPANY_SCREEN, { goesOn: true });
   if (answer !== 'Hayır') return;
   data.periodChosen = today();
   const remembered = await rememberedChoice();

@@ -7,20 +7,26 @@ const TAG = /<\/?([a-z][a-z0-9]*)((?:\s+[\w:-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>
 const HIDDEN = /<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>|<!--[\s\S]*?-->/gi;
 const BREAKS = /^(br|p|div|li|tr)$/i;
 
-/** Where an emoticon lies below the folder of chat icons; desktops write its address with either slash. */
+/**
+ * Returns where an emoticon lies in the folder of chat icons, "" if the address isn't one. Desktop apps write it with
+ * either slash.
+ */
 function iconPath(address: string): string {
   const path = address.split('\\32\\')[1]?.replace('\\', '/') ?? address.split('/32/')[1] ?? '';
   return path.split('/').includes('..') ? '' : path;
 }
 
-/** A message may hold markup: its words, its line breaks and its emoticons are shown, nothing else of it. */
-export function messageParts(markup: string, oneLine = false): MessagePart[] {
+/**
+ * Splits a chat message that may contain HTML into texts and emoticons. Keeps line breaks unless `oneLine`; all other
+ * markup is dropped.
+ */
+export function parseMessage(markup: string, oneLine = false): MessagePart[] {
   const parts: MessagePart[] = [];
   let text = '';
-  const add = (more: string) => {
+  const addText = (more: string) => {
     text += more.replace(/&(nbsp|amp|lt|gt|quot|#39);/g, (_, name: string) => ENTITIES[name]!);
   };
-  const end = (last = false) => {
+  const finishText = (last = false) => {
     const shown = oneLine ? text.replace(/\s+/g, ' ') : text.replace(/\n{3,}/g, '\n\n');
     const whole = parts.length ? shown : shown.trimStart();
     if (whole) parts.push(last ? whole.trimEnd() : whole);
@@ -29,13 +35,13 @@ export function messageParts(markup: string, oneLine = false): MessagePart[] {
   const source = markup.replace(HIDDEN, '');
   let from = 0;
   for (const { 0: tag, 1: name, 2: attributes, index } of source.matchAll(TAG)) {
-    add(source.slice(from, index));
+    addText(source.slice(from, index));
     from = index + tag.length;
     const icon = /^img$/i.test(name!)
       ? iconPath(/\ssrc\s*=\s*["']?([^"'>]*)/i.exec(attributes!)?.[1] ?? '')
       : '';
     if (icon) {
-      end();
+      finishText();
       parts.push({
         icon,
         name: icon
@@ -45,14 +51,14 @@ export function messageParts(markup: string, oneLine = false): MessagePart[] {
       });
     } else if (BREAKS.test(name!) && text && !text.endsWith('\n')) text += '\n';
   }
-  add(source.slice(from));
-  end(true);
+  addText(source.slice(from));
+  finishText(true);
   return parts;
 }
 
-/** Without pictures. */
-export const plainText = (markup: string, oneLine = true): string =>
-  messageParts(markup, oneLine)
+/** Returns a chat message as text without markup. Emoticons become ":name:". */
+export const toPlainText = (markup: string, oneLine = true): string =>
+  parseMessage(markup, oneLine)
     .map(part => (typeof part === 'string' ? part : `:${part.name}:`))
     .join('')
     .trim();

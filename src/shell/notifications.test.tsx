@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
-import { messageParts, plainText } from './messageText';
+import { parseMessage, toPlainText } from './messageText';
 import { NuvNotificationStack } from './NuvNotificationStack';
 import { notifications } from './notifications';
 
@@ -36,7 +36,7 @@ test.each([
   ['<img src="https://x.example/32/gulen.png">!', [{ icon: 'gulen.png', name: 'gulen' }, '!']],
   ['<img src="https://x.example/32/../../gizli.png">', []],
 ])('of a message only words, line breaks and emoticons are shown: %s', (markup, parts) => {
-  expect(messageParts(markup)).toEqual(parts);
+  expect(parseMessage(markup)).toEqual(parts);
 });
 
-test('a preview has one line', () => expect(plainText('bir<br>iki\n\nüç')).toBe('bir iki üç'));
+test('a preview has one line', () => expect(toPlainText('bir<br>iki\n\nüç')).toBe('bir iki üç'));

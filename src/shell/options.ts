@@ -3,26 +3,30 @@ import { parseStored } from '@/core/json';
 import { Observable, useObservable } from '@/core/observable';
 import { storage } from '@/platform/storage';
 
-const keyOf = (name: OptionName) => `@erp:${name}`;
+/** Returns the name under which the device stores a setting. */
+const storageNameOf = (name: OptionName) => `@erp:${name}`;
 /** Raised with every change: the values stand in `data`, for all who only read them. */
 const changes = new Observable(0);
-const tell = () => changes.set(changes.get() + 1);
+/** Draws the components again that read settings with `useOption`. */
+const redrawOptions = () => changes.set(changes.get() + 1);
 
-/** The user's switches, as this device keeps them. */
+/** Reads the user's settings from the device into `data`. */
 export async function loadOptions(): Promise<void> {
   const names = Object.keys(options) as OptionName[];
   await Promise.all(
     names.map(async name => {
-      data[name] = parseStored<unknown>(await storage.get(keyOf(name))) === true;
+      data[name] = parseStored<unknown>(await storage.get(storageNameOf(name))) === true;
     }),
   );
-  tell();
+  redrawOptions();
 }
 
+/** Changes a setting to its opposite and stores it on the device. */
 export function toggleOption(name: OptionName): void {
   data[name] = !data[name];
-  tell();
-  storage.set(keyOf(name), String(data[name])).catch(() => {});
+  redrawOptions();
+  storage.set(storageNameOf(name), String(data[name])).catch(() => {});
 }
 
+/** Returns a setting and draws the component again when it changes. */
 export const useOption = (name: OptionName): boolean => useObservable(changes, () => data[name]);

@@ -2,7 +2,7 @@ import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
   Sis2102: () => import('./login/Sis2102').then(m => m.Sis2102),
-  Sis2101: () => import('./CompanyScreen').then(m => m.Sis2101),
+  Sis2101: () => import('./CompanyScreen').then(m => m.CompanyScreen),
   Sis2100: () => import('./menu/Sis2100').then(m => m.Sis2100),
-  Sis4201: () => import('./PasswordScreen').then(m => m.Sis4201),
+  Sis4201: () => import('./PasswordScreen').then(m => m.PasswordScreen),
 };

@@ -1,15 +1,19 @@
 import { logout } from '@/core/login';
 import { navigation } from '@/core/navigation';
-import { leaving } from './confirmLeave';
-import { later } from './openWhenLoaded';
+import { withLeaveQuestion } from './confirmLeave';
+import { openWhenLoaded } from './openWhenLoaded';
 
-/** The menu calls it ahead, for places without a network. */
-export const fetchSettings = () => import('./NuvSettingsModal');
-export const openSettings = later(fetchSettings, sheet => sheet.openSettings());
+/** Loads the settings dialog without opening it, so that it also opens without a network later. */
+export const loadSettings = () => import('./NuvSettingsModal');
+/** Opens the settings dialog. Loads it first if necessary. */
+export const openSettings = openWhenLoaded(loadSettings, sheet => sheet.openSettings());
 
-/** What concerns the user himself. The menu's search finds it, too. */
-export const own = {
+/**
+ * What the user can do about himself: change his password or company, log out. Shown in the settings and found by the
+ * menu's search.
+ */
+export const userActions = {
   password: { text: 'Şifre Değiştir', icon: 'key', run: () => navigation.push('Sis4201') },
   company: { text: 'Firma-Dönem Değiştir', icon: 'business', run: () => navigation.push('Sis2101') },
-  logout: { text: 'Çıkış', icon: 'exit-outline', run: leaving(logout) },
+  logout: { text: 'Çıkış', icon: 'exit-outline', run: withLeaveQuestion(logout) },
 };

@@ -12,7 +12,7 @@ import { failureReason, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { locateDevice, type Point } from '@/platform/location';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { MapArea } from '@/ui/map/MapArea';
@@ -119,7 +119,7 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
           onRetry={() => void load()}
         />
       ) : stage.at === 'failed' ? (
-        <Failed text={stage.reason} onRetry={() => void load()} />
+        <LoadFailure text={stage.reason} onRetry={() => void load()} />
       ) : (
         <>
           <AddressMap addresses={stage.addresses} onPress={address => void press(address)} />

@@ -16,7 +16,7 @@ import type { Params, Row } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
 import { locateDevice } from '@/platform/location';
 import { storage } from '@/platform/storage';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
@@ -72,7 +72,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
   const page = () => {
     if (!account)
       return customer.problem ? (
-        <Failed text={customer.problem} onRetry={customer.reload} />
+        <LoadFailure text={customer.problem} onRetry={customer.reload} />
       ) : (
         <LoadingWithRetry text="Rota Detay" onRetry={customer.reload} />
       );

@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import type { Row } from '@/framework/list/types';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -84,7 +84,7 @@ export function Dag1100RotaDisiZiyaret({
         />
         <NuvSpinner visible={busy} />
         {account && 'reason' in account ? (
-          <Failed text={account.reason} onRetry={() => void choose(chosen)} />
+          <LoadFailure text={account.reason} onRetry={() => void choose(chosen)} />
         ) : null}
         {account && 'value' in account && !addresses.length ? (
           <Text style={styles.problem}>{translate._('Carinin adresi yok.')}</Text>

@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { failureReason, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { BANK_AMOUNTS_RIGHT } from '@/framework/records/amounts';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -112,7 +112,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
       {busy ? (
         <LoadingWithRetry text="Hesaplar" onRetry={() => void load()} />
       ) : problem ? (
-        <Failed text={problem} onRetry={() => void load()} />
+        <LoadFailure text={problem} onRetry={() => void load()} />
       ) : (
         <>
           <NuvTextInput

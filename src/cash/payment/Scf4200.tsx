@@ -6,7 +6,7 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumber } from '@/ui/dialogs/dialogs';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
@@ -45,7 +45,7 @@ export function Scf4200({
         <LoadingWithRetry text="Ödeme Türleri" onRetry={() => void payment.load()} />
       ) : null}
       {stage === 'failed' ? (
-        <Failed
+        <LoadFailure
           text="Fatura ve ödeme türleri okunamadı. Ödeme alınmadı, fatura duruyor."
           onRetry={() => void payment.load()}
         />

@@ -10,7 +10,7 @@ import { Loading, Ready } from '@/framework/form/FormScreen';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { useSession } from '@/framework/session/useSession';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -53,7 +53,9 @@ export function Scf2201(props: DocumentProps) {
         {isReady && !document.isReadOnly ? <Menu document={document} /> : null}
       </NuvNavbar>
       {stage.at === 'loading' ? <Loading title={document.title} /> : null}
-      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void document.load()} /> : null}
+      {stage.at === 'failed' ? (
+        <LoadFailure text={stage.reasons} onRetry={() => void document.load()} />
+      ) : null}
       {stage.at === 'ready' ? (
         <Ready
           open={document}

@@ -12,7 +12,7 @@ import { HiddenCodeEntry } from '@/framework/barcode/NextCodes';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
 import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
@@ -125,7 +125,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
           <InputTable rows={rows} columns={columns} renderCell={cell} />
         </ConfirmBlocker>
       ) : stage === 'failed' ? (
-        <Failed text="Varyantlar okunamadı." onRetry={() => void load()} />
+        <LoadFailure text="Varyantlar okunamadı." onRetry={() => void load()} />
       ) : (
         <LoadingWithRetry text="Varyant Miktarları" onRetry={() => void load()} />
       )}

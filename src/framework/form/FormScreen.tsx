@@ -19,8 +19,8 @@ import { loadDefinition } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
-import { useFirstField } from '@/shell/autoFocus';
-import { Failed } from '@/shell/ScreenState';
+import { useFirstFieldName } from '@/shell/autoFocus';
+import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
@@ -75,7 +75,7 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
         {stage.at === 'ready' ? <ActionsButton form={stage.form} /> : null}
       </NuvNavbar>
       {stage.at === 'loading' ? <LoadingWithRetry text={open.title} onRetry={open.retry} /> : null}
-      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={open.retry} /> : null}
+      {stage.at === 'failed' ? <LoadFailure text={stage.reasons} onRetry={open.retry} /> : null}
       {stage.at === 'ready' ? (
         <Ready
           open={open}
@@ -140,7 +140,7 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   // The settings can close all open forms at once, and ask first if one of them has something to lose.
   useUnsavedCheck(() => !open.isClosed && p.isUnsaved());
   const { isNew = form.isNew || form.isCopy } = p;
-  useFirstField(() => (isNew ? firstToFill(form) : ''));
+  useFirstFieldName(() => (isNew ? firstToFill(form) : ''));
 
   function enter(pagename: string) {
     finishEditing();

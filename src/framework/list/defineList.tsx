@@ -7,7 +7,7 @@ import { type Dialect, type ListContext, type ListDefinition, type Row, resolveV
 export interface ListScreen {
   def: ListDefinition<any, any>;
   method: string;
-  offered(): ListFilterEntry[];
+  typedCodeFilters(): ListFilterEntry[];
   draw: ComponentType<any>;
 }
 
@@ -28,7 +28,7 @@ function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilte
 
 function createListScreen(def: ListDefinition<any, any>, dialect: Dialect): ListScreen {
   const draw = (props: { componentId: string }) => <NuvListPageBase {...props} def={def} dialect={dialect} />;
-  return { def, method: def.method, offered: () => initialFiltersOf(def), draw };
+  return { def, method: def.method, typedCodeFilters: () => initialFiltersOf(def), draw };
 }
 
 /**

@@ -8,7 +8,7 @@ import { useOnNewDay } from '@/core/newDay';
 import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { openSheet } from '@/ui/dialogs/dialogs';
@@ -87,7 +87,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
       {rooms === undefined ? (
         <LoadingWithRetry text="Oda Listesi" onRetry={() => void load()} />
       ) : rooms === 'failed' ? (
-        <Failed text="Odalar alınamadı." onRetry={() => void load()} />
+        <LoadFailure text="Odalar alınamadı." onRetry={() => void load()} />
       ) : (
         <View style={styles.board}>
           <View style={styles.rooms}>

@@ -14,7 +14,7 @@ import { preferences } from '@/core/preferences';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { resultOf, rowsOf, webservice } from '@/core/webservice';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { BarChart } from '@/ui/charts/BarChart';
@@ -199,7 +199,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
           </View>
         ) : data === 'failed' ? (
           <View style={styles.chart}>
-            <Failed text="Grafik alınamadı." onRetry={() => void load()} />
+            <LoadFailure text="Grafik alınamadı." onRetry={() => void load()} />
           </View>
         ) : (
           <>

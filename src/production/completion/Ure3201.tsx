@@ -11,7 +11,7 @@ import { Saving } from '@/framework/form/FormScreen';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { appServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
@@ -96,7 +96,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
     >
       <NuvNavbar title={title} onBack={leave} />
       {stage === 'loading' ? <LoadingWithRetry text={title} onRetry={() => void open.load()} /> : null}
-      {stage === 'failed' ? <Failed text="Emir okunamadı." onRetry={() => void open.load()} /> : null}
+      {stage === 'failed' ? <LoadFailure text="Emir okunamadı." onRetry={() => void open.load()} /> : null}
       {stage === 'ready' ? (
         <>
           {isTablet ? null : (

@@ -4,7 +4,7 @@ import { keyText } from '@/core/keys';
 import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForText } from '@/ui/dialogs/dialogs';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
@@ -162,7 +162,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
           </FieldChain>
         </ScrollView>
       ) : problem ? (
-        <Failed text={problem} onRetry={() => void open.load()} />
+        <LoadFailure text={problem} onRetry={() => void open.load()} />
       ) : (
         <LoadingWithRetry text="Mail Adresleri" onRetry={() => void open.load()} />
       )}

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { may } from '../house/house';
 import { inMain, money, priceOfOne, quantityText, sumOf } from '../house/numbers';
@@ -26,7 +26,9 @@ export function Products({
 }) {
   const notes = useObservable(deliveries.notes.text);
   if (!lines)
-    return <Failed text="Siparişin ürünleri okunamadı." onRetry={() => void deliveries.showLines(order)} />;
+    return (
+      <LoadFailure text="Siparişin ürünleri okunamadı." onRetry={() => void deliveries.showLines(order)} />
+    );
   const returns = deliveries.tab.get() === MINE && may('04');
   return (
     <>

@@ -8,7 +8,7 @@ import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { useOpenLayers } from '@/ui/dialogs/layers';
@@ -65,7 +65,7 @@ export function Rst1000KuryeIslem({
     <View style={styles.screen}>
       <NuvNavbar title={shown ? shown.order.fisno : title} onBack={leave} />
       {stage === 'failed' ? (
-        <Failed text="Siparişler okunamadı." onRetry={open} />
+        <LoadFailure text="Siparişler okunamadı." onRetry={open} />
       ) : stage !== 'open' ? (
         <LoadingWithRetry text="Siparişler" onRetry={open} />
       ) : shown ? (
@@ -132,7 +132,7 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
           ListEmptyComponent={<Text style={styles.empty}>{translate._('Sipariş yok.')}</Text>}
         />
       ) : isOld ? (
-        <Failed text="Siparişler okunamadı." onRetry={() => void deliveries.refresh(sought)} />
+        <LoadFailure text="Siparişler okunamadı." onRetry={() => void deliveries.refresh(sought)} />
       ) : (
         <LoadingWithRetry text="Siparişler" onRetry={() => void deliveries.refresh(sought)} />
       )}

@@ -8,7 +8,7 @@ import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { useOpenLayers } from '@/ui/dialogs/layers';
@@ -83,12 +83,12 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
         actions={[{ icon: 'sync', label: 'Yenile', onPress: () => void open.load() }]}
       />
       {stage === 'failed' ? (
-        <Failed text="Masanın siparişi okunamadı." onRetry={() => void open.load()}>
+        <LoadFailure text="Masanın siparişi okunamadı." onRetry={() => void open.load()}>
           {/* An order can be taken without a connection; it waits on the device. */}
           {may('01') ? (
             <NuvButton text={translate._('MENÜ')} onPress={() => addDishes(open, componentId)} />
           ) : null}
-        </Failed>
+        </LoadFailure>
       ) : stage === 'loading' ? (
         <LoadingWithRetry text="Masa Detayları" onRetry={() => void open.load()} />
       ) : (

@@ -8,7 +8,7 @@ import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/io';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -83,7 +83,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
         ) : null}
       </NuvNavbar>
       {stage === 'failed' ? (
-        <Failed text="Salonlar ve menü okunamadı." onRetry={() => void board.load()} />
+        <LoadFailure text="Salonlar ve menü okunamadı." onRetry={() => void board.load()} />
       ) : !isOpen ? (
         <LoadingWithRetry text={title} onRetry={open} />
       ) : isGateShown ? (

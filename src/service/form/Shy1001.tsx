@@ -6,7 +6,7 @@ import { useObservable } from '@/core/observable';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/openForm';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { useLeaveScreen } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { MaterialTab } from './MaterialTab';
@@ -33,7 +33,9 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
     <View style={styles.screen}>
       <NuvNavbar title={service.title} onBack={leave} />
       {stage.at === 'loading' ? <Loading title={service.title} /> : null}
-      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void service.load()} /> : null}
+      {stage.at === 'failed' ? (
+        <LoadFailure text={stage.reasons} onRetry={() => void service.load()} />
+      ) : null}
       {stage.at === 'ready' ? (
         <Ready
           open={service}

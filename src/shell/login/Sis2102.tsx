@@ -29,7 +29,7 @@ import { waitForAllScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
 import { reloadPage } from '@/platform/updates';
-import { Mark } from '@/shell/Checkbox';
+import { Checkbox } from '@/shell/Checkbox';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
@@ -143,7 +143,7 @@ export function Sis2102() {
         infoPanel.removeMessage(msg);
         if (step === 'connected') {
           if (!(await mayEndOther())) return 'failed';
-          sent = { ...sent, endOther: true };
+          sent = { ...sent, endsOtherLogin: true };
         } else {
           const twoFactorCode = await askTwoFactorCode(sent.twoFactorCode && msg);
           if (!twoFactorCode) return 'failed';
@@ -216,7 +216,7 @@ export function Sis2102() {
           />
         </Columns>
         <View style={styles.options}>
-          <Mark
+          <Checkbox
             label={word.remember}
             on={form.remember}
             onPress={() => {
@@ -224,7 +224,7 @@ export function Sis2102() {
               if (form.remember) void forgetLogin().catch(() => {});
             }}
           />
-          <Mark
+          <Checkbox
             label={word.disconnect}
             on={form.disconnect}
             onPress={() => change({ disconnect: !form.disconnect })}

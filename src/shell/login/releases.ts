@@ -1,6 +1,6 @@
 import { appinfo } from '@/core/appinfo';
 import { storage } from '@/platform/storage';
-import { later } from '@/shell/openWhenLoaded';
+import { openWhenLoaded } from '@/shell/openWhenLoaded';
 
 /** Its last number counts mended faults. */
 const shown = (version: string) => version.split('.').slice(0, 2).join('.');
@@ -8,7 +8,7 @@ const SHOWN_VERSION = shown(appinfo.VERSION);
 const KEY = 'appinfo';
 
 const fetchNotes = () => import('./releaseNotes');
-export const openReleaseNotes = later(fetchNotes, notes => notes.showReleaseNotes(SHOWN_VERSION));
+export const openReleaseNotes = openWhenLoaded(fetchNotes, notes => notes.showReleaseNotes(SHOWN_VERSION));
 
 /** After an update only: whoever installs the app has no older version to compare with. */
 export async function showNewReleaseNotes(): Promise<void> {

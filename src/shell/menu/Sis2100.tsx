@@ -4,12 +4,12 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { askToLeave } from '@/shell/confirmLeave';
+import { confirmAndLogout } from '@/shell/confirmLeave';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { useOption } from '../options';
-import { Failed } from '../ScreenState';
+import { LoadFailure } from '../ScreenState';
 import { MenuRow, MenuSectionItem } from './MenuEntry';
 import { MenuHeader, MenuSearchBar } from './MenuHeader';
 import { MenuSection } from './MenuSection';
@@ -55,18 +55,18 @@ export function Sis2100({ componentId }: { componentId: string }) {
       up();
       return true;
     }
-    if (pressedBack) void askToLeave();
+    if (pressedBack) void confirmAndLogout();
     pressedBack = !pressedBack;
     return true;
   });
 
   if (menu.state === 'loading')
-    return <LoadingWithRetry text="Ana Menü" onRetry={menu.load} onGiveUp={askToLeave} />;
+    return <LoadingWithRetry text="Ana Menü" onRetry={menu.load} onGiveUp={confirmAndLogout} />;
   if (menu.state === 'failed')
     return (
-      <Failed text="Ana menü alınamadı." onRetry={menu.load}>
-        <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={askToLeave} />
-      </Failed>
+      <LoadFailure text="Ana menü alınamadı." onRetry={menu.load}>
+        <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={confirmAndLogout} />
+      </LoadFailure>
     );
 
   function open(entry: Entry) {

@@ -1,6 +1,6 @@
 import { startPolling } from '@/core/polling';
 import { startReminders } from '../calendar';
-import { countUnread, listenToChat } from '../chat';
+import { refreshUnreadCount, startChatNotifications } from '../chat';
 
 let started = false;
 
@@ -8,7 +8,7 @@ let started = false;
 export function workBeside(): void {
   if (started) return;
   started = true;
-  listenToChat();
+  startChatNotifications();
   startReminders();
-  startPolling(countUnread, 60_000);
+  startPolling(refreshUnreadCount, 60_000);
 }

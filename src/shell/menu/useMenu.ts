@@ -9,10 +9,10 @@ import { tasksAfterLogin, waitForAllScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
-import { askForBooks } from '@/shell/fiscalPeriodChange';
-import { fetchSettings, openSettings, own } from '@/shell/settingsActions';
-import { todaysEntries } from '../calendar';
-import { countUnread } from '../chat';
+import { offerCurrentPeriod } from '@/shell/fiscalPeriodChange';
+import { loadSettings, openSettings, userActions } from '@/shell/settingsActions';
+import { countTodaysEntries } from '../calendar';
+import { refreshUnreadCount } from '../chat';
 import { loadOptions } from '../options';
 import { workBeside } from './beside';
 import {
@@ -32,7 +32,7 @@ const FAVOURITES = 'Favoriler';
 const SETTINGS = 'Ayarlar';
 const settings: Entry[] = [
   { text: SETTINGS, icon: 'options-outline', run: openSettings },
-  ...Object.values(own),
+  ...Object.values(userActions),
 ].map(({ text, ...entry }) => ({ ...entry, caption: text, path: [SETTINGS, text] }));
 const favouritesKey = () => `@erp:favorites${data.user_name}`;
 
@@ -55,7 +55,7 @@ export function useMenu(componentId: string) {
   /** The groups opened one below the other; none at the top level. */
   const [groups, setGroups] = useState<Entry[]>([]);
 
-  const countTodays = () => void userRecord.ensureLoaded().then(todaysEntries).then(setTodays);
+  const countTodays = () => void userRecord.ensureLoaded().then(countTodaysEntries).then(setTodays);
 
   /** Whoever asks again takes what comes first; only the last try can fail. */
   const tries = useRef({ last: 0, done: false });
@@ -75,20 +75,20 @@ export function useMenu(componentId: string) {
     setFavourites(withoutLost(parseStored<Entry[]>(stored) ?? [], top));
     setState('ready');
     workBeside();
-    fetchSettings().catch(() => {});
-    void countUnread();
+    loadSettings().catch(() => {});
+    void refreshUnreadCount();
     countTodays();
-    void askForBooks();
+    void offerCurrentPeriod();
     for (const work of tasksAfterLogin.get()) void work();
   }
   useEffect(() => {
     void load();
   }, []);
 
-  useOnReappear(componentId, () => void askForBooks());
+  useOnReappear(componentId, () => void offerCurrentPeriod());
   useOnNewDay(() => {
     countTodays();
-    void askForBooks();
+    void offerCurrentPeriod();
   });
 
   const favouriteSection: Entry = {

@@ -16,7 +16,7 @@ import { appServices } from '@/framework/io';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { NuvListSearchBar } from '@/framework/list/SearchBar';
 import { useList } from '@/framework/list/useList';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -168,7 +168,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
           ) : null}
         </>
       ) : problem ? (
-        <Failed text={problem} onRetry={() => void load()} />
+        <LoadFailure text={problem} onRetry={() => void load()} />
       ) : (
         <LoadingWithRetry text="Raf Yeri Fişi" onRetry={() => void load()} />
       )}

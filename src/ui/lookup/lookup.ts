@@ -53,7 +53,7 @@ const DEFINITION_TIMEOUT_MS = SHORT_TIMEOUT_MS;
 /** Where a target's list gets its rows, and which of them it offers. */
 interface ListSource {
   method: string;
-  offered?(): ListFilterEntry[];
+  typedCodeFilters?(): ListFilterEntry[];
 }
 
 /**
@@ -116,7 +116,7 @@ export async function fetchByCode(
   const params = LISTS_WITHOUT_OR.includes(target.targetscreenid.toLowerCase())
     ? { __where: [{ AND: [{ AND: [condition] }] }] }
     : { __whereOR: [{ OR: [{ AND: [condition] }] }] };
-  return fetchRows(target, [...(target.filter ?? []), ...(source?.offered?.() ?? [])], params, 10);
+  return fetchRows(target, [...(target.filter ?? []), ...(source?.typedCodeFilters?.() ?? [])], params, 10);
 }
 
 /** What was found by its key, so that a field isn't empty for a moment each time its page comes into view. */

@@ -17,7 +17,7 @@ import { FailedCodes } from '@/framework/barcode/Pending';
 import type { QueuedCode } from '@/framework/barcode/queue';
 import { ScanLog } from '@/framework/barcode/ReadLog';
 import { appServices } from '@/framework/io';
-import { Failed } from '@/shell/ScreenState';
+import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { askUser } from '@/ui/dialogs/dialogs';
@@ -152,7 +152,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           )}
         </>
       ) : problem ? (
-        <Failed text={problem} onRetry={() => void count.load()} />
+        <LoadFailure text={problem} onRetry={() => void count.load()} />
       ) : (
         <LoadingWithRetry text={title} onRetry={() => void count.load()} />
       )}
