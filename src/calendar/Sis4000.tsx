@@ -19,7 +19,7 @@ import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet, pickOptions, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { NuvSlider } from '@/ui/fields/NuvSlider';
 import { useHasLittleHeight } from '@/ui/page/columns';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';

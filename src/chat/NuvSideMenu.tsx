@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Icon } from '@/ui/buttons/Icon';
 import { askForText } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Portrait } from './Portrait';
 import { ChatPresence, PresenceDot, presenceOf } from './presence';

@@ -26,7 +26,7 @@ import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, DialogBox, openDialog, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { hasMouse } from '@/ui/fields/shown';
+import { hasMouse } from '@/ui/fields/visibility';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { pickPhotoFiles } from '@/ui/photos/pickPhotos';

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { listArguments, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
-import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';

@@ -10,7 +10,7 @@ import type { Condition, ListAction, ListContext, Params, Right, Row } from '@/f
 import { NOBODY } from '@/framework/sending/findSentRecord';
 import { Marks } from '@/framework/sending/pendingRequests';
 import { type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { readCredit } from './credit';
 
 /** Where a document stands until something is done to it. */

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import type { AppServices } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { nameIn } from './operations';
 

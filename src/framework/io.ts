@@ -9,8 +9,8 @@ import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import type { ConfirmationLine } from '@/ui/dialogs/ConfirmationLines';
 import { askForText, askUser, type TextQuestion } from '@/ui/dialogs/dialogs';
-import type { ConfirmationLine } from '@/ui/dialogs/Facts';
 import { finishLookups } from '@/ui/lookup/lookup';
 import { enterTypedCode } from '@/ui/scanner/hearing';
 

@@ -10,7 +10,7 @@ import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/web
 import { letters } from '@/framework/sending/messageDrafts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
+import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';

@@ -260,7 +260,9 @@ function load(phone: Phone): App {
       pickOption: async ({ options }: any) => choices.shift() ?? options[0][0],
       openDialog: async () => undefined,
     }));
-    jest.doMock('@/ui/dialogs/askAmount', () => ({ askForNumberOnKeypad: async ({ value }: any) => value }));
+    jest.doMock('@/ui/dialogs/numberKeypad', () => ({
+      askForNumberOnKeypad: async ({ value }: any) => value,
+    }));
     jest.doMock('@/core/navigation', () => ({
       navigation: {
         currentComponentId: () => screen.name,

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { reloadPage, watchForNewBuild } from '@/platform/updates';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { withLeaveQuestion } from './confirmLeave';
 
 const updateAvailable = new Observable(false);

@@ -1,7 +1,7 @@
 import { useContext, useEffect, useEffectEvent } from 'react';
 import { navigation, ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import { Observable, useObservable } from '@/core/observable';
-import { hasMouse, isVisible } from '@/ui/fields/shown';
+import { hasMouse, isVisible } from '@/ui/fields/visibility';
 
 const WRITABLE_FIELDS =
   'input:not([type=file]):not([readonly]):not([disabled]), textarea:not([readonly]):not([disabled])';

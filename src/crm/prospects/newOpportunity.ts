@@ -1,6 +1,6 @@
 import { pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, Params, Row } from '@/framework/list/types';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { salesPersonOf } from '../read';
 
 /** For the menu of a row that an opportunity may be about; `account` names whose it is. */

@@ -4,7 +4,7 @@ import { hasKey, type Key } from '@/core/keys';
 import { pushScreen } from '@/framework/list/openRecord';
 import type { ListContext, Row } from '@/framework/list/types';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { read, salesPersonOf } from '../read';
 
 const opportunitiesOf = async (account: Key): Promise<Row[]> => {

@@ -31,7 +31,7 @@ import { lockWhen } from '@/framework/records/locks';
 import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { read } from '../read';
 import {
   followers,

@@ -12,7 +12,7 @@ import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { useSession } from '@/framework/session/useSession';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLeaveScreen } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { showStockInfo } from '../lines/StockInfo';
 import { whichDetails } from '../returns/WhichDetails';

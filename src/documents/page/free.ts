@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
-import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, maySeeAmounts } from '../entry';
 import { addLines, isPlainStock } from '../scan/scan';

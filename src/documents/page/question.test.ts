@@ -8,14 +8,14 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
-import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
 import { applyPromotion, listPromotions, removePromotion, usualGift } from '../lines/promotions';
 import { runAction } from './actions';
 import { OpenDocument } from './openDocument';
 
-jest.mock('@/ui/dialogs/askAmount');
+jest.mock('@/ui/dialogs/numberKeypad');
 
 const there = company('demo');
 

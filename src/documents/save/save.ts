@@ -11,7 +11,7 @@ import { maySeeReport } from '@/framework/records/amounts';
 import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import type { DocumentContext } from '../documentRoad';
 import { branchField, depotField, hasRef, isUnsaved, sameRef } from '../entry';
 import { printNow } from './print';

@@ -14,7 +14,7 @@ import { appServices } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';

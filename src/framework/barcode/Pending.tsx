@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
+import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { codeTextOf, describeCode, type QueuedCode, type ScanQueue } from './queue';
 
 function failureText({ asks, reason, leftOut, unsent }: QueuedCode): string | undefined {

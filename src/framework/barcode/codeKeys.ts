@@ -6,7 +6,11 @@ import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';
-import { type AskIntendedNumber, askIntendedQuantity, pickTypedMeaning } from '@/ui/fields/askMeant';
+import {
+  type AskIntendedNumber,
+  askIntendedQuantity,
+  pickTypedMeaning,
+} from '@/ui/fields/askIntendedQuantity';
 import { holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
 import { parseLikeField, possibleMeanings } from '@/ui/fields/numberTyping';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';

@@ -23,7 +23,7 @@ import { useFirstFieldName } from '@/shell/autoFocus';
 import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLeaveScreen } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { finishEditing } from '@/ui/fields/editing';
 import { runningLookupCount } from '@/ui/lookup/lookup';
 import { useHasLittleHeight } from '@/ui/page/columns';

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { useObservable } from '@/core/observable';
-import { useLeaveScreen } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { HiddenCodeEntry } from '../barcode/NextCodes';
 import { ActionsButton, FormOverdue, Ready } from './FormScreen';

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices, UserSettings } from '@/framework/io';
 import { large, type RuleAnswer } from '@/framework/question/rules';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { currencyTextOf } from '../records/currencies';
 import { isStoredOrCopied } from './lineList';
 import { originsInLine, typedByUser } from './origins';

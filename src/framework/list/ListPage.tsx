@@ -6,7 +6,7 @@ import { navigation, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
-import { confirmDiscard } from '@/ui/dialogs/leaving';
+import { confirmDiscard } from '@/ui/dialogs/leaveScreen';
 import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
 import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';

@@ -7,7 +7,7 @@ import { currencySymbolsIn } from '@/framework/records/currencies';
 import { cellText } from '@/framework/rows/cellText';
 import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { cellsByLine, type RowDesign, type RowDesignCell, SLOTS } from '@/framework/rows/rowDesign';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import type { ListModel } from './listModel';
 import { canChangeRow, hasForm, openRecord, recordFormOf } from './openRecord';
 import { pickMenuEntry } from './pickMenuEntry';

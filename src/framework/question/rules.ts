@@ -1,5 +1,9 @@
 import { translate } from '@/core/translate';
-import { type ConfirmationLine, formatConfirmationLine, sortConfirmationLines } from '@/ui/dialogs/Facts';
+import {
+  type ConfirmationLine,
+  formatConfirmationLine,
+  sortConfirmationLines,
+} from '@/ui/dialogs/ConfirmationLines';
 
 /*
  * What somebody reads before something is stored: one question, made of what its rules say.
@@ -17,7 +21,7 @@ import { type ConfirmationLine, formatConfirmationLine, sortConfirmationLines } 
  * `asked()` in testing.ts gives all lines of an open record.
  */
 
-export type { ConfirmationLine } from '@/ui/dialogs/Facts';
+export type { ConfirmationLine } from '@/ui/dialogs/ConfirmationLines';
 
 /** Nothing, something usual in small letters, or whatever the functions below make. */
 export type RuleAnswer = Text | ConfirmationLine | readonly RuleAnswer[];

@@ -1,7 +1,7 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/io';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { printouts } from '@/ui/files/printouts';
 import type { Row } from '../list/types';
 

@@ -14,7 +14,7 @@ import {
 } from '@/framework/list/standardActions';
 import type { Choice, ListAction, ListContext, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { parseTypedDay } from '@/ui/fields/times';
+import { parseTypedDay } from '@/ui/fields/daysAndTimes';
 import { entriesOf } from './entries';
 import { tellUnbooked } from './leaving';
 import { movesOf, openAccount } from './moves';

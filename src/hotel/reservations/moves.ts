@@ -17,7 +17,7 @@ import {
 } from '@/framework/question/rules';
 import { fetchTotalOwed } from '@/framework/records/stay';
 import { askForText, askUser } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { roomDoubt } from '../board/rooms';
 import { shownKind, stateNames, whose } from './states';
 

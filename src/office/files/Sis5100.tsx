@@ -12,7 +12,7 @@ import {
 } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { type Attachment, attachments } from '@/ui/files/attachments';
 import { type StoredFile, Thumb } from './Thumb';
 

@@ -13,7 +13,7 @@ import { appServices } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLeaveScreen } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';

@@ -23,7 +23,7 @@ import {
 import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { pickDay } from '@/ui/fields/pick';
+import { pickDay } from '@/ui/fields/dayAndTimePickers';
 import { stateOption } from '../states';
 import { type AtWork, gated } from './Gate';
 

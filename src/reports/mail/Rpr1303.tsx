@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForText } from '@/ui/dialogs/dialogs';
-import { useLeaveScreen } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';

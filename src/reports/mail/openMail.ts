@@ -9,7 +9,7 @@ import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/web
 import { zxcommon } from '@/core/zxcommon';
 import { letters } from '@/framework/sending/messageDrafts';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { confirmDiscard } from '@/ui/dialogs/leaving';
+import { confirmDiscard } from '@/ui/dialogs/leaveScreen';
 import {
   addressList,
   defaultTemplate,

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { CodeEntry, type CodeEntryHandle } from '@/framework/barcode/CodeEntry';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import type { Deliveries } from './deliveries';

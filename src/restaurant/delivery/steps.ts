@@ -1,8 +1,8 @@
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { askUser, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import type { Option } from '@/ui/fields/options';
 import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';

@@ -13,7 +13,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/io';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';

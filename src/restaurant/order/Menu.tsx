@@ -8,7 +8,7 @@ import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { widestWordWidth } from '@/ui/page/textWidth';
 import { countText, taxStateOf, withTax } from '../house/numbers';
 import type { Dish, Heading } from '../house/types';

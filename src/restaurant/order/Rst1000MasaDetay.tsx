@@ -11,7 +11,7 @@ import { FailedCodes } from '@/framework/barcode/Pending';
 import { appServices } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { useLeaveScreen } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
 import { needs } from '../house/house';

@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
-import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { MONEY_RULES } from '@/ui/fields/numberTyping';
 import { inMain } from '../house/numbers';
 import { GUESTS } from '../house/options';

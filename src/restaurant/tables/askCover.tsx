@@ -8,7 +8,7 @@ import { integerPart } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut } from '@/core/webservice';
-import { askForNumberOnKeypad } from '@/ui/dialogs/askAmount';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { commands, UNANSWERED } from '../house/commands';
 import type { Table } from '../house/types';
 import { countCovers } from '../order/kitchen';

@@ -7,7 +7,7 @@ import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/openForm';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { LoadFailure } from '@/shell/ScreenState';
-import { useLeaveScreen } from '@/ui/dialogs/leaving';
+import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { MaterialTab } from './MaterialTab';
 import { OpenService } from './openService';

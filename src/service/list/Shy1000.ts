@@ -31,7 +31,7 @@ import { newTaskAction, recordReportAction, tasksAction } from '@/framework/reco
 import { recordForms } from '@/framework/records/records';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { askSignature } from '@/ui/signature/askSignature';
 import { processesOf } from '../process';
 import { customerOf, MAIN, rowNow, type ServiceRow } from '../row';

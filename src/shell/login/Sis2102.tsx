@@ -32,7 +32,7 @@ import { reloadPage } from '@/platform/updates';
 import { Checkbox } from '@/shell/Checkbox';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
+import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { Columns, useHasLittleHeight } from '@/ui/page/columns';
 import { useRetry } from '@/ui/page/LoadingWithRetry';
 import { ChoiceField } from '../ChoiceField';

@@ -6,7 +6,7 @@ import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { confirmAndLogout } from '@/shell/confirmLeave';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
+import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { useOption } from '../options';
 import { LoadFailure } from '../ScreenState';

@@ -6,7 +6,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import type { ListAction, ListContext } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { openRowsSheet } from '@/ui/dialogs/requestTable';
+import { openRowsSheet } from '@/ui/dialogs/rowsSheet';
 
 const placeOf = ({ screenParams }: ListContext) => screenParams.props.data ?? {};
 

@@ -17,7 +17,7 @@ import { OfflineNotice } from '@/framework/barcode/Offline';
 import { ScanLog } from '@/framework/barcode/ReadLog';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { useIsJustOpened } from '@/ui/dialogs/firstMoment';
+import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';

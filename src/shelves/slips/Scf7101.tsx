@@ -21,7 +21,7 @@ import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
+import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';

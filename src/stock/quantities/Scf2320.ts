@@ -7,7 +7,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import type { Choice, ListAction, ListContext, RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { openRowsSheet } from '@/ui/dialogs/requestTable';
+import { openRowsSheet } from '@/ui/dialogs/rowsSheet';
 
 interface Warehouse {
   _key: Key;

@@ -12,8 +12,8 @@ import { type EdgeInsets, SafeAreaInsetsContext } from 'react-native-safe-area-c
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
+import { usePressAfterEditing } from '@/ui/fields/usePressAfterEditing';
 import { openDialog } from '../dialogs/dialogs';
-import { usePressAfterEditing } from '../fields/usePress';
 import { Icon } from './Icon';
 
 export interface ActionItem<K = string> {

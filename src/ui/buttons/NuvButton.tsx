@@ -13,7 +13,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { usePressAfterEditing } from '../fields/usePress';
+import { usePressAfterEditing } from '@/ui/fields/usePressAfterEditing';
 import { isDesktopWidth } from '../page/columns';
 import { Icon } from './Icon';
 

@@ -11,8 +11,8 @@ import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'rea
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useBackHandler, useFrontScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { enableKeyboardNavigation } from '@/ui/fields/keyboardNavigation';
 import { HIDDEN_SCAN_INPUT, TEXT_INPUTS } from '../fields/editing';
-import { enableKeyboardNavigation } from '../fields/keys';
 import {
   focusCodeField,
   isReturnKeyAnAnswer,
@@ -22,9 +22,9 @@ import {
   routeKeys,
 } from '../scanner/hearing';
 import { BUTTONS_TEST_ID } from './DialogBox';
-import { useIsJustOpened } from './firstMoment';
 import { type Layer, layers, useOpenLayers } from './layers';
 import { OutsideTapHandler, Sheet } from './Sheet';
+import { useIsJustOpened } from './useIsJustOpened';
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>;
 

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { NuvQuantityInput } from '../fields/NuvQuantityInput';
 import { MONEY_RULES } from '../fields/numberTyping';
-import { askForNumberOnKeypad } from './askAmount';
 import {
   askForNumber,
   askForText,
@@ -14,8 +13,9 @@ import {
   pickOption,
   pickOptions,
 } from './dialogs';
-import { waitWithProgress } from './during';
 import { layers } from './layers';
+import { askForNumberOnKeypad } from './numberKeypad';
+import { waitWithProgress } from './waitWithProgress';
 
 const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
 /** True: handled, so the screen below stays. */

@@ -8,14 +8,14 @@ import { NuvNumberInput, NuvTextInput, type TextKind } from '../fields/NuvTextIn
 import { OptionSheet } from '../fields/OptionSheet';
 import type { Option, OptionKey } from '../fields/options';
 import { showCodeRefused } from '../scanner/read';
-import { Countdown } from './Countdown';
-import { DialogBox } from './DialogBox';
 import {
   type ConfirmationLine,
   ConfirmationLines,
   formatConfirmationLine,
   withUnbreakableAmounts,
-} from './Facts';
+} from './ConfirmationLines';
+import { Countdown } from './Countdown';
+import { DialogBox } from './DialogBox';
 import { type Layer, layers } from './layers';
 
 export { DialogBox, type DialogButton } from './DialogBox';

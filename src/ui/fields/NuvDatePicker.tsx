@@ -1,8 +1,8 @@
 import { dateOf, formatDay } from '@/core/days';
 import { translate } from '@/core/translate';
+import { pickDay, pickTime } from './dayAndTimePickers';
+import { withSecondsOf } from './daysAndTimes';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
-import { pickDay, pickTime } from './pick';
-import { withSecondsOf } from './times';
 
 interface ClearableProps extends FieldProps<string | null | undefined, string | null> {
   /** false: no clear button. */

@@ -1,5 +1,5 @@
 import { showCodeRefused } from '../scanner/read';
-import { askIntendedQuantity } from './askMeant';
+import { askIntendedQuantity } from './askIntendedQuantity';
 import { NuvNumberInput, type NuvNumberInputProps } from './NuvTextInput';
 
 /** A quantity. A code that is scanned here never becomes one: who knows what to do with codes takes it. */

@@ -31,7 +31,8 @@ import { estimateTextWidth } from '../page/textWidth';
 import { registerCodeField } from '../scanner/hearing';
 import { type KeyStream, TypedKeys } from '../scanner/keyStream';
 import { showCodeRefused } from '../scanner/read';
-import type { AskIntendedNumber } from './askMeant';
+import { pressInProps, runAfterPress } from './afterPress';
+import type { AskIntendedNumber } from './askIntendedQuantity';
 import { editedField, runAfterNumberAnswer, useBlockConfirming } from './editing';
 import {
   type FieldAction,
@@ -52,9 +53,8 @@ import {
   type TypedNumber,
   toTypedNumber,
 } from './numberTyping';
-import { pressInProps, runAfterPress } from './pressing';
-import { selectAll, selectOnFocusProps, selectTextOnFocus } from './selecting';
-import { usePressAfterEditing } from './usePress';
+import { selectAll, selectOnFocusProps, selectTextOnFocus } from './selectOnFocus';
+import { usePressAfterEditing } from './usePressAfterEditing';
 
 /** digits: a number that is a name, such as a tax number. */
 export type TextKind = 'text' | 'note' | 'phone' | 'email' | 'digits' | 'password';

@@ -11,9 +11,9 @@ import {
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
+import { usePressAfterEditing } from '@/ui/fields/usePressAfterEditing';
 import { Icon } from '../buttons/Icon';
 import type { FieldAction } from '../fields/Field';
-import { usePressAfterEditing } from '../fields/usePress';
 import { estimateTextWidth } from './textWidth';
 
 /** Grows with the screen, and is never lower than a thumb needs. */

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { useIsJustOpened } from '../dialogs/firstMoment';
+import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 
 interface TabBarTab<K> {
   key: K;

@@ -13,8 +13,8 @@ import { ActivityIndicator, Platform, type StyleProp, StyleSheet, View, type Vie
 import { colors } from '@/core/colors';
 import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { runAfterPress } from '@/ui/fields/afterPress';
 import { isTextInputFocused } from '../fields/editing';
-import { runAfterPress } from '../fields/pressing';
 
 interface VirtualListProps<T> {
   data: readonly T[];

@@ -10,7 +10,7 @@ import {
   takeImageWithCameraApp,
 } from '@/platform/images';
 import { pickOption } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/during';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 
 export const photoSources = [
   ['gallery', 'Kütüphaneden Seç', 'image-outline'],

@@ -18,7 +18,7 @@ import { fetchRows } from '@/framework/list/listService';
 import { confirmWithLines, REMOVE } from '@/framework/question/consent';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaving';
+import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';

@@ -1,8 +1,8 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { addCodeTarget, passCodeToScreen } from '../scanner/hearing';
-import { type KeyListener, KeyStream } from '../scanner/keyStream';
-import { showCodeRefused } from '../scanner/read';
-import type { KeyboardTarget, KeypadNumber } from './numberKeys';
+import { addCodeTarget, passCodeToScreen } from '@/ui/scanner/hearing';
+import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
+import { showCodeRefused } from '@/ui/scanner/read';
+import type { KeyboardTarget, KeypadNumber } from './keyboardForKeypad';
 
 /**
  * A keyboard types into the number, too, whichever large key was pressed before; Return is a yes. A code that is scanned

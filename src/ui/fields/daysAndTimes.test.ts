@@ -1,4 +1,4 @@
-import { parseTime, parseTypedDay, withSecondsOf } from './times';
+import { parseTime, parseTypedDay, withSecondsOf } from './daysAndTimes';
 
 test.each([
   ['3112', '2026-07-01', '2026-12-31'],

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 
-import type { TypedNumber } from '../fields/numberTyping';
+import type { TypedNumber } from '@/ui/fields/numberTyping';
 
 /** A number on large keys. What was proposed gives way to the first digit. */
 export interface KeypadNumber extends TypedNumber {

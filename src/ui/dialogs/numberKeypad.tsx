@@ -4,9 +4,9 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { KeyPad } from '../buttons/KeyPad';
-import { NuvButton } from '../buttons/NuvButton';
-import { askIntendedQuantity } from '../fields/askMeant';
+import { KeyPad } from '@/ui/buttons/KeyPad';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askIntendedQuantity } from '@/ui/fields/askIntendedQuantity';
 import {
   applyTyping,
   findNumberProblem,
@@ -15,10 +15,10 @@ import {
   parseShownNumber,
   possibleMeanings,
   type TypedNumber,
-} from '../fields/numberTyping';
-import { useTooLowForDialog } from '../page/columns';
+} from '@/ui/fields/numberTyping';
+import { useTooLowForDialog } from '@/ui/page/columns';
 import { DialogBox, openDialog } from './dialogs';
-import { type KeypadNumber, useKeyboardForKeypad } from './numberKeys';
+import { type KeypadNumber, useKeyboardForKeypad } from './keyboardForKeypad';
 
 interface KeypadQuestion extends Omit<NumberRules, 'decimalMark' | 'minDecimals'> {
   title?: string;

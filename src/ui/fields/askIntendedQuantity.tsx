@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { DialogBox, openDialog } from '../dialogs/dialogs';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { holdActionsUntilAnswered } from './editing';
 
 const MEANING_LABELS = ['Tam sayı', 'Küsuratlı'] as const;

@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
 import { HIDDEN_SCAN_INPUT } from './editing';
-import { isVisible } from './shown';
+import { isVisible } from './visibility';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
 const LIST = '[data-testid=list-page]';

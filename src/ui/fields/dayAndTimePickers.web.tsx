@@ -15,14 +15,14 @@ import {
 } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { Icon } from '../buttons/Icon';
-import { NuvButton } from '../buttons/NuvButton';
-import { DialogBox, type DialogButton, openDialog } from '../dialogs/dialogs';
-import { useOutsideTap } from '../dialogs/Sheet';
-import { useTooLowForDialog } from '../page/columns';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { DialogBox, type DialogButton, openDialog } from '@/ui/dialogs/dialogs';
+import { useOutsideTap } from '@/ui/dialogs/Sheet';
+import { useTooLowForDialog } from '@/ui/page/columns';
+import { parseTime, parseTypedDay } from './daysAndTimes';
 import { NuvTextInput } from './NuvTextInput';
-import { hasMouse } from './shown';
-import { parseTime, parseTypedDay } from './times';
+import { hasMouse } from './visibility';
 
 /**
  * The browser's own date field follows the browser's language, not the user's, so this one draws a month. Far

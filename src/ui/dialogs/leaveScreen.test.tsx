@@ -5,7 +5,7 @@ import { Text } from 'react-native';
 import { initialRouterState, navigation, navigationRef, onRouterStateChange } from '@/core/navigation';
 import { registerScreens } from '@/core/screenRegistry';
 import { DialogHost } from './dialogs';
-import { useLeaveWithConfirmation } from './leaving';
+import { useLeaveWithConfirmation } from './leaveScreen';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 

@@ -2,7 +2,7 @@ import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { NuvButton } from '../buttons/NuvButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
 
 /** In this order they are read: what is asked, of what kind it is, whom it is for and what it comes to, all else, what is unusual. */
 const KINDS = ['question', 'recordKind', 'large', 'small', 'warning'] as const;

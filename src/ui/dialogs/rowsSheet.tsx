@@ -11,7 +11,7 @@ import {
   listArguments,
   webservice,
 } from '@/core/webservice';
-import { NuvButton } from '../buttons/NuvButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet } from './dialogs';
 
 interface RowsSheetOptions {

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { Platform } from 'react-native';
 import { colors } from '@/core/colors';
 import { currentTime, type Day, dateOf, dayOf, formatTime, today } from '@/core/days';
-import { DialogBox, openDialog } from '../dialogs/dialogs';
-import { useOutsideTap } from '../dialogs/Sheet';
-import { useTooLowForDialog } from '../page/columns';
-import { dateAtTime } from './times';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import { useOutsideTap } from '@/ui/dialogs/Sheet';
+import { useTooLowForDialog } from '@/ui/page/columns';
+import { dateAtTime } from './daysAndTimes';
 
 /** The platform's own picker; undefined when it was left. pick.web.tsx draws one for the browser. */
 function openPlatformPicker(
