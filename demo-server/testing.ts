@@ -188,7 +188,7 @@ export class Phone {
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
     Object.assign(data, chosen, { session_id: 'in' });
     const { userSettings } =
-      jest.requireActual<typeof import('@/framework/io')>('@/framework/io').appServices;
+      jest.requireActual<typeof import('@/framework/appServices')>('@/framework/appServices').appServices;
     const { die, around } = this;
     const { chance, below } = die;
     const isOn = () => run === this.run;

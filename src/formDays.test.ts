@@ -1,8 +1,8 @@
 import type { CallOutcome } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { valueName } from '@/framework/form/template';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../demo-server/testing.ts';
 
 /**
@@ -18,7 +18,7 @@ jest.mock('@/platform/network', () => ({
 }));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
-jest.mock('@/framework/kept/sealed');
+jest.mock('@/framework/drafts/deviceCipher');
 
 /** Two texts of each: the first says which one it is, the second changes. Some have lines, each with a text of its own. */
 interface Records {

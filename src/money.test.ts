@@ -7,6 +7,7 @@
 import { parseStored, toJson } from '@/core/json';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
+import type { DraftState } from '@/framework/drafts/draft';
 import { createFormDraft, type FormDraft, restoreFormDraft } from '@/framework/form/formDraft';
 import type { FormModel } from '@/framework/form/formModel';
 import { editLine } from '@/framework/form/formSteps';
@@ -14,7 +15,6 @@ import { OpenForm, type SavedRecord } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
-import type { DraftState } from '@/framework/kept/draft';
 import { toLookupResult } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';

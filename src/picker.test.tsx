@@ -3,10 +3,10 @@ import { data } from '@/core/data';
 import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { CodeInput, type LastScanQuantity } from '@/framework/barcode/codeKeys';
-import { BARCODE_MODE, createScanEntry, type ScanMode } from '@/framework/barcode/modes';
-import { ScanQueue } from '@/framework/barcode/queue';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
+import { CodeInput, type LastScanQuantity } from '@/framework/barcode/codeInput';
+import { BARCODE_MODE, createScanEntry, type ScanMode } from '@/framework/barcode/scanModes';
+import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { runAfterNumberAnswer } from '@/ui/fields/editing';
 import { type Dice, dice } from '../demo-server/dice.ts';
@@ -24,7 +24,7 @@ import { OpenCount } from './warehouse/counts/openCount';
  * that one.
  */
 
-jest.mock('@/framework/kept/sealed');
+jest.mock('@/framework/drafts/deviceCipher');
 jest.useFakeTimers();
 
 /** Where codes go, and what has become of them. */

@@ -6,11 +6,17 @@ import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { Gts1001 } from '@/crm/tasks/Gts1001';
 import { OpenDocument } from '@/documents/page/openDocument';
+import type { AppServices } from '@/framework/appServices';
+import {
+  call,
+  demoCompany,
+  goOffline,
+  type ReleaseCase,
+  testReleases,
+} from '@/framework/drafts/testReleases';
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
-import { call, demoCompany, goOffline, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { OpenService } from '@/service/form/openService';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 

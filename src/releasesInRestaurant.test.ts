@@ -11,11 +11,17 @@ import { createTalk, heldMessages, sendLeft } from '@/chat/talk';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { type ServerCall, webservice } from '@/core/webservice';
+import { appServices } from '@/framework/appServices';
+import {
+  call,
+  demoCompany,
+  goOffline,
+  type ReleaseCase,
+  testReleases,
+} from '@/framework/drafts/testReleases';
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { appServices } from '@/framework/io';
-import { call, demoCompany, goOffline, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { sales } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
 import { remaining } from '@/hotel/reservations/checkOut';

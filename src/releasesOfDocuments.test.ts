@@ -8,9 +8,15 @@ import { documentSession } from '@/documents/documentSession';
 import { lineEditor } from '@/documents/lines/lineEditor';
 import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument';
 import { isSent, type Operation, operate } from '@/edocuments/operations';
+import type { AppServices } from '@/framework/appServices';
+import {
+  call,
+  demoCompany,
+  goOffline,
+  type ReleaseCase,
+  testReleases,
+} from '@/framework/drafts/testReleases';
 import { createTestServices } from '@/framework/form/testing';
-import type { AppServices } from '@/framework/io';
-import { call, demoCompany, goOffline, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { photosToSend, sendLeft, waiting } from '@/framework/photos/waiting';
 import { EditingSession } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';

@@ -1,13 +1,13 @@
 /** What the releases have left of ordinary forms, beside what `releases.test.ts` has. `testReleases` tells how it works. */
 import { data } from '@/core/data';
 import { registerScreens } from '@/core/screenRegistry';
+import type { AppServices } from '@/framework/appServices';
+import { call, demoCompany, type ReleaseCase, testReleases } from '@/framework/drafts/testReleases';
 import { editLine, type LineFormParams } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
-import { call, demoCompany, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
 import { Ote1071 } from '@/hotel/folio/deposits';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 import { Scf2101Birimler } from '@/stock/cards/cardLines';

@@ -11,7 +11,13 @@ import { registerScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Miy1000 } from '@/crm/prospects/Miy1000';
-import { call, demoCompany, goOffline, type ReleaseCase, testReleases } from '@/framework/kept/testReleases';
+import {
+  call,
+  demoCompany,
+  goOffline,
+  type ReleaseCase,
+  testReleases,
+} from '@/framework/drafts/testReleases';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { saveListDesign } from '@/framework/rows/storedDesign';
 import { Ote1900 } from '@/hotel/charts/Ote1900';

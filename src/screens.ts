@@ -4,8 +4,8 @@ import { registerScreens, type ScreenTable, tasksAfterLogin } from './core/scree
 import './framework/barcode/BarcodeBar';
 import './framework/form/define';
 import './framework/list/defineList';
-import './framework/records/documentList';
-import './framework/records/records';
+import './framework/records/documentListBase';
+import './framework/records/recordForms';
 import './framework/session/SessionLines';
 import './framework/session/sessionRecord';
 import './ui/files/printouts';

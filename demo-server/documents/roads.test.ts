@@ -15,9 +15,9 @@ import { type ActionKey, sourceOf, transfer, transferFrom } from '@/documents/pa
 import { openingFields } from '@/documents/save/recovery';
 import { prepareSave, sendSave } from '@/documents/save/save';
 import { addPicked, scanCodes } from '@/documents/scan/scan';
-import { ScanQueue } from '@/framework/barcode/queue';
-import type { AppServices } from '@/framework/io';
-import { appServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
+import { appServices } from '@/framework/appServices';
+import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { ChangeQueue } from '@/framework/session/changeQueue';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { EditLog } from '@/framework/session/editLog';

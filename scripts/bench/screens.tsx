@@ -1,10 +1,10 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { Text, View } from 'react-native';
 import type { ServerCall } from '@/core/webservice';
+import { appServices } from '@/framework/appServices';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FieldDefinition, Page } from '@/framework/form/template';
 import type { FormDefinition } from '@/framework/form/types';
-import { appServices } from '@/framework/io';
 
 /** The least that can be opened. */
 export const BenchEmpty = () => <Text>Boş ekran</Text>;

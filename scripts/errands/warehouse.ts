@@ -1,9 +1,9 @@
 /** Errands for shelf slips, stocktakes and production orders. */
 import { keyOf } from '@/core/keys';
 import { methods, shelfSlipSources } from '@/core/methods';
-import { parseQuantityAndCode } from '@/framework/barcode/modes';
+import { appServices } from '@/framework/appServices';
+import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { OpenForm } from '@/framework/form/openForm';
-import { appServices } from '@/framework/io';
 import { OpenCompletion } from '@/production/completion/openCompletion';
 import type { Ure3201 } from '@/production/completion/Ure3201';
 import { finish } from '@/shelves/slips/finish';

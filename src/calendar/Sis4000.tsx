@@ -12,7 +12,7 @@ import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { appServices, confirmRemoval } from '@/framework/io';
+import { appServices, confirmRemoval } from '@/framework/appServices';
 import { calendarChoice } from '@/shell/calendar';
 import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';

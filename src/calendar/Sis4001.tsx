@@ -9,6 +9,7 @@ import { commonParameter } from '@/core/parameters';
 import { isValidEmailFormat } from '@/core/text';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { ControlProps } from '@/framework/form/controls';
 import { defineForm } from '@/framework/form/define';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
@@ -21,7 +22,6 @@ import type {
   FormTarget,
   Values,
 } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvMultiCombo } from '@/ui/fields/NuvCombo';

@@ -1,4 +1,4 @@
-import { EncryptedFolder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { nameLocks } from '@/platform/nameLocks';
 import type { ChatMessageItem } from './messages';
 

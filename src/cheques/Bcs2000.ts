@@ -6,7 +6,7 @@ import {
   screenAction,
   viewAction,
 } from '@/framework/list/standardActions';
-import { payrolls, recordForms } from '@/framework/records/records';
+import { payrolls, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { MOVEMENTS, ofCheque } from './Bcs2010';
 

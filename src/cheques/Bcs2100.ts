@@ -2,7 +2,7 @@ import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewOnTap } from '@/framework/list/standardActions';
 import { type ListOption, resolveValue } from '@/framework/list/types';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 interface Payroll {

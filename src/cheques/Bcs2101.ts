@@ -3,6 +3,7 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { formatInMainCurrency, integerPart, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import type { AppServices } from '@/framework/appServices';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { redate, toAll } from '@/framework/form/otherDay';
 import {
@@ -18,10 +19,9 @@ import {
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Values } from '@/framework/form/types';
 import { DATE_RIGHT, each, firsts, mayOpen, salesPerson, startSalesPerson } from '@/framework/form/vouchers';
-import type { AppServices } from '@/framework/io';
 import { large } from '@/framework/question/rules';
-import { foreignCurrencyOf } from '@/framework/records/currencies';
-import { payrolls } from '@/framework/records/records';
+import { foreignCurrencyOf } from '@/framework/records/amountCurrency';
+import { payrolls } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { nextSerial, rateDecimals } from './amounts';
 import { Totals } from './Totals';

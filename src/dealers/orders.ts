@@ -3,7 +3,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
-import { EncryptedFolder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import type { Member } from './member';
 

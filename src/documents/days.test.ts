@@ -1,7 +1,7 @@
 import type { CallOutcome } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { isSameValue } from '@/framework/sending/compare';
 import { detailName } from '@/framework/session/lineInfo';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
@@ -20,7 +20,7 @@ jest.mock('@/platform/network', () => ({
 }));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
-jest.mock('@/framework/kept/sealed');
+jest.mock('@/framework/drafts/deviceCipher');
 
 interface Kind {
   sifType: string;

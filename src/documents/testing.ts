@@ -1,8 +1,8 @@
 import { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import { appServices } from '@/framework/appServices';
 import { askUserWith } from '@/framework/form/testing';
-import type { AppServices } from '@/framework/io';
-import { appServices } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from './documentRoad';
 import { documentSession } from './documentSession';

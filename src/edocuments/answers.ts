@@ -1,4 +1,4 @@
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import type { Params, Row } from '@/framework/list/types';
 import { nameIn } from './operations';
 

@@ -7,7 +7,7 @@ import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 
 /** What the company still has with its integrator: one count for all boxes. */
 const credit = new Observable<unknown>(undefined);

@@ -3,7 +3,7 @@ import { findRowByKey, hasKey, keyText } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { ownerName } from '@/framework/list/standardActions';
 import type { Condition, ListAction, ListContext, Params, Right, Row } from '@/framework/list/types';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import type { Params, Row } from '@/framework/list/types';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';

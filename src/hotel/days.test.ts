@@ -1,9 +1,9 @@
 import type { CallOutcome } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import type { LineFormParams } from '@/framework/form/formSteps';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 
 /**
@@ -14,7 +14,7 @@ import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
-jest.mock('@/framework/kept/sealed');
+jest.mock('@/framework/drafts/deviceCipher');
 
 const [CLOSE, LEAVE] = ['ote_bakiye_kapat', 'ote_cout_yap'];
 const isWork = (method: string) => method === CLOSE || method === LEAVE;

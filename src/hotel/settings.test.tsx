@@ -2,12 +2,12 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react-nativ
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { webservice } from '@/core/webservice';
+import { appServices } from '@/framework/appServices';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { appServices } from '@/framework/io';
 import { recordAccess } from '@/framework/list/openRecord';
 import { hasRight } from '@/framework/list/rights';
 import type { ListContext, RecordForm } from '@/framework/list/types';

@@ -6,9 +6,9 @@ import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { type QueuedCode, type ScanLogEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
-import { maySeeStockLevels } from '@/framework/records/amounts';
+import { type QueuedCode, type ScanLogEntry, ScanQueue } from '@/framework/barcode/scanQueue';
+import { maySeeStockLevels } from '@/framework/records/amountRights';
 import {
   allWith,
   type Barcodes,

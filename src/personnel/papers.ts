@@ -3,7 +3,7 @@ import { employeeReports } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import { reportAction } from '@/framework/list/standardActions';
 import type { ListAction, Params, Row } from '@/framework/list/types';
-import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 
 /**
  * Whose paper it is, under both names that the reports know. The address to mail it to stands on the card, which is

@@ -2,8 +2,8 @@ import { MONTHS } from '@/core/days';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf, type ServerCall } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 
 /**
  * A timesheet takes over what was entered for its employee by then: what is entered, changed or deleted after that has to be put

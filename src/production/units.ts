@@ -1,8 +1,8 @@
 import { sameKey } from '@/core/keys';
 import { type Big, toBig, toBigOrZero } from '@/core/numbers';
+import type { AppServices } from '@/framework/appServices';
 import { readUnits } from '@/framework/form/cards';
 import { type Entry, entryOf, optionsOf, selectedKey } from '@/framework/form/offered';
-import type { AppServices } from '@/framework/io';
 
 /** Units of a card as choices, each with how many main units it is. `named`: the same units with their full names. */
 export async function unitChoices(

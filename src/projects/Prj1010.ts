@@ -6,7 +6,7 @@ import { fetchForLoad } from '@/framework/list/listService';
 import { viewOnlyForm } from '@/framework/list/openRecord';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The opener knows the project's key; its name may have changed since. */

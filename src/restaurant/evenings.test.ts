@@ -5,7 +5,7 @@
  */
 import { writeFileSync } from 'node:fs';
 import type { CallOutcome } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { company, type Dice, dice } from '../../demo-server/testing.ts';
 import type { Deliveries } from './delivery/deliveries';
 import { alone } from './house/alone';
@@ -253,7 +253,7 @@ function load(phone: Phone): App {
         keys: async () => [...storage.keys()],
       },
     }));
-    jest.doMock('@/framework/kept/sealed');
+    jest.doMock('@/framework/drafts/deviceCipher');
     jest.doMock('@/ui/dialogs/dialogs', () => ({
       askUser: async ({ text, choices: offered }: any) => answer(text, offered),
       showWarningDialog: async (text: string) => answer(text),

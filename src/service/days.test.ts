@@ -1,9 +1,9 @@
 import type { AlertType } from '@/core/enums';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { company, dice, hands, ODD, walkDays } from '../../demo-server/testing.ts';
 
 /**
@@ -33,7 +33,7 @@ jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
-jest.mock('@/framework/kept/sealed');
+jest.mock('@/framework/drafts/deviceCipher');
 
 const LATE_MS = 20_000;
 const never = new Promise<never>(() => {});
@@ -244,7 +244,7 @@ async function walk(seed: number, where: number): Promise<void> {
       return alive(png);
     };
     const { userSettings } =
-      jest.requireActual<typeof import('@/framework/io')>('@/framework/io').appServices;
+      jest.requireActual<typeof import('@/framework/appServices')>('@/framework/appServices').appServices;
     const io: AppServices = {
       ...createTestServices(),
       userSettings,

@@ -1,7 +1,7 @@
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { serviceStepFields } from '@/core/methods';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 
 /** A step in the life of a service form. */
 export interface Process {

@@ -2,8 +2,8 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { formatInMainCurrency } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOptions, rowsOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
-import { Draft } from '@/framework/kept/draft';
+import type { AppServices } from '@/framework/appServices';
+import { Draft } from '@/framework/drafts/draft';
 
 /** A service form as it is listed. */
 export interface ServiceRow {

@@ -4,8 +4,8 @@ import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import type { CallOptions } from '@/core/webservice';
-import { type AppServices, confirmRemoval } from '@/framework/io';
-import { Draft } from '@/framework/kept/draft';
+import { type AppServices, confirmRemoval } from '@/framework/appServices';
+import { Draft } from '@/framework/drafts/draft';
 import { isSameValue } from '@/framework/sending/compare';
 import {
   isOver,

@@ -1,8 +1,8 @@
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { Big } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { parseQuantityAndCode } from '@/framework/barcode/modes';
-import type { ScanLogEntry } from '@/framework/barcode/queue';
+import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
+import type { ScanLogEntry } from '@/framework/barcode/scanQueue';
 import { askUserWith } from '@/framework/form/testing';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenSlip } from './slips/openSlip';
@@ -18,7 +18,7 @@ let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 // A browser: its network can send a call twice.
 jest.mock('@/platform/network', () => ({ systemMayResend: true, isHasNetwork: async () => true }));
-jest.mock('@/framework/kept/sealed');
+jest.mock('@/framework/drafts/deviceCipher');
 
 let mockAsk: (question: { title: string; text: string; choices: readonly string[] }) => Promise<string>;
 jest.mock('@/ui/dialogs/dialogs', () => ({
@@ -143,7 +143,8 @@ async function walk(seed: number, where: number): Promise<void> {
   function launch() {
     const { call, alive, isOn, type } = phone.launch(chosen);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
-    const { appServices } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io');
+    const { appServices } =
+      jest.requireActual<typeof import('@/framework/appServices')>('@/framework/appServices');
     const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
     zxcommon.getAuth = () => true;
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');

@@ -4,7 +4,7 @@ import { defineList } from '@/framework/list/defineList';
 import { fetchForLoad } from '@/framework/list/listService';
 import { designAction, reportAction, slipParameter, viewAction } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, ListOption } from '@/framework/list/types';
-import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records/records';
+import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type LedgerAccount, ledger } from './account';
 

@@ -3,7 +3,7 @@ import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction } from '@/framework/list/standardActions';
 import type { ListContext, Row } from '@/framework/list/types';
-import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records/records';
+import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { statement } from './centre';
 

@@ -12,7 +12,7 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { recordForms, voucherNames } from '@/framework/records/records';
+import { recordForms, voucherNames } from '@/framework/records/recordForms';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';

@@ -18,8 +18,8 @@ import {
   unbalanced,
 } from '@/framework/form/vouchers';
 import { large } from '@/framework/question/rules';
-import { foreignCurrencyOf } from '@/framework/records/currencies';
-import { voucherNames } from '@/framework/records/records';
+import { foreignCurrencyOf } from '@/framework/records/amountCurrency';
+import { voucherNames } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
 import { spread } from './lines';

@@ -3,12 +3,12 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { defineLineForm } from '@/framework/form/define';
 import { originsInLine, typedByUser } from '@/framework/form/origins';
 import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
-import type { AppServices } from '@/framework/io';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 

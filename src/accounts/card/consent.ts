@@ -3,8 +3,8 @@ import { methods } from '@/core/methods';
 import { parseMobileNumber } from '@/core/mobileNumber';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 
 /** The company wants a new customer's consent to commercial messages, given by a code sent to the mobile phone. */
 export const needsConsent = (form: Form): boolean =>

@@ -16,7 +16,7 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import type { ListContext, ListOption, Row } from '@/framework/list/types';
-import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { accountOf, accountReports, movements, status, unlessRefused } from '../account';
 

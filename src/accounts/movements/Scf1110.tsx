@@ -13,7 +13,7 @@ import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Condition, ListAction, ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
-import { formOfMovement, movementId } from '@/framework/records/source';
+import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type Account, accountReports, oneSided, unlessRefused } from '../account';
 import { uninvoicedNotes } from '../list/Scf1100';

@@ -1,10 +1,10 @@
 import { findRowByKey, hasKey, keyOf, keyText } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 
 const lookup = (name: string, title: string, targetscreenid: string, targetresultkey: string) =>
   field(name, title, 'lookup', { targetscreenid, targetresultkey });

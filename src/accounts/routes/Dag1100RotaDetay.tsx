@@ -13,7 +13,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { pushScreen } from '@/framework/list/openRecord';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import type { Params, Row } from '@/framework/list/types';
-import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { locateDevice } from '@/platform/location';
 import { storage } from '@/platform/storage';
 import { LoadFailure } from '@/shell/ScreenState';

@@ -3,7 +3,7 @@ import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { EncryptedFolder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';

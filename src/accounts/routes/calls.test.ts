@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { currentTime, formatTimeWithSeconds, today } from '@/core/days';
 import { webservice } from '@/core/webservice';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { addVisit, readDay } from './calls';
 
 data.kullaniciKey = 7;

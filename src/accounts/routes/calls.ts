@@ -6,7 +6,7 @@ import { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { Marks } from '@/framework/sending/pendingRequests';
 import { isOver, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import {

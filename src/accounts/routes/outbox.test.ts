@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
-import { EncryptedFolder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { outbox } from './outbox';
 
 const visit = (note: string) => ({

@@ -5,7 +5,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { EncryptedFolder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import type { Point } from '@/platform/location';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';

@@ -1,8 +1,8 @@
 import { type DocumentSubKind, documentKinds, findSubKind } from '@/core/documentKinds';
 import { Big, toBigOrZero } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
-import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
-import { cashInvoiceRights } from '@/framework/records/records';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
+import { cashInvoiceRights } from '@/framework/records/recordForms';
 import { accountOf, MOVEMENTS } from '../account';
 
 /** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */

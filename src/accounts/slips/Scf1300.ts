@@ -6,7 +6,7 @@ import {
   slipParameter,
   standardRights,
 } from '@/framework/list/standardActions';
-import { accountSlipNames, addAccountSlipRight, recordForms } from '@/framework/records/records';
+import { accountSlipNames, addAccountSlipRight, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { oneSided } from '../account';
 

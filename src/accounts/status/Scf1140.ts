@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { FormDefinition } from '@/framework/form/types';
-import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amounts';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 
 const read = 'scf_carikart_hesapdurumu_getir';
 /** An account's figures, as the server computes them now. */

@@ -10,7 +10,7 @@ import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { failureReason, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { BANK_AMOUNTS_RIGHT } from '@/framework/records/amounts';
+import { BANK_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';

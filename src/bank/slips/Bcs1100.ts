@@ -7,7 +7,7 @@ import {
   slipParameter,
   standardRights,
 } from '@/framework/list/standardActions';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { codeOf, slipKinds } from './kinds';
 

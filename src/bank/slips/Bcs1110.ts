@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/defineList';
 import { designAction, removeAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { slipKey } from './kinds';

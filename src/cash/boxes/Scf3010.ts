@@ -5,7 +5,7 @@ import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, RequestPart, Row } from '@/framework/list/types';
-import { exchangeFormOf, formOfMovement, movementId } from '@/framework/records/source';
+import { exchangeFormOf, formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { rowNames } from '../slips/kinds';
 import { type CashBox, statements } from './box';

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 interface Exchange {

@@ -5,7 +5,7 @@ import { navigation, useBackHandler, useScreenModel } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumber } from '@/ui/dialogs/dialogs';

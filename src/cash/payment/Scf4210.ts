@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
 
-import { formOfMovement, movementId } from '@/framework/records/source';
+import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** What was paid of one invoice and what is still open; the invoice is named by whoever opens the list. */

@@ -8,12 +8,12 @@ import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type CallOptions, resultOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { isPaidLater, partLater } from '@/framework/payment/plans';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
-import { currencySymbolOf } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
 import {
   type Authority,

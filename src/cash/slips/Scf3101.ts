@@ -5,6 +5,7 @@ import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY } from '@/framework/form/hotelDay';
 import { typedByUser } from '@/framework/form/origins';
@@ -39,7 +40,6 @@ import {
   salesPerson,
   startSalesPerson,
 } from '@/framework/form/vouchers';
-import type { AppServices } from '@/framework/io';
 import {
   beginWithUserCashBox,
   chooseBoxForCurrency,
@@ -60,7 +60,7 @@ import {
   RATE_FIELDS,
   RATE_KIND_PARAMETER,
   totalOwed,
-} from '@/framework/records/stay';
+} from '@/framework/records/hotelStay';
 import { fromNet, fromTotal } from './expense';
 import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
 

@@ -1,7 +1,7 @@
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey, type Key } from '@/core/keys';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import {
   defaultMenu,
@@ -11,8 +11,8 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { newTaskAction } from '@/framework/records/entries';
-import { recordForms } from '@/framework/records/records';
+import { newTaskAction } from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { newOpportunity } from '../prospects/newOpportunity';
 

@@ -10,7 +10,7 @@ import {
   screenAction,
 } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
-import { newTaskAction } from '@/framework/records/entries';
+import { newTaskAction } from '@/framework/records/menuActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { newOpportunity } from './newOpportunity';
 import { giveOffer } from './offer';

@@ -3,8 +3,8 @@ import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';
-import { newTaskAction } from '@/framework/records/entries';
-import { recordForms } from '@/framework/records/records';
+import { newTaskAction } from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;

@@ -27,8 +27,8 @@ import {
   type Right,
   type Row,
 } from '@/framework/list/types';
-import { lockWhen } from '@/framework/records/locks';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
+import { lockWhen } from '@/framework/records/recordLocks';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';

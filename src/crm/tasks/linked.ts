@@ -3,7 +3,7 @@ import type { FieldRule, FieldState, Form, Values } from '@/framework/form/types
 import { openRecord, viewOnlyForm } from '@/framework/list/openRecord';
 import { checkRights, hasRight } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
 
 /** Documents that a task is about, by the number of their kind: the list to pick from, and the form behind it. */
 const kinds: Record<string, [list: string, record?: RecordForm]> = {

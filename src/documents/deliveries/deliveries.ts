@@ -10,9 +10,9 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { conversionAction } from '@/framework/records/conversion';
-import { linkedLinesAction, recordReportAction } from '@/framework/records/entries';
-import { linkedRecordForm, recordForms } from '@/framework/records/records';
+import { conversionAction } from '@/framework/records/documentConversion';
+import { linkedLinesAction, recordReportAction } from '@/framework/records/menuActions';
+import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { deliverySlip, ofLine } from '../lists/conversions';
 

@@ -1,14 +1,14 @@
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';
-import { conversionAction } from '@/framework/records/conversion';
-import { documentListBase } from '@/framework/records/documentList';
+import { conversionAction } from '@/framework/records/documentConversion';
+import { documentListBase } from '@/framework/records/documentListBase';
 import {
   colorByOrigin,
   documentTasksAction,
   linkedLinesAction,
   newShelfSlipAction,
-} from '@/framework/records/entries';
-import { recordForms } from '@/framework/records/records';
+} from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { cancelEntry, cancelling } from '../lists/cancelling';

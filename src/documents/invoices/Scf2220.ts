@@ -1,4 +1,4 @@
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
@@ -8,14 +8,14 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import { documentListBase } from '@/framework/records/documentList';
+import { documentListBase } from '@/framework/records/documentListBase';
 import {
   documentTasksAction,
   linkedLinesAction,
   newShelfSlipAction,
   paymentsAction,
-} from '@/framework/records/entries';
-import { recordForms } from '@/framework/records/records';
+} from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { cancelEntry, cancelling } from '../lists/cancelling';

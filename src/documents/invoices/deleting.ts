@@ -1,5 +1,5 @@
 import { translate } from '@/core/translate';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import type { ListContext, Row } from '@/framework/list/types';
 
 /** Deletes an invoice, with or without its dispatch notes. Left questions delete nothing. */

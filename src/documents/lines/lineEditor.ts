@@ -3,7 +3,7 @@ import { decimalsToShow, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FieldStates, FormBase } from '@/framework/form/types';
-import { currencySymbolOf } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits } from '@/framework/session/lineInfo';

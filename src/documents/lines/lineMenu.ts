@@ -5,10 +5,10 @@ import { navigation } from '@/core/navigation';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
+import { confirmRemoval } from '@/framework/appServices';
 import { showLineMenu } from '@/framework/form/lineMenu';
-import { confirmRemoval } from '@/framework/io';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
-import { STOCK_LEVELS_RIGHT } from '@/framework/records/amounts';
+import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import {
   lineName,

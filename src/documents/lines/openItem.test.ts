@@ -1,5 +1,5 @@
 import { navigation } from '@/core/navigation';
-import { ScanQueue } from '@/framework/barcode/queue';
+import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { field, page } from '@/framework/form/template';
 import { ChangeQueue } from '@/framework/session/changeQueue';
 import { LineEditor } from '@/framework/session/lineEditor';

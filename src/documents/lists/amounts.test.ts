@@ -2,7 +2,7 @@ import { documentKinds } from '@/core/documentKinds';
 import { registerScreens } from '@/core/screenRegistry';
 import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition } from '@/framework/list/types';
-import { createColumnFilter } from '@/framework/records/amounts';
+import { createColumnFilter } from '@/framework/records/amountRights';
 import { cellsByLine, fieldsInDesign, SLOTS } from '@/framework/rows/rowDesign';
 import { Scf2210 } from '../dispatchNotes/Scf2210';
 import { Scf2220 } from '../invoices/Scf2220';

@@ -1,6 +1,6 @@
 import { isYes } from '@/core/flags';
 import { translate } from '@/core/translate';
-import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
 
 interface Cancelling {

@@ -1,6 +1,6 @@
 import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
-import { askNewKind, type Conversion } from '@/framework/records/conversion';
+import { askNewKind, type Conversion } from '@/framework/records/documentConversion';
 import { deliverySlip, invoiceOfNote, order } from './conversions';
 
 const given = { turu: 1, onay: 'KABUL', siparisdurum: '+ Bekleyen Miktarlar Var' };

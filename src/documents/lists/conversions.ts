@@ -3,7 +3,7 @@ import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { ListContext, Row } from '@/framework/list/types';
-import { type Conversion, type KindQuestion, saleKindQuestion } from '@/framework/records/conversion';
+import { type Conversion, type KindQuestion, saleKindQuestion } from '@/framework/records/documentConversion';
 
 const GIVEN = '1';
 const RECEIVED = '2';

@@ -1,6 +1,6 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { decimalsFor } from '@/core/parameters';
-import { appServices, servicesForPeriod } from '@/framework/io';
+import { appServices, servicesForPeriod } from '@/framework/appServices';
 import { branchOption, inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -11,12 +11,12 @@ import {
   viewOnTap,
 } from '@/framework/list/standardActions';
 import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list/types';
-import { approvalTexts } from '@/framework/records/approval';
-import { conversionAction } from '@/framework/records/conversion';
+import { approvalTexts } from '@/framework/records/approvalAction';
+import { conversionAction } from '@/framework/records/documentConversion';
 
-import { addDocumentActions, recordReportAction } from '@/framework/records/entries';
-import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/locks';
-import { linkedRecordForm, recordForms } from '@/framework/records/records';
+import { addDocumentActions, recordReportAction } from '@/framework/records/menuActions';
+import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
+import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/recordLocks';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField } from '../entry';
 import { refusalOf, startOf } from '../returns/left';

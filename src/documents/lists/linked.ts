@@ -2,7 +2,7 @@ import { documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { listArguments } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { resultForLoad } from '@/framework/list/listService';
 import type { Condition, ListContext, RequestPart, Row } from '@/framework/list/types';
 

@@ -1,8 +1,8 @@
 import { isYes } from '@/core/flags';
-import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
-import { recordReportAction } from '@/framework/records/entries';
-import { type DocumentPdf, fetchAndShowPdf } from '@/framework/records/picture';
+import { type DocumentPdf, fetchAndShowPdf } from '@/framework/records/documentPdf';
+import { recordReportAction } from '@/framework/records/menuActions';
 
 type Company = Pick<AppServices, 'userSettings'>;
 

@@ -4,11 +4,11 @@ import { branchOption } from '@/framework/list/commonOptions';
 import { defineList, type ListScreen } from '@/framework/list/defineList';
 import { designAction, standardRights, viewAction } from '@/framework/list/standardActions';
 import type { Condition, ListAction, RecordForm } from '@/framework/list/types';
-import { approvalTexts } from '@/framework/records/approval';
+import { approvalTexts } from '@/framework/records/approvalAction';
 
-import { recordReportAction } from '@/framework/records/entries';
-import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/locks';
-import { linkedRecordForm, recordForms } from '@/framework/records/records';
+import { recordReportAction } from '@/framework/records/menuActions';
+import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
+import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/recordLocks';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField, isPlain } from '../entry';
 

@@ -11,9 +11,9 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
-import { approvalTexts, changeApprovalAction } from '@/framework/records/approval';
-import { conversionAction } from '@/framework/records/conversion';
-import { documentListBase } from '@/framework/records/documentList';
+import { approvalTexts, changeApprovalAction } from '@/framework/records/approvalAction';
+import { conversionAction } from '@/framework/records/documentConversion';
+import { documentListBase } from '@/framework/records/documentListBase';
 import {
   colorByOrigin,
   documentTasksAction,
@@ -23,9 +23,9 @@ import {
   newShelfSlipAction,
   paymentsAction,
   recordReportAction,
-} from '@/framework/records/entries';
-import { changeRequestLocks, hasUnshippedQuantity } from '@/framework/records/locks';
-import { recordForms } from '@/framework/records/records';
+} from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
+import { changeRequestLocks, hasUnshippedQuantity } from '@/framework/records/recordLocks';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { goesOnBySlips, order, takenOver } from '../lists/conversions';
 

@@ -1,7 +1,7 @@
 import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { DEFAULT_MODES } from '@/framework/barcode/modes';
+import { DEFAULT_MODES } from '@/framework/barcode/scanModes';
 import { quantityWithoutLot } from '@/framework/session/lineInfo';
 import { depotField, isFull, usualCode } from '../entry';
 import type { OpenDocument } from './openDocument';

@@ -5,7 +5,7 @@ import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { useCards } from '@/framework/form/lineCards';
-import { withoutPrices } from '@/framework/records/amounts';
+import { withoutPrices } from '@/framework/records/amountRights';
 import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
 import type { Row } from '@/framework/session/editingSession';

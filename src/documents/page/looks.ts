@@ -6,7 +6,7 @@ import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';
-import { openDocumentForms } from '@/framework/records/records';
+import { openDocumentForms } from '@/framework/records/recordForms';
 import type { Row } from '@/framework/session/editingSession';
 import { stockOrServiceOf } from '@/framework/session/lineInfo';
 import {

@@ -9,13 +9,13 @@ import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, type WsReply } from '@/core/webservice';
-import { codeTextOf, type ScanFailure, type ScanLogEntry } from '@/framework/barcode/queue';
+import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
+import { codeTextOf, type ScanFailure, type ScanLogEntry } from '@/framework/barcode/scanQueue';
 import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
 import { DATE_RIGHT, openingMoment } from '@/framework/form/vouchers';
-import { type AppServices, appServices, servicesForPeriod } from '@/framework/io';
 import { recordAccess } from '@/framework/list/openRecord';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
@@ -24,7 +24,7 @@ import {
   collectConfirmationLines,
   confirmationTexts,
 } from '@/framework/question/rules';
-import { openDocumentForms } from '@/framework/records/records';
+import { openDocumentForms } from '@/framework/records/recordForms';
 import { callInLiveSession, confirm, showWarnings } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';

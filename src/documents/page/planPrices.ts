@@ -2,7 +2,7 @@ import { keyOf } from '@/core/keys';
 import { divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { ServerCall } from '@/core/webservice';
-import { currencySymbolOf } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import { isSameValue } from '@/framework/sending/compare';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';

@@ -5,7 +5,7 @@ import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';

@@ -6,7 +6,7 @@ import { Big, divideOrZero, formatNumber, toBig, toBigOrZero } from '@/core/numb
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { currencySymbolOf } from '@/framework/records/currencies';
+import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm, showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';

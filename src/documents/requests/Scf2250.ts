@@ -8,8 +8,8 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 
-import { linkedLinesAction } from '@/framework/records/entries';
-import { recordForms } from '@/framework/records/records';
+import { linkedLinesAction } from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Scf2250 = defineList({

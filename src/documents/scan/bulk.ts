@@ -3,7 +3,7 @@ import { findSubKind, type SifType, subKindCodes } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
-import type { LastScanQuantity } from '@/framework/barcode/codeKeys';
+import type { LastScanQuantity } from '@/framework/barcode/codeInput';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { filter } from '../entry';

@@ -9,8 +9,8 @@ import {
   type ScanLogEntry,
   type ScanLogText,
   type ScanQueue,
-} from '@/framework/barcode/queue';
-import { parseWeight } from '@/framework/barcode/weight';
+} from '@/framework/barcode/scanQueue';
+import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import { callInLiveSession, callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { LineChange, LineId, Row } from '@/framework/session/editingSession';

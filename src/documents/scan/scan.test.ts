@@ -1,6 +1,6 @@
 import { methods } from '@/core/methods';
 import { resultOf, type ServerCall } from '@/core/webservice';
-import { ScanQueue } from '@/framework/barcode/queue';
+import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { confirmationLines, confirmationTexts } from '@/framework/question/rules';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';

@@ -4,9 +4,9 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { collectTexts, resultOf } from '@/core/webservice';
-import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/enterCodes';
-import type { ScanLogText } from '@/framework/barcode/queue';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
+import type { ScanLogText } from '@/framework/barcode/scanQueue';
+import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import {
   askServerQuestion,
   callWithRetry,

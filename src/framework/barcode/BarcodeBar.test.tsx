@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
 import { BarcodeBar } from './BarcodeBar';
-import { type ScanEntry, ScanQueue } from './queue';
+import { type ScanEntry, ScanQueue } from './scanQueue';
 
 const GS1 = 9223365441119000021n;
 

@@ -14,12 +14,12 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { estimateTextWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
-import type { LastScanQuantity } from './codeKeys';
-import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from './modes';
-import { FailedCodes, SendingCodes } from './Pending';
-import type { QueuedCode, ScanQueue } from './queue';
-import { SerialRangeEntry } from './RangeEntry';
-import { ScanLog } from './ReadLog';
+import type { LastScanQuantity } from './codeInput';
+import { FailedCodes, SendingCodes } from './QueuedCodes';
+import { ScanLog } from './ScanLog';
+import { SerialRangeEntry } from './SerialRangeEntry';
+import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from './scanModes';
+import type { QueuedCode, ScanQueue } from './scanQueue';
 
 /** Another way to bring lines in: bulk entry, the stock list. */
 export interface BarButton {

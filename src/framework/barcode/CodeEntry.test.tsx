@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import type { ComponentProps } from 'react';
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { CodeEntry } from './CodeEntry';
 

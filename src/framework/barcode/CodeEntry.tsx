@@ -16,9 +16,9 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
-import { showRefusal } from '@/ui/scanner/read';
-import { useCodeField } from '@/ui/scanner/useScanner';
-import { askWhichQuantity, CodeInput, type LastScanQuantity } from './codeKeys';
+import { showRefusal } from '@/ui/scanner/codeHandling';
+import { useCodeField } from '@/ui/scanner/useCodeField';
+import { askWhichQuantity, CodeInput, type LastScanQuantity } from './codeInput';
 
 export interface CodeEntryHandle {
   /** A code that the camera has read. */

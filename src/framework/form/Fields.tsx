@@ -15,7 +15,7 @@ import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { ReadOnlyStyle } from '@/ui/fields/Field';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { findOption } from '@/ui/fields/options';

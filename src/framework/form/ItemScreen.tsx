@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import { useObservable } from '@/core/observable';
+import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { HiddenCodeEntry } from '../barcode/NextCodes';
 import { ActionsButton, FormOverdue, Ready } from './FormScreen';
 import type { FormModel } from './formModel';
 import type { OpenPage } from './formSteps';

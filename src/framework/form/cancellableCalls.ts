@@ -1,6 +1,6 @@
 import { Observable } from '@/core/observable';
 import { READ_METHODS } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { stopWaitingForLookups } from '@/ui/lookup/lookup';
 
 /**

@@ -1,7 +1,7 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import type { FieldRule, FieldState, FieldStates, Form, LineFormDefinition, LinesTab, Values } from './types';
 import { each } from './vouchers';

@@ -7,6 +7,7 @@ import { keyOf } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
+import { currencySymbolOf, isAmountField } from '@/framework/records/amountCurrency';
 import { NuvAccordion } from '@/ui/accordion/NuvAccordion';
 import { finishEditing } from '@/ui/fields/editing';
 import type { FieldAction, FieldProps } from '@/ui/fields/Field';
@@ -21,7 +22,6 @@ import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
-import { currencySymbolOf, isAmountField } from '../records/currencies';
 import type { FormModel } from './formModel';
 import {
   branchOrWarehouseName,

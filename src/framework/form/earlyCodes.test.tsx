@@ -1,7 +1,7 @@
 import { render } from '@testing-library/react-native';
 import { layers } from '@/ui/dialogs/layers';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { holdCodeForScreen, takeEarlyCodes } from '@/ui/scanner/hearing';
+import { holdCodeForScreen, takeEarlyCodes } from '@/ui/scanner/keyRouting';
 import { Loading } from './FormScreen';
 
 beforeEach(() => jest.useFakeTimers());

@@ -1,9 +1,9 @@
 import type { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { READ_METHODS, withRetries } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import type { DraftState } from '@/framework/drafts/draft';
 import type { FormServices } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
-import type { DraftState } from '../kept/draft';
 import type { CancellableCalls } from './cancellableCalls';
 import type { FormDraft } from './formDraft';
 import type { FormModel } from './formModel';

@@ -1,6 +1,6 @@
 import { type Day, today } from '@/core/days';
 import { fetchHotelDay } from '@/core/hotelDay';
-import type { AppServices } from '../io';
+import type { AppServices } from '@/framework/appServices';
 import type { FieldRule, Form } from './types';
 
 export const ON_DAY = 'press:gun';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import type { FieldTypeMap } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import { getListDesign } from '@/framework/rows/storedDesign';

@@ -1,6 +1,6 @@
 import { parseStored, toJson } from '@/core/json';
 import { Observable } from '@/core/observable';
-import type { DraftState } from '../kept/draft';
+import type { DraftState } from '@/framework/drafts/draft';
 import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './formDraft';
 import { editLine } from './formSteps';
 import { OpenForm } from './openForm';

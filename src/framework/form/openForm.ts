@@ -18,9 +18,14 @@ import {
   UNREADABLE_REPLY,
   type WsReply,
 } from '@/core/webservice';
-import { type AppServices, servicesForPeriod } from '@/framework/io';
-import { Draft, type DraftState } from '@/framework/kept/draft';
-import { offerDrafts, settleDraftOnClose, showMayBeSaved, showStorageState } from '@/framework/kept/offer';
+import { type AppServices, servicesForPeriod } from '@/framework/appServices';
+import { Draft, type DraftState } from '@/framework/drafts/draft';
+import {
+  offerDrafts,
+  settleDraftOnClose,
+  showMayBeSaved,
+  showStorageState,
+} from '@/framework/drafts/offerDrafts';
 import { SAVE_QUESTION, SaveConfirmation } from '@/framework/question/consent';
 import {
   type ConfirmationLine,

@@ -1,5 +1,5 @@
 import { Observable } from '@/core/observable';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { CancellableCalls } from './cancellableCalls';
 import { finishRestoring, restoreFormDraft } from './formDraft';
 import { FormModel } from './formModel';

@@ -1,6 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { isScreenAvailable } from '@/core/screenRegistry';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { FormModel } from './formModel';

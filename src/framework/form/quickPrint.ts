@@ -1,10 +1,10 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf, type ServerCall } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
+import { maySeeReport, REPORT_REFUSED } from '@/framework/records/amountRights';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { printouts } from '@/ui/files/printouts';
-import { maySeeReport, REPORT_REFUSED } from '../records/amounts';
 import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
 

@@ -1,5 +1,5 @@
 import { parseStored, toJson } from '@/core/json';
-import type { DraftState } from '../kept/draft';
+import type { DraftState } from '@/framework/drafts/draft';
 import { createFormDraft, type FormDraft, restoreFormDraft } from './formDraft';
 import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
 import { field, page } from './template';

@@ -1,7 +1,7 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import {
   computeLinkedFields,
   type Origins,

@@ -1,6 +1,6 @@
 import { formatDayAndTime } from '@/core/days';
 import { translate } from '@/core/translate';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { isSameValue } from '@/framework/sending/compare';
 import type { Clash } from '@/framework/sending/merge';
 import type { FormModel } from './formModel';

@@ -1,4 +1,4 @@
-import type { Draft } from '@/framework/kept/draft';
+import type { Draft } from '@/framework/drafts/draft';
 import { defineForm } from './define';
 import { OpenForm } from './openForm';
 import { field, type Page, page } from './template';

@@ -4,6 +4,7 @@ import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { decimalsToShow, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { currencyTextOf } from '@/framework/records/amountCurrency';
 import {
   type ConfirmationLine,
   type ConfirmationRule,
@@ -13,7 +14,6 @@ import {
   type RuleAnswer,
   warning,
 } from '../question/rules';
-import { currencyTextOf } from '../records/currencies';
 import type { FormModel } from './formModel';
 import { optionsIn, selectedKey } from './offered';
 import {

@@ -1,7 +1,7 @@
 import { toJson } from '@/core/json';
 import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
 import { resultOf, type ServerCall } from '@/core/webservice';
-import type { DraftState } from '@/framework/kept/draft';
+import type { DraftState } from '@/framework/drafts/draft';
 import { isChangedTo, isLike, isSameValue } from '@/framework/sending/compare';
 import { findSentRecord, NOBODY, noneOf } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';

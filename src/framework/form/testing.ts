@@ -2,7 +2,7 @@ import type { AlertType } from '@/core/enums';
 import { bookingDay, fiscalPeriodOf } from '@/core/fiscalPeriod';
 import { keyOf, keyText } from '@/core/keys';
 import type { CallOutcome } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { toLookupResult } from '@/ui/lookup/lookup';
 import { targetOf } from './controls';
 import type { FormModel } from './formModel';

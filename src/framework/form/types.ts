@@ -1,11 +1,11 @@
 import type { ComponentType } from 'react';
 import type { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
-import type { AppServices, UserDefaults } from '@/framework/io';
+import type { AppServices, UserDefaults } from '@/framework/appServices';
+import type { ScanMode } from '@/framework/barcode/scanModes';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
-import type { ScanMode } from '../barcode/modes';
 import type { Question } from '../question/consent';
 import type { ConfirmationRule as Says } from '../question/rules';
 import type { Origins } from './origins';

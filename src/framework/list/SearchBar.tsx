@@ -17,7 +17,7 @@ import { selectOnFocusProps, selectTextOnFocus } from '@/ui/fields/selectOnFocus
 import { columnCount } from '@/ui/page/columns';
 import { KeyStream } from '@/ui/scanner/keyStream';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { useCodesForOrdinaryField, useFocusWithoutKeyboard } from '@/ui/scanner/useScanner';
+import { useCodesForOrdinaryField, useFocusWithoutKeyboard } from '@/ui/scanner/useCodeField';
 import type { UserFilter } from './listMemory';
 import type { ListModel, ListState } from './listModel';
 import { amountRange, dayRange } from './listRequest';

@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { createColumnFilter, type IsColumnHidden } from '@/framework/records/amounts';
+import { createColumnFilter, type IsColumnHidden } from '@/framework/records/amountRights';
 import {
   columnOf,
   type FieldTypeMap,

@@ -1,6 +1,6 @@
 import { hasKey, sameKey } from '@/core/keys';
 import { isScreenAvailable } from '@/core/screenRegistry';
-import { maySeeReport } from '@/framework/records/amounts';
+import { maySeeReport } from '@/framework/records/amountRights';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { pushScreen } from './openRecord';
 import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Row } from './types';

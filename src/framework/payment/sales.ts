@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { paymentTerminal } from '@/platform/paymentTerminal';
-import { EncryptedFolder } from '../kept/folder';
 import type { Row } from '../session/editingSession';
 
 const TERMINAL_APP = '2008';

@@ -5,7 +5,7 @@ import { currentTime } from '@/core/days';
 import { keyText } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import type { EditingSession, Row } from '../session/editingSession';
 import { readAnswer, type SaleAnswer } from './saleMessage';

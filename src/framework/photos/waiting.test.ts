@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
+import { appServices } from '@/framework/appServices';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { company, secondsPass } from '../../../demo-server/testing.ts';
-import { appServices } from '../io';
-import { EncryptedFolder } from '../kept/folder';
 import { photosToSend, sendLeft, waiting } from './waiting';
 
 const there = company();

@@ -1,12 +1,12 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { Observable } from '@/core/observable';
+import { appServices } from '@/framework/appServices';
+import { Draft } from '@/framework/drafts/draft';
+import { showStorageState } from '@/framework/drafts/offerDrafts';
 import { type PendingRequest, sendOnce, whatBecame } from '@/framework/sending/sendOnce';
 import { connectionFor } from '@/framework/sending/waitForConnection';
 import { hasUsersPhotoAt, nextPosition, type PhotoOwner, photoCalls } from '@/ui/photos/photos';
-import { appServices } from '../io';
-import { Draft } from '../kept/draft';
-import { showStorageState } from '../kept/offer';
 
 interface Try extends PendingRequest {
   /** Its position among the record's photos, by which it is found there. */

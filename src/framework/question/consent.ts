@@ -1,5 +1,5 @@
 import { translate } from '@/core/translate';
-import type { AppServices } from '../io';
+import type { AppServices } from '@/framework/appServices';
 import {
   type ConfirmationLine,
   confirmationLines,

@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { act } from 'react';
+import { appServices } from '@/framework/appServices';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
-import { appServices } from '../io';
 import { SaveConfirmation } from './consent';
 import { type ConfirmationRule, collectConfirmationLines, large, warning } from './rules';
 

@@ -2,10 +2,10 @@ import { data, defaultBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type CallOptions, listArguments, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '../form/types';
-import type { AppServices } from '../io';
 import { type RuleAnswer, warning } from '../question/rules';
-import { foreignCurrencyOf } from './currencies';
+import { foreignCurrencyOf } from './amountCurrency';
 
 const CURRENCY = '_key_sis_doviz';
 

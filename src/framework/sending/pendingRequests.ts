@@ -1,4 +1,4 @@
-import { EncryptedFolder } from '@/framework/kept/folder';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import type { PendingRequest } from './sendOnce';
 
 /** After so long a mark no longer counts, whatever has become of it. */

@@ -1,4 +1,4 @@
-import type { ScanQueue } from '@/framework/barcode/queue';
+import type { ScanQueue } from '@/framework/barcode/scanQueue';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 
 /**

@@ -1,6 +1,6 @@
 import { divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { isWeightInCode } from '@/framework/barcode/weight';
+import { isWeightInCode } from '@/framework/barcode/weightBarcodes';
 import { callWithRetry, showRefusal } from './editContext';
 import type { DoubledAddition } from './editingSession';
 import { stockOrServiceOf } from './lineInfo';

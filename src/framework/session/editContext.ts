@@ -1,7 +1,7 @@
 import type { AlertType } from '@/core/enums';
 import { hasKey } from '@/core/keys';
 import { type CallOutcome, checkConnection, collectTexts } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import type { ChangeQueue } from './changeQueue';
 import type { EditingSession, LineId, Row } from './editingSession';
 

@@ -3,6 +3,7 @@ import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
 import type { CallOutcome } from '@/core/webservice';
+import { appServices } from '@/framework/appServices';
 import { FormModel } from '@/framework/form/formModel';
 import {
   confirmLeave,
@@ -13,7 +14,6 @@ import {
 } from '@/framework/form/formSteps';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FieldStates, Form, FormBase, Values } from '@/framework/form/types';
-import { appServices } from '@/framework/io';
 import { UNITS } from './dependentFields';
 import { callInLiveSession, callWithRetry, keyOrZero, type OpenRecord, showRefusal } from './editContext';
 import type { Row } from './editingSession';

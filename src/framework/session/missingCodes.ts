@@ -4,8 +4,8 @@ import { methods } from '@/core/methods';
 import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
-import { isUnanswered } from '@/framework/barcode/enterCodes';
-import { codeTextOf, type QueuedCode } from '@/framework/barcode/queue';
+import { codeTextOf, type QueuedCode } from '@/framework/barcode/scanQueue';
+import { isUnanswered } from '@/framework/barcode/sendCodesOnce';
 import type { Row } from './editingSession';
 import type { ScannableRecord } from './scanLog';
 

@@ -6,7 +6,7 @@ import {
   type ScanLogEntry,
   type ScanLogText,
   type ScanQueue,
-} from '@/framework/barcode/queue';
+} from '@/framework/barcode/scanQueue';
 import { callWithRetry, type OpenRecord } from './editContext';
 import type { EditingSession, LineChange } from './editingSession';
 import type { LineId } from './editLog';

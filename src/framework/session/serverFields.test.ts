@@ -1,4 +1,4 @@
-import { ScanQueue } from '@/framework/barcode/queue';
+import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { FormModel } from '@/framework/form/formModel';
 import { field, page } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';

@@ -8,6 +8,23 @@ import { savedChanges } from '@/core/savedChanges';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, type ServerCall, type WsReply } from '@/core/webservice';
+import { type AppServices, servicesForPeriod } from '@/framework/appServices';
+import { BARCODE_MODE, createScanEntry } from '@/framework/barcode/scanModes';
+import {
+  type QueuedCode,
+  type ScanEntry,
+  type ScanFailure,
+  type ScanLogEntry,
+  ScanQueue,
+} from '@/framework/barcode/scanQueue';
+import { Draft } from '@/framework/drafts/draft';
+import {
+  type DraftInfo,
+  offerDrafts,
+  settleDraftOnClose,
+  showMayBeSaved,
+  showStorageState,
+} from '@/framework/drafts/offerDrafts';
 import type { FormModel } from '@/framework/form/formModel';
 import {
   AFTER_SAVE_FAILED,
@@ -26,14 +43,6 @@ import {
   type SendResult,
   sendOnce,
 } from '@/framework/sending/sendOnce';
-import { BARCODE_MODE, createScanEntry } from '../barcode/modes';
-import {
-  type QueuedCode,
-  type ScanEntry,
-  type ScanFailure,
-  type ScanLogEntry,
-  ScanQueue,
-} from '../barcode/queue';
 import {
   clearMessageWhenFilled,
   findInvalidField,
@@ -44,15 +53,6 @@ import {
 } from '../form/formSteps';
 import type { Page } from '../form/template';
 import type { Values } from '../form/types';
-import { type AppServices, servicesForPeriod } from '../io';
-import { Draft } from '../kept/draft';
-import {
-  type DraftInfo,
-  offerDrafts,
-  settleDraftOnClose,
-  showMayBeSaved,
-  showStorageState,
-} from '../kept/offer';
 import { type Confirmable, SAVE_QUESTION, SaveConfirmation } from '../question/consent';
 import type { ConfirmationLine } from '../question/rules';
 import { BulkEntry, type BulkEntryDraft } from './bulkEntry';

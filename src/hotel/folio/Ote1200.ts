@@ -1,10 +1,10 @@
 import { folioKinds, methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import { newRecordAction, recordForm, standardRights } from '@/framework/list/standardActions';
-import { fetchCheckedOutWarning } from '@/framework/records/stay';
+import { fetchCheckedOutWarning } from '@/framework/records/hotelStay';
 import { grid } from '../grid';
 
 const title = 'Folyo İşlemi';

@@ -16,10 +16,10 @@ import {
   webservice,
 } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { confirmWithLines } from '@/framework/question/consent';
 import { large, type RuleAnswer } from '@/framework/question/rules';
-import { fetchHasCheckedOut } from '@/framework/records/stay';
+import { fetchHasCheckedOut } from '@/framework/records/hotelStay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';

@@ -3,6 +3,7 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { Big, toBig, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
@@ -10,7 +11,6 @@ import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { choicesOf, field, pagesWithField, valueName } from '@/framework/form/template';
 import type { ChangedBy, FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
 import { comesIn, each } from '@/framework/form/vouchers';
-import type { AppServices } from '@/framework/io';
 import {
   beginWithUserCashBox,
   chooseBoxForCurrency,
@@ -18,7 +18,7 @@ import {
   rememberedBoxValues,
   warnIfOtherCurrency,
 } from '@/framework/records/cashBox';
-import { confirmChargeAfterCheckOut, describeStay } from '@/framework/records/stay';
+import { confirmChargeAfterCheckOut, describeStay } from '@/framework/records/hotelStay';
 import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
 import { addRights } from './Ote1200';
 

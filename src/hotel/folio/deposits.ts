@@ -13,7 +13,7 @@ import {
 } from '@/framework/list/standardActions';
 import type { Choice, Row } from '@/framework/list/types';
 import { warning } from '@/framework/question/rules';
-import { currencyTextOf } from '@/framework/records/currencies';
+import { currencyTextOf } from '@/framework/records/amountCurrency';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
 

@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
+import { appServices } from '@/framework/appServices';
 import { openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
-import { appServices } from '@/framework/io';
 import { rowWithTexts } from '@/framework/list/types';
-import { describeStay } from '@/framework/records/stay';
+import { describeStay } from '@/framework/records/hotelStay';
 import { cellText } from '@/framework/rows/cellText';
 import { cellsByLine } from '@/framework/rows/rowDesign';
 import { company } from '../../../demo-server/testing.ts';

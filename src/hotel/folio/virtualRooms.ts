@@ -4,7 +4,7 @@ import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { currencyTextOf } from '@/framework/records/currencies';
+import { currencyTextOf } from '@/framework/records/amountCurrency';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
 import { nights, nightsBetween } from './nights';

@@ -1,5 +1,5 @@
 import { addDays, today } from '@/core/days';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,

@@ -6,11 +6,11 @@ import { type Big, formatInMainCurrency, formatNumber, toBigOrZero } from '@/cor
 import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import { resultOf, type ServerCall } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { Form, FormApi, FormTarget, SaveBlocker, Values, WriteCall } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { confirmWithLines } from '@/framework/question/consent';
 import {
   type ConfirmationRule,
@@ -21,7 +21,7 @@ import {
   warning,
 } from '@/framework/question/rules';
 import { fetchUserCashBox } from '@/framework/records/cashBox';
-import { fetchHasCheckedOut } from '@/framework/records/stay';
+import { fetchHasCheckedOut } from '@/framework/records/hotelStay';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import {
   accountOf,

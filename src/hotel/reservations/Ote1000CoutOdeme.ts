@@ -15,7 +15,7 @@ import {
   paymentRatesOfForm,
   RATE_FIELDS,
   RATE_KIND_PARAMETER,
-} from '@/framework/records/stay';
+} from '@/framework/records/hotelStay';
 import { homeCurrency } from '../folio/money';
 import { balances, openOf, PAYMENTS, paidBy } from './checkOut';
 

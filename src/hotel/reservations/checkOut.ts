@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
 import type { Form, Values } from '@/framework/form/types';
-import type { Payer } from '@/framework/records/stay';
+import type { Payer } from '@/framework/records/hotelStay';
 
 /** What a stay owes when it comes to the desk. */
 export interface Balances {

@@ -1,7 +1,7 @@
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { FieldRule, Form, Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 
 interface Contract {
   key: string;

@@ -3,11 +3,11 @@ import { fetchHotelDay } from '@/core/hotelDay';
 import { infoPanel, showWhileWaiting } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { fetchRows } from '@/framework/list/listService';
 import { openRecord, pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, ListContext, Params, RecordForm, Right, Row } from '@/framework/list/types';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
 import { shownKind, whose } from './states';
 
 /** The lists, by the state of their rows, that offer an entry. */

@@ -5,7 +5,7 @@ import { formatInMainCurrency, toBigOrZero } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
 import { confirmWithLines } from '@/framework/question/consent';
 import {
@@ -15,7 +15,7 @@ import {
   large,
   warning,
 } from '@/framework/question/rules';
-import { fetchTotalOwed } from '@/framework/records/stay';
+import { fetchTotalOwed } from '@/framework/records/hotelStay';
 import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { roomDoubt } from '../board/rooms';

@@ -4,7 +4,7 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';

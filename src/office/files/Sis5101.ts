@@ -1,10 +1,10 @@
 import { safeFileName } from '@/core/files';
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
 import { field } from '@/framework/form/template';
 import type { Form, FormDefinition, FormPatch, Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import type { PickedFile } from '@/platform/files';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { attachments } from '@/ui/files/attachments';

@@ -1,6 +1,6 @@
 import { defineForm } from '@/framework/form/define';
 import type { FormDefinition } from '@/framework/form/types';
-import { copyRegistrationNumber } from '@/framework/records/person';
+import { copyRegistrationNumber } from '@/framework/records/employee';
 
 const definition = (code: string, title: string, api: string, more: Partial<FormDefinition> = {}) =>
   defineForm({

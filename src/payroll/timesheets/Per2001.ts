@@ -13,8 +13,8 @@ import type {
   Values,
 } from '@/framework/form/types';
 import { each, secretAmounts } from '@/framework/form/vouchers';
-import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
-import { copyGrossOrNet } from '@/framework/records/person';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
+import { copyGrossOrNet } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { checks } from './checks';
 import { monthOf, roundNumber } from './days';

@@ -4,10 +4,10 @@ import { keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, integerPart, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { Form, SaveBlocker, SaveCheck, Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
-import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
-import { requireEmployee } from '@/framework/records/person';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
+import { requireEmployee } from '@/framework/records/employee';
 import { constantsOf } from './constants';
 import { totalOf } from './totals';
 

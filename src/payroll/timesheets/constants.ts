@@ -1,6 +1,6 @@
 import { keyOf, keyText } from '@/core/keys';
+import type { AppServices } from '@/framework/appServices';
 import type { Form, Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 
 const NONE = 'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const UNREAD = 'Personel parametreleri okunamadı. Tekrar deneyin.';

@@ -3,7 +3,7 @@ import { formatNumber } from '@/core/numbers';
 import { listArguments, resultOf, type ServerCall } from '@/core/webservice';
 import type { Form, Values } from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
-import { isApprovedUnpaidLeave } from '@/framework/records/leaves';
+import { isApprovedUnpaidLeave } from '@/framework/records/unpaidLeave';
 
 /** Somebody's unpaid leaves in a month; null where no answer came. Who may not see leaves is told of none. */
 export async function unpaidLeaves(person: unknown, month: Day, call: ServerCall): Promise<Values[] | null> {

@@ -9,8 +9,8 @@ import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
 import type { Choice, ListDefinition, ListOption, RecordLock } from '@/framework/list/types';
-import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
-import { employeeRecordsAction } from '@/framework/records/person';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
+import { employeeRecordsAction } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { monthOf } from './days';
 

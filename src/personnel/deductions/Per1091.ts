@@ -1,7 +1,7 @@
 import { toBigOrZero } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
-import { copyRegistrationNumber, requireEmployee } from '@/framework/records/person';
+import { copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
 
 const isGarnishment = (form: Form) => form.values.turu === 'I';
 

@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
+import { appServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
 import { isPlanned } from '@/framework/form/vouchers';
-import { appServices } from '@/framework/io';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -12,7 +12,7 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import { copyGrossOrNet, copyRegistrationNumber, requireEmployee } from '@/framework/records/person';
+import { copyGrossOrNet, copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
 import { tellTimesheets, timesheetsOf } from '../timesheets';

@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
-import { copyRegistrationNumber, requireEmployee, withEmployeeName } from '@/framework/records/person';
+import { copyRegistrationNumber, requireEmployee, withEmployeeName } from '@/framework/records/employee';
 import { tellTimesheets } from '../timesheets';
 import { daysAway, unpaidIn } from './days';
 

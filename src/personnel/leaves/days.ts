@@ -1,6 +1,6 @@
 import { firstOfNextMonth } from '@/core/days';
 import type { Values } from '@/framework/form/types';
-import { isApprovedUnpaidLeave } from '@/framework/records/leaves';
+import { isApprovedUnpaidLeave } from '@/framework/records/unpaidLeave';
 
 const DAY = 86_400_000;
 

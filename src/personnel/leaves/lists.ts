@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { formatDay } from '@/core/days';
 import { leaveDayFields } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -18,7 +18,7 @@ import {
   employeeRecordsAction,
   limitToEmployee,
   newRecordOfEmployee,
-} from '@/framework/records/person';
+} from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { leaveRequests } from '../papers';
 import { timesheetsOf } from '../timesheets';

@@ -15,8 +15,8 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { Choice, ListContext, ListOption, Row } from '@/framework/list/types';
-import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amounts';
-import { employeeFields, employeeRecordsAction } from '@/framework/records/person';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
+import { employeeFields, employeeRecordsAction } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { allPapers } from '../papers';
 

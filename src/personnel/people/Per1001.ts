@@ -4,7 +4,7 @@ import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { FieldStates, Form } from '@/framework/form/types';
 import { closed, each } from '@/framework/form/vouchers';
-import { copyGrossOrNet } from '@/framework/records/person';
+import { copyGrossOrNet } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ITEM_FIELDS, ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';

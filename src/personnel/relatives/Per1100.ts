@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { limitToEmployee, newRecordOfEmployee } from '@/framework/records/person';
+import { limitToEmployee, newRecordOfEmployee } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 export const Per1100 = defineList({

@@ -1,7 +1,7 @@
 import { isYes } from '@/core/flags';
 import { defineForm } from '@/framework/form/define';
 import { closed } from '@/framework/form/vouchers';
-import { copyRegistrationNumber, requireEmployee } from '@/framework/records/person';
+import { copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
 
 const CHILD = '2';
 

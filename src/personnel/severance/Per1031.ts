@@ -6,7 +6,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { FieldRule, FieldStates, Form, Values } from '@/framework/form/types';
 import { warning } from '@/framework/question/rules';
-import { requireEmployee } from '@/framework/records/person';
+import { requireEmployee } from '@/framework/records/employee';
 
 /** What the server's computation fills; the rates only where it says them. */
 const COMPUTED = `

@@ -16,7 +16,7 @@ import {
   limitToEmployee,
   newRecordOfEmployee,
   withEmployeeName,
-} from '@/framework/records/person';
+} from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 

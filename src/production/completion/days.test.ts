@@ -1,8 +1,8 @@
 import { methods } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
 import type { OpenCompletion } from './openCompletion';
 
@@ -14,7 +14,7 @@ import type { OpenCompletion } from './openCompletion';
 
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
-jest.mock('@/framework/kept/sealed');
+jest.mock('@/framework/drafts/deviceCipher');
 
 /** What was typed so shortly before the app was killed may be gone with it. */
 const JUST_MS = 1000;

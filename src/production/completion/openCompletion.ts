@@ -8,11 +8,16 @@ import { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import { Draft } from '@/framework/drafts/draft';
+import {
+  type DraftInfo,
+  offerDrafts,
+  settleDraftOnClose,
+  showStorageState,
+} from '@/framework/drafts/offerDrafts';
 import { entryOf, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
-import { Draft } from '@/framework/kept/draft';
-import { type DraftInfo, offerDrafts, settleDraftOnClose, showStorageState } from '@/framework/kept/offer';
 import { SaveConfirmation } from '@/framework/question/consent';
 import { type ConfirmationRule, collectConfirmationLines, large, warning } from '@/framework/question/rules';
 import { failureText, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';

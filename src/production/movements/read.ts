@@ -1,6 +1,6 @@
 import { type CallOptions, resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import type { Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 
 export const TABLE = 'ure_is_emri_operator_hareket';
 

@@ -20,7 +20,7 @@ import {
   NO_RESTRICTION,
   type Row,
 } from '@/framework/list/types';
-import { recordForms } from '@/framework/records/records';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { pickDay } from '@/ui/fields/dayAndTimePickers';

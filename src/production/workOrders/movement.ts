@@ -1,9 +1,9 @@
 import { keyOf } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { entryOf } from '@/framework/form/offered';
 import type { FieldRule, Form, FormPatch, Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { type Movement, movements } from '../movements/kinds';
 import { inMainUnits, inOtherUnit } from '../units';
 import { LINES, READ, readOrder } from './order';

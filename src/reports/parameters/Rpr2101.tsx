@@ -12,7 +12,7 @@ import { createDoneOutcome } from '@/framework/form/openForm';
 import { ownReport } from '@/framework/form/quickPrint';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormAction, FormDefinition, FormPatch, FormTarget, Values } from '@/framework/form/types';
-import { maySeeReport, REPORT_REFUSED } from '@/framework/records/amounts';
+import { maySeeReport, REPORT_REFUSED } from '@/framework/records/amountRights';
 import { prepared } from './prepare';
 import { reportOf } from './request';
 import { causes, looksOf, valuesAfter } from './rules';

@@ -7,7 +7,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut, resultOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { alone, inTurn } from '../house/alone';
 import { commands, PATIENCE, TOO_FEW, UNANSWERED } from '../house/commands';
 import {

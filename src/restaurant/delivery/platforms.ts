@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { ALL } from '../house/house';
 import type { Row } from '../house/types';
 import { type DeliveryOrder, type Platform, platformOf } from './rules';

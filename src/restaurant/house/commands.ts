@@ -2,7 +2,7 @@ import { companyAndPeriodArguments } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { billActions } from '@/core/methods';
 import type { CallOptions, CallOutcome } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import type { CoverCharge, Hall, Heading, OpenOrder, Row, TableInfo, TableLine } from './types';
 
 const fromMobile = true;

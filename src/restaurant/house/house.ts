@@ -8,7 +8,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { type CallOptions, resultOf, rowsOf, withRetries } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { storage } from '@/platform/storage';
 import { commands } from './commands';
 import { mainCurrency } from './numbers';

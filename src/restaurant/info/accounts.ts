@@ -1,7 +1,7 @@
 import { findRowByKey, type Key, keyText } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { resultOf, rowsOf, withRetries } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { ALL } from '../house/house';
 import type { Parameters } from '../house/parameters';
 import type { Row, TableInfo } from '../house/types';

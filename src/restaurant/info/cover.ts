@@ -1,7 +1,7 @@
 import { type Key, keyNumber, sameKey } from '@/core/keys';
 import { divideOrZero, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { failureText, type OnceRequest, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';

@@ -2,7 +2,7 @@ import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { BARCODE_MODE } from '@/framework/barcode/modes';
+import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import type { Dish } from '../house/types';
 import { findDishes } from './menu';

@@ -5,15 +5,15 @@ import { methods } from '@/core/methods';
 import { type Big, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
+import type { AppServices } from '@/framework/appServices';
 import {
   lookupFailure,
   type ScanEntry,
   type ScanFailure,
   type ScanLogEntry,
   ScanQueue,
-} from '@/framework/barcode/queue';
-import { parseWeight } from '@/framework/barcode/weight';
-import type { AppServices } from '@/framework/io';
+} from '@/framework/barcode/scanQueue';
+import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import { ALL, type House, needs } from '../house/house';
 import { isTreat, mainCurrency, pieceOf } from '../house/numbers';

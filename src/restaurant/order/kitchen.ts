@@ -2,7 +2,7 @@ import { data, isStoredByUser } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type CallOptions, type CallOutcome, resultOf, rowsOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { foundByTime, noneOf, onServer, rowsWithin } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
 import { commands, PATIENCE } from '../house/commands';

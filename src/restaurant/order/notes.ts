@@ -2,7 +2,7 @@ import { keyOf, keyText, type Row } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 
 /** What the kitchen is told about a dish, as one reads it. */
 export const notesText = ({

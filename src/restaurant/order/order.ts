@@ -6,7 +6,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import {
   type PendingRequest,
   type SearchResult,

@@ -1,7 +1,7 @@
 import { keyText } from '@/core/keys';
 import { Observable } from '@/core/observable';
-import type { AppServices } from '@/framework/io';
-import { EncryptedFolder } from '@/framework/kept/folder';
+import type { AppServices } from '@/framework/appServices';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { nameLocks } from '@/platform/nameLocks';
 import type { OrderOpening } from './dishes';
 import { Order, type Questions, type Typed } from './order';

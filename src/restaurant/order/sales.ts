@@ -1,6 +1,6 @@
 import { isStoredByUser } from '@/core/data';
 import { sameKey } from '@/core/keys';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { findSentRecord } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
 import type { Row } from '../house/types';

@@ -11,7 +11,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { confirmDiscard, useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';

@@ -5,10 +5,10 @@ import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
-import { confirmChargeAfterCheckOut } from '@/framework/records/stay';
+import { confirmChargeAfterCheckOut } from '@/framework/records/hotelStay';
 import {
   type OnceRequest,
   type PendingRequest,

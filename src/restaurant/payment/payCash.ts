@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { mainCurrency } from '../house/numbers';
 import { isThere } from '../order/questions';
 import { Collection, type CollectionOpening } from './collection';

@@ -1,7 +1,7 @@
 import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
+import type { AppServices } from '@/framework/appServices';
 import { createTestServices } from '@/framework/form/testing';
-import type { AppServices } from '@/framework/io';
 import { sales } from '@/framework/payment/sales';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';

@@ -2,7 +2,7 @@ import { type Key, keyText } from '@/core/keys';
 import { type Big, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { mediatorOf, type PlanPayment, readAnswer, saleMessage } from '@/framework/payment/saleMessage';
 import { paysFor, sales } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';

@@ -3,7 +3,7 @@ import { showWhileWaiting } from '@/core/infoPanel';
 import { type Key, keyNumber, keyText } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { confirmWithLines } from '@/framework/question/consent';
 import { large } from '@/framework/question/rules';
 import { alone } from '../house/alone';

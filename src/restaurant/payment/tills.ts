@@ -1,7 +1,7 @@
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
-import type { AppServices } from '@/framework/io';
-import { EncryptedFolder } from '@/framework/kept/folder';
+import type { AppServices } from '@/framework/appServices';
+import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { type Asked, Collection, type CollectionOpening, type SentPayment } from './collection';
 
 /** Money that went out: on its way, or nobody knows whether it is booked. */

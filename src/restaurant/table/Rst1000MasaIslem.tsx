@@ -7,7 +7,7 @@ import { navigation, useOnReappear, useScreenModel, useUnsavedCheck } from '@/co
 import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';

@@ -2,7 +2,7 @@ import { showWhileSending, showWhileWaiting } from '@/core/infoPanel';
 import { keyNumber, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import { type CallOutcome, mayBeCarriedOut } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import type { House } from '../house/house';

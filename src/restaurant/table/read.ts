@@ -1,6 +1,6 @@
 import type { Key } from '@/core/keys';
 import { type CallOptions, rowsOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { ALL } from '../house/house';
 import type { TableLine } from '../house/types';
 

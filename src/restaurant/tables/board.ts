@@ -3,7 +3,7 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { type House, needs, ownHall, prints, readHouse, readRest, renewHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';

@@ -7,17 +7,17 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import { approvalTexts, changeApprovalAction } from '@/framework/records/approval';
-import { conversionAction } from '@/framework/records/conversion';
-import { documentListBase } from '@/framework/records/documentList';
+import { approvalTexts, changeApprovalAction } from '@/framework/records/approvalAction';
+import { conversionAction } from '@/framework/records/documentConversion';
+import { documentListBase } from '@/framework/records/documentListBase';
 import {
   documentTasksAction,
   linkedLinesAction,
   mapActions,
   meetingNoteActions,
   recordReportAction,
-} from '@/framework/records/entries';
-import { recordForms } from '@/framework/records/records';
+} from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
 

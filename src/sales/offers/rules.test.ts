@@ -1,6 +1,6 @@
 import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
-import { askNewKind } from '@/framework/records/conversion';
+import { askNewKind } from '@/framework/records/documentConversion';
 import { isExpired, toInvoice, toOrder } from './rules';
 
 const given = {

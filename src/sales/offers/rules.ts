@@ -1,7 +1,7 @@
 import { currentTime } from '@/core/days';
 import { ACCEPTED, type SifType } from '@/core/documentKinds';
 import type { Row } from '@/framework/list/types';
-import { type Conversion, saleKindQuestion } from '@/framework/records/conversion';
+import { type Conversion, saleKindQuestion } from '@/framework/records/documentConversion';
 
 function refusalFor(row: Row): string | undefined {
   if (row.onay !== ACCEPTED) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';

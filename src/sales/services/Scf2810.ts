@@ -4,7 +4,7 @@ import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import type { ListContext, Row } from '@/framework/list/types';
-import { formOfMovement, movementId } from '@/framework/records/source';
+import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ofService, uninvoicedNotes } from './service';
 

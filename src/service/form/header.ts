@@ -7,6 +7,7 @@ import { Big, toBigOrZero } from '@/core/numbers';
 import { createTakeLatest } from '@/core/takeLatest';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
+import type { AppServices } from '@/framework/appServices';
 import { field, isEmptyValue, type Page, toServerValue, valueName } from '@/framework/form/template';
 import type {
   FieldRule,
@@ -18,7 +19,6 @@ import type {
   LinesTab,
   Values,
 } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';

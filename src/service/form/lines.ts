@@ -1,11 +1,11 @@
 import { hasKey, sameKey } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { listArguments, resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { defineLineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
 import { dayRate, inMain } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
-import type { AppServices } from '@/framework/io';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { LeftOut } from './LeftOut';
 

@@ -10,9 +10,11 @@ import { isDoneWithin } from '@/core/timeout';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, failureReason, rowsOf, type WsReply } from '@/core/webservice';
-import { sendCodesOnce } from '@/framework/barcode/enterCodes';
-import { BARCODE_MODE } from '@/framework/barcode/modes';
-import { describeCode, type ScanFailure } from '@/framework/barcode/queue';
+import { type AppServices, appServices } from '@/framework/appServices';
+import { BARCODE_MODE } from '@/framework/barcode/scanModes';
+import { describeCode, type ScanFailure } from '@/framework/barcode/scanQueue';
+import { sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
+import type { DraftState } from '@/framework/drafts/draft';
 import {
   createFormDraft,
   type FormDraft,
@@ -28,8 +30,6 @@ import { booked } from '@/framework/form/said';
 import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sentForm';
 import type { Page } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
-import { type AppServices, appServices } from '@/framework/io';
-import type { DraftState } from '@/framework/kept/draft';
 import {
   type ConfirmationLine,
   type ConfirmationRule,

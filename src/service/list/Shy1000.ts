@@ -5,7 +5,7 @@ import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import { createSearchPart } from '@/framework/list/listRequest';
 import { fetchRows } from '@/framework/list/listService';
@@ -27,8 +27,8 @@ import {
   type ListOption,
   NO_RESTRICTION,
 } from '@/framework/list/types';
-import { newTaskAction, recordReportAction, tasksAction } from '@/framework/records/entries';
-import { recordForms } from '@/framework/records/records';
+import { newTaskAction, recordReportAction, tasksAction } from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';

@@ -6,7 +6,7 @@ import { useFrontScreenId } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
-import { Draft } from '@/framework/kept/draft';
+import { Draft } from '@/framework/drafts/draft';
 import { isUnsaved, type ServiceRow, UNSAVED } from '../row';
 
 /**

@@ -3,7 +3,7 @@ import { showWhileSending } from '@/core/infoPanel';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import { isLike } from '@/framework/sending/compare';
 import { type PendingRequest, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
 import { EditingSession, type Row } from '@/framework/session/editingSession';

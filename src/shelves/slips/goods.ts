@@ -4,7 +4,7 @@ import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import { type CallOutcome, failureReason, rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
-import { parseWeight } from '@/framework/barcode/weight';
+import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { hasDocuments, isNumbered, type Movement, type Place, type Row, type Slip } from './slip';
 
 export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';

@@ -1,6 +1,6 @@
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
-import { parseQuantityAndCode } from '@/framework/barcode/modes';
+import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
 

@@ -1,7 +1,7 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { methods, shelfSlipStates } from '@/core/methods';
 import { formatNumber } from '@/core/numbers';
-import { appServices, confirmRemoval } from '@/framework/io';
+import { appServices, confirmRemoval } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
 import { designAction } from '@/framework/list/standardActions';

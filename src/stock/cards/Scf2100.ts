@@ -4,7 +4,7 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { parameter } from '@/core/parameters';
 import { rowsOf, webservice } from '@/core/webservice';
-import { parseWeight } from '@/framework/barcode/weight';
+import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { TAX_TEXTS, upperOperationsOption, warehouseOptions } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -21,7 +21,7 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, ListOption, Params, Row } from '@/framework/list/types';
-import { STOCK_LEVELS_RIGHT } from '@/framework/records/amounts';
+import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';

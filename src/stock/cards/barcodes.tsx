@@ -3,11 +3,11 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { ScreenIdContext } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { CodePageOpener } from '@/framework/barcode/NextCodes';
+import { CodePageOpener } from '@/framework/barcode/HiddenCodeEntry';
 import { defineLineForm } from '@/framework/form/define';
 import type { FieldRule, Form, LiveForm, Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { takeEarlyCodes } from '@/ui/scanner/hearing';
+import { takeEarlyCodes } from '@/ui/scanner/keyRouting';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 
 /** What the server makes a barcode for: kind, caption, and the caption in full. */

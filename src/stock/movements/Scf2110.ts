@@ -6,9 +6,9 @@ import { defineList } from '@/framework/list/defineList';
 import { fetchForLoad } from '@/framework/list/listService';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Condition, ListContext, ListTab, RecordForm, RequestPart, Row } from '@/framework/list/types';
-import { approvalTexts } from '@/framework/records/approval';
-import { linkedRecordForm, recordForms } from '@/framework/records/records';
-import { formOfMovement, movementId } from '@/framework/records/source';
+import { approvalTexts } from '@/framework/records/approvalAction';
+import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
+import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { fieldsInDesign, type RowDesign, rowDesign } from '@/framework/rows/rowDesign';
 import { stockReports } from '../cards/Scf2100';
 

@@ -12,7 +12,7 @@ import { createDoneOutcome } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
 import type { FormTarget, LiveForm, Values } from '@/framework/form/types';
 import { fetchWarehouseGroups, type WarehouseGroup, warehouseChoices } from '@/framework/list/commonOptions';
-import { createColumnFilter } from '@/framework/records/amounts';
+import { createColumnFilter } from '@/framework/records/amountRights';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';

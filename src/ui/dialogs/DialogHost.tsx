@@ -12,7 +12,6 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useBackHandler, useFrontScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { enableKeyboardNavigation } from '@/ui/fields/keyboardNavigation';
-import { HIDDEN_SCAN_INPUT, TEXT_INPUTS } from '../fields/editing';
 import {
   focusCodeField,
   isReturnKeyAnAnswer,
@@ -20,7 +19,8 @@ import {
   listenInDialog,
   noteQuestionFocused,
   routeKeys,
-} from '../scanner/hearing';
+} from '@/ui/scanner/keyRouting';
+import { HIDDEN_SCAN_INPUT, TEXT_INPUTS } from '../fields/editing';
 import { BUTTONS_TEST_ID } from './DialogBox';
 import { type Layer, layers, useOpenLayers } from './layers';
 import { OutsideTapHandler, Sheet } from './Sheet';

@@ -4,10 +4,10 @@ import { colors } from '@/core/colors';
 import { type AlertType, enums } from '@/core/enums';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
+import { showCodeRefused } from '@/ui/scanner/codeHandling';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '../fields/NuvTextInput';
 import { OptionSheet } from '../fields/OptionSheet';
 import type { Option, OptionKey } from '../fields/options';
-import { showCodeRefused } from '../scanner/read';
 import {
   type ConfirmationLine,
   ConfirmationLines,

@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { addCodeTarget, passCodeToScreen } from '@/ui/scanner/hearing';
+import { showCodeRefused } from '@/ui/scanner/codeHandling';
+import { addCodeTarget, passCodeToScreen } from '@/ui/scanner/keyRouting';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
-import { showCodeRefused } from '@/ui/scanner/read';
 import type { KeyboardTarget, KeypadNumber } from './keyboardForKeypad';
 
 /**

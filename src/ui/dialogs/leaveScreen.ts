@@ -1,6 +1,6 @@
 import { navigation, signalOfFrontScreen, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { finishEditing } from '@/ui/fields/editing';
-import { enterTypedCode } from '@/ui/scanner/hearing';
+import { enterTypedCode } from '@/ui/scanner/keyRouting';
 import { askUser } from './dialogs';
 
 /** One way out of a page: the back key and a swipe do what its own back button does. Returns the step for the button. */

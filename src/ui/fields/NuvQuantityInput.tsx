@@ -1,4 +1,4 @@
-import { showCodeRefused } from '../scanner/read';
+import { showCodeRefused } from '@/ui/scanner/codeHandling';
 import { askIntendedQuantity } from './askIntendedQuantity';
 import { NuvNumberInput, type NuvNumberInputProps } from './NuvTextInput';
 

@@ -7,11 +7,11 @@ import { isRetailBarcode } from '@/core/numbers';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { failureReason, rowsOf } from '@/core/webservice';
+import { passCodeToScreen } from '@/ui/scanner/keyRouting';
+import { useCodesForOrdinaryField } from '@/ui/scanner/useCodeField';
 import { hasUnfinishedText } from '../fields/editing';
 import type { FieldAction, FieldProps } from '../fields/Field';
 import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
-import { passCodeToScreen } from '../scanner/hearing';
-import { useCodesForOrdinaryField } from '../scanner/useScanner';
 import {
   actionOnLeaving,
   fetchByCode,

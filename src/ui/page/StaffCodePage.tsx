@@ -7,7 +7,11 @@ import { Icon } from '@/ui/buttons/Icon';
 import { KeyPad } from '@/ui/buttons/KeyPad';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
-import { useCodesForOrdinaryField, useFocusInFront, useFocusWithoutKeyboard } from '@/ui/scanner/useScanner';
+import {
+  useCodesForOrdinaryField,
+  useFocusInFront,
+  useFocusWithoutKeyboard,
+} from '@/ui/scanner/useCodeField';
 
 interface Props {
   title: string;

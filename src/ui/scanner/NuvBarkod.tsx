@@ -5,7 +5,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { Camera } from '@/platform/camera';
 import { keepScreenOn } from '@/platform/keepScreenOn';
 import { NuvTextInput } from '../fields/NuvTextInput';
-import { type CodeHandler, handleCameraCode, handleTypedCode } from './read';
+import { type CodeHandler, handleCameraCode, handleTypedCode } from './codeHandling';
 
 interface NuvBarkodProps {
   /** Called once per code taken; while its promise is open, no other code is read. */

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { findRowByKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
-import { appServices } from '@/framework/io';
+import { appServices } from '@/framework/appServices';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { fetchRows } from '@/framework/list/listService';
 import { openMenuOnTap } from '@/framework/list/standardActions';
@@ -12,7 +12,7 @@ import { useList } from '@/framework/list/useList';
 import { confirmWithLines, REMOVE } from '@/framework/question/consent';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { holdCodeForScreen } from '@/ui/scanner/hearing';
+import { holdCodeForScreen } from '@/ui/scanner/keyRouting';
 import type { OpenCount } from './openCount';
 import { showQuantity } from './quantity';
 

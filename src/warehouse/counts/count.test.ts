@@ -1,7 +1,7 @@
 import { sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { parseQuantityAndCode } from '@/framework/barcode/modes';
-import type { ScanEntry } from '@/framework/barcode/queue';
+import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
+import type { ScanEntry } from '@/framework/barcode/scanQueue';
 import * as network from '@/platform/network';
 import { OpenCount } from './openCount';
 

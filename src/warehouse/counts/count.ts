@@ -2,8 +2,8 @@ import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys
 import { methods } from '@/core/methods';
 import { toBigOrZero as amountOf, Big, formatNumber, toBig } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/queue';
-import { findBarcodeOfUnit, parseWeight } from '@/framework/barcode/weight';
+import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/scanQueue';
+import { findBarcodeOfUnit, parseWeight } from '@/framework/barcode/weightBarcodes';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 
 /**

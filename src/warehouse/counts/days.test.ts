@@ -1,6 +1,6 @@
 import { Big, sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import type { QueuedCode } from '@/framework/barcode/queue';
+import type { QueuedCode } from '@/framework/barcode/scanQueue';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
 import type { OpenCount } from './openCount';
 
@@ -14,7 +14,7 @@ let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 // A browser: its network can send a call twice.
 jest.mock('@/platform/network', () => ({ systemMayResend: true, isHasNetwork: async () => true }));
-jest.mock('@/framework/kept/sealed');
+jest.mock('@/framework/drafts/deviceCipher');
 
 type Row = Record<string, any>;
 

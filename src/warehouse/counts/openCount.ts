@@ -5,12 +5,12 @@ import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/inHand';
-import { BARCODE_MODE } from '@/framework/barcode/modes';
-import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
-import { Draft } from '@/framework/kept/draft';
-import { maySeeStockLevels } from '@/framework/records/amounts';
+import { BARCODE_MODE } from '@/framework/barcode/scanModes';
+import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
+import { Draft } from '@/framework/drafts/draft';
+import { maySeeStockLevels } from '@/framework/records/amountRights';
 import { Tally } from '@/framework/sending/additionSender';
 import { Contents, sumKind } from './contents';
 import {

@@ -1,7 +1,7 @@
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
-import type { AppServices } from '@/framework/io';
+import type { AppServices } from '@/framework/appServices';
 import type { Amounts } from './contents';
 import type { OpenCount } from './openCount';
 

@@ -11,8 +11,8 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
-import { documentTasksAction } from '@/framework/records/entries';
-import { recordForms } from '@/framework/records/records';
+import { documentTasksAction } from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 

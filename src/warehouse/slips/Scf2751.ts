@@ -6,6 +6,7 @@ import { Big, toBigOrZero } from '@/core/numbers';
 import { formatPrice } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -13,8 +14,7 @@ import { sameNamed } from '@/framework/form/offered';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, FormPatch, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
-import type { AppServices } from '@/framework/io';
-import { COST_RIGHTS } from '@/framework/records/amounts';
+import { COST_RIGHTS } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES = 'm_kalemler';

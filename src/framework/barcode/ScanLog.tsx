@@ -1,0 +1,218 @@
+import { type ReactNode, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { decimalMark, formatNumber, sumField } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
+import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
+import { KeyPad } from '@/ui/buttons/KeyPad';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
+import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
+import { applyTyping, findNumberProblem, formatForKeypad } from '@/ui/fields/numberTyping';
+import { confirmLargeQuantities } from './confirmLargeQuantities';
+import type { ScanLogEntry, ScanQueue } from './scanQueue';
+
+interface Props {
+  queue: ScanQueue<any>;
+  /** Keys stand beside the newest one, where the screen has room for them. */
+  hasKeyPad?: boolean;
+  /** false: only the newest one, and remarks. */
+  showsOlder?: boolean;
+  /** Drawn under what was read, where the keys leave room. */
+  belowText?: ReactNode;
+  /** Drawn right after the newest read, where it can be reached however many older ones follow. */
+  afterNewest?: ReactNode;
+}
+
+const formatQuantity = ({ amount, unit }: ScanLogEntry) =>
+  [formatNumber(amount), unit].filter(Boolean).join(' ');
+
+const canCorrect = ({ amount, of }: ScanLogEntry) => amount !== undefined && of !== undefined;
+
+const comparableText = ({ name, detail, unit }: ScanLogEntry) => [name, detail, unit].join();
+
+/** How much of the newest was read in a row: whoever reads each piece sees that the last one is in, too. */
+function totalOfRepeatedScans([last, ...before]: readonly ScanLogEntry[]): string | undefined {
+  const codes = before.filter(read => !read.isRemark);
+  const other = codes.findIndex(read => comparableText(read) !== comparableText(last!));
+  const same = other < 0 ? codes : codes.slice(0, other);
+  return same.length ? sumField([last!, ...same], 'amount').toFixed() : undefined;
+}
+
+/** How many reads are listed; older ones can be seen among the record's lines. */
+const MAX_SHOWN = 50;
+
+/** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
+export function ScanLog({ queue, hasKeyPad, showsOlder = true, belowText, afterNewest }: Props) {
+  const reads = useObservable(queue.log);
+  useObservable(queue.codes);
+  useObservable(queue.typedQuantity);
+  const { lastScan } = queue;
+  if (!lastScan) return afterNewest;
+  const before = reads.filter(({ id }) => id !== lastScan.id);
+
+  async function askAndCorrectQuantity(entry: ScanLogEntry) {
+    const quantity = await askForNumberOnKeypad({
+      title: entry.name,
+      text: entry.unit,
+      value: entry.amount,
+      decimals: decimalsFor('miktar'),
+    });
+    if (quantity === undefined || !(await confirmLargeQuantities([{ no: entry.name, miktar: quantity }])))
+      return;
+    queue.correctQuantity(entry, quantity);
+  }
+
+  return (
+    <>
+      <NewestScan
+        queue={queue}
+        entry={lastScan}
+        hasKeyPad={hasKeyPad && canCorrect(lastScan)}
+        isCompact={!showsOlder}
+        repeatedTotal={
+          showsOlder && lastScan.amount !== undefined
+            ? totalOfRepeatedScans([lastScan, ...before])
+            : undefined
+        }
+        onPress={canCorrect(lastScan) ? () => void askAndCorrectQuantity(lastScan) : undefined}
+        belowText={belowText}
+      />
+      {afterNewest}
+      {before
+        .filter(read => showsOlder || read.isRemark)
+        .slice(0, MAX_SHOWN)
+        .map(read => (
+          <Pressable
+            key={read.id}
+            role={canCorrect(read) ? 'button' : undefined}
+            disabled={!canCorrect(read)}
+            onPress={() => void askAndCorrectQuantity(read)}
+            style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+          >
+            <Text style={[styles.text, read.isRemark && styles.remark]}>
+              {[read.name, read.detail].filter(Boolean).join(' · ')}
+            </Text>
+            <Text style={[styles.text, styles.much]}>{formatQuantity(read)}</Text>
+          </Pressable>
+        ))}
+    </>
+  );
+}
+
+interface NewestProps {
+  queue: ScanQueue<any>;
+  entry: ScanLogEntry;
+  hasKeyPad?: boolean;
+  /** All of it in one line, where there is little room. */
+  isCompact?: boolean;
+  /** With those before it, where they are the same. */
+  repeatedTotal?: string;
+  onPress?: () => void;
+  belowText?: ReactNode;
+}
+
+function NewestScan({ queue, entry, hasKeyPad, isCompact, repeatedTotal, onPress, belowText }: NewestProps) {
+  const typed = useObservable(queue.typedQuantity);
+  // With what was typed its button goes, and what stands below moves under the finger.
+  const isFirstMoment = useIsJustOpened(!!typed);
+  const mark = decimalMark();
+  const text = typed?.text.replace('.', mark) ?? '';
+  const [wrong, setWrong] = useState<string>();
+  // If all digits are deleted, nothing was typed. A 0 does count: the code was read once too often.
+  const typeQuantity = (next: string) => {
+    const rules = { decimals: decimalsFor('miktar'), decimalMark: mark };
+    const now = next && formatForKeypad(applyTyping({ text, typedText: text }, next, rules).text);
+    const why = findNumberProblem(now, rules);
+    setWrong(why);
+    if (!why) queue.typeQuantity(now.replace(mark, '.'));
+  };
+  const amount = text || formatNumber(entry.amount);
+  return (
+    <View style={styles.newest}>
+      <View style={styles.fill}>
+        <View role="status" style={[styles.said, isCompact && styles.oneLine]}>
+          <View style={isCompact && styles.fill}>
+            <Text numberOfLines={isCompact ? 2 : undefined} style={styles.name}>
+              {entry.name}
+            </Text>
+            {entry.detail ? <Text style={styles.text}>{entry.detail}</Text> : null}
+          </View>
+          {amount ? (
+            <Pressable
+              role={onPress ? 'button' : undefined}
+              disabled={!onPress}
+              onPress={onPress}
+              style={({ pressed }) => [styles.line, pressed && styles.pressed]}
+            >
+              <Text style={[styles.amount, isCompact && styles.lower, entry.isComing && styles.coming]}>
+                {amount}
+              </Text>
+              <Text style={styles.unit}>{entry.unit}</Text>
+            </Pressable>
+          ) : null}
+          {wrong ? (
+            <Text role="alert" style={[styles.text, styles.remark]}>
+              {translate._(wrong)}
+            </Text>
+          ) : null}
+          {repeatedTotal && !typed ? (
+            <Text style={styles.inRow}>{`${translate._('Art arda:')} ${formatNumber(repeatedTotal)}`}</Text>
+          ) : null}
+          {typed ? (
+            <NuvButton
+              text={translate._('Düzelt')}
+              icon="checkmark"
+              color={colors.ACTIONPOSITIVE}
+              onPress={() => queue.finishTyping()}
+            />
+          ) : null}
+        </View>
+        <View pointerEvents={isFirstMoment ? 'none' : 'auto'}>{belowText}</View>
+      </View>
+      {hasKeyPad ? (
+        <View style={styles.keys}>
+          <KeyPad text={text} onChange={typeQuantity} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  newest: { flexDirection: 'row', gap: 12, paddingHorizontal: 12, paddingVertical: 4 },
+  said: { gap: 2 },
+  oneLine: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  fill: { flex: 1 },
+  keys: { width: 172 },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'baseline',
+    flexWrap: 'wrap',
+    columnGap: 8,
+    alignContent: 'center',
+    minHeight: 48,
+  },
+  name: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
+  amount: { fontSize: 40, fontWeight: 'bold', color: colors.TEXTDARK },
+  lower: { fontSize: 28 },
+  coming: { color: colors.TEXTINFO },
+  unit: { fontSize: 24, fontWeight: 'bold', color: colors.TEXTDARK },
+  inRow: { fontSize: 20, color: colors.TEXTDARK },
+  entry: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { opacity: 0.6 },
+  text: { flexShrink: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  remark: { color: colors.TEXTERROR },
+  much: { marginLeft: 'auto', fontWeight: 'bold' },
+});

@@ -1,0 +1,132 @@
+import { keyOf, type Row, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { toBigOrZero } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type CallOutcome, rowsOf, withRetries } from '@/core/webservice';
+import { type EditContext, sendCodes } from '@/framework/session/editContext';
+import type { LineId } from '@/framework/session/editingSession';
+import { quantityWithoutLot, stockOrServiceOf } from '@/framework/session/lineInfo';
+import { BARCODE_MODE } from './scanModes';
+
+export interface RefusedCode {
+  entry: Row;
+  reason: string;
+}
+
+interface SentCodes {
+  outcome: CallOutcome<any>;
+  /** The record's lines as they were before these codes were sent. */
+  before: Map<LineId, Row>;
+  /** As far as we know none of the codes has reached the server: they are sent again when there is a connection. */
+  unsent?: boolean;
+  /** Of many codes whose answer was lost those that aren't in. */
+  missing?: RefusedCode[];
+}
+
+/** Codes without an answer, by the first of them. */
+const unansweredCodes = new WeakMap<Row, SentCodes>();
+/** Whether a code can be in although nobody has said so. */
+export const isUnanswered = (entry: Row): boolean => unansweredCodes.has(entry);
+
+/**
+ * Sends codes into a record. Where they went out before without an answer, the record is looked at first: they can be in.
+ * Undefined: the user doesn't go on.
+ */
+export async function sendCodesOnce(
+  context: EditContext,
+  kind: string,
+  entries: Row[],
+  line?: LineId,
+): Promise<SentCodes | undefined> {
+  const sent = await sendUnlessStored(context, kind, entries, line);
+  const isLost = sent?.outcome.state === 'unknown' && kind === BARCODE_MODE.codeKind && entries.length > 1;
+  return isLost ? { ...sent, missing: await findMissingCodes(context, entries, sent.before) } : sent;
+}
+
+/**
+ * Lots that were read without a quantity take what their lines lack lots for, beside those that have one: 3,12 kilos of cheese, a
+ * box of ten. Answers the line of a single one.
+ */
+async function fillLotQuantities(
+  { session, app }: EditContext,
+  entries: Row[],
+  line?: LineId,
+): Promise<LineId | undefined> {
+  const lacksQuantity = ({ turu, miktar }: Row) => turu === 'L' && miktar === undefined;
+  if (!entries.some(lacksQuantity)) return line;
+  const lacking = [...session.linesById()]
+    .filter(([id]) => line === undefined || id === line)
+    .map(([id, one]) => ({ id, stock: keyOf(stockOrServiceOf(one)), lacks: quantityWithoutLot(one) }))
+    .filter(({ lacks }) => lacks.gt(0));
+  const fetchProductKeys = async ({ no }: Row) => {
+    const filters = [{ field: 'numarasi', operator: '=', value: no }];
+    const args = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
+    const lots =
+      lacking.length && rowsOf<Row>(await app.callServer('scf_lot_listele', args, { silent: true }));
+    return (lots || []).map(lot => keyOf(lot._key_kalemturu));
+  };
+  const read = await Promise.all(entries.map(async row => ({ row, stocks: await fetchProductKeys(row) })));
+  let place = line;
+  for (const { row, stocks } of read.toSorted(
+    (a, b) => Number(lacksQuantity(a.row)) - Number(lacksQuantity(b.row)),
+  )) {
+    const matchingLine = lacking.find(
+      ({ stock, lacks }) => lacks.gt(0) && stocks.some(one => sameKey(one, stock)),
+    );
+    row.miktar ??= matchingLine?.lacks.toFixed() ?? '1';
+    if (!matchingLine) continue;
+    matchingLine.lacks = matchingLine.lacks.minus(toBigOrZero(row.miktar));
+    place = matchingLine.id;
+  }
+  return entries.length === 1 ? place : line;
+}
+
+async function sendUnlessStored(
+  context: EditContext,
+  kind: string,
+  entries: Row[],
+  line?: LineId,
+): Promise<SentCodes | undefined> {
+  const { session } = context;
+  const [first] = entries as [Row];
+  const lastTry = unansweredCodes.get(first);
+  if (lastTry) {
+    if (!(await context.ensureSession())) return undefined;
+    // The record can't be read now, so nothing is sent. `before` is the record as it stands: what colleagues have
+    // added since the first try isn't taken for these codes.
+    if (!(await session.refresh())) return { ...lastTry, before: session.linesById(), unsent: true };
+    unansweredCodes.delete(first);
+    if (session.wasCarriedOut(lastTry.outcome)) return { ...lastTry, unsent: false };
+  }
+  const own = await fillLotQuantities(context, entries, line);
+  const entered = await sendCodes(context, kind, entries, own);
+  if (entered?.outcome.state !== 'unknown' || session.wasCarriedOut(entered.outcome)) return entered;
+  unansweredCodes.set(first, entered);
+  // After the first try without an answer the codes go again by themselves; after the second the user has to look.
+  return { ...entered, unsent: !lastTry || entered.outcome.unsent };
+}
+
+/** Those whose goods are on no line that has changed. A code that is in must not be named: it would be billed twice. */
+async function findMissingCodes(
+  { app, session }: EditContext,
+  entries: Row[],
+  linesBefore: Map<LineId, Row>,
+): Promise<RefusedCode[]> {
+  const lines = session.linesChangedSince(linesBefore).map(({ line }) => line);
+  // All of them go out again.
+  if (!lines.length) return [];
+  const isOnLine = async ({ no, miktar }: Row): Promise<boolean | undefined> => {
+    if (toBigOrZero(miktar).lt(0) || lines.some(({ barkodListesi }) => barkodListesi?.includes(no)))
+      return true;
+    const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
+    const found = rowsOf<Row>(await withRetries(app.callServer)(methods.barkodOku, args, { silent: true }));
+    return found && lines.some(line => sameKey(stockOrServiceOf(line)._key, found[0]?.stokkart?._key));
+  };
+  const are = await Promise.all(entries.map(isOnLine));
+  const unread = entries.filter((_, at) => are[at] === undefined).map(({ no }) => no);
+  const look = translate._('Yanıt alınamadı. Bu kodlar eklenmiş mi, satırlara bakın:');
+  if (unread.length) await app.askUser('Uyarı!', [look, ...unread].join('\n'), ['Tamam'], 'Warning');
+  return entries
+    .filter((_, at) => are[at] === false)
+    .map(entry => ({ entry, reason: `${entry.no}: ${translate._('Satırlarda yok.')}` }));
+}

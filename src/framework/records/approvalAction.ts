@@ -1,0 +1,38 @@
+import { infoPanel } from '@/core/infoPanel';
+import { changeAction } from '@/framework/list/standardActions';
+import type { ListAction, Row } from '@/framework/list/types';
+import { pickOption } from '@/ui/dialogs/dialogs';
+
+/** States of offers and orders, by the server's name. */
+const approvalStates: [state: string, text: string][] = [
+  ['TEKLIF', 'Teklif Durumunda'],
+  ['ANALIZ', 'Analiz Aşamasında'],
+  ['KABUL', 'Kabul Edildi'],
+  ['RET', 'Reddedildi'],
+];
+
+/** For the rows of a list. */
+export const approvalTexts = { onay: Object.fromEntries(approvalStates) };
+
+/** Changes the approval of one document; `refuse` says why it stays. */
+export const changeApprovalAction = (
+  method: string,
+  right: ListAction['right'],
+  refusalFor: (row: Row) => string | undefined,
+): ListAction =>
+  changeAction('onaydurumu', 'Onay Durumu Değiştir', method, {
+    right,
+    isDone: ({ onay }, { params }) => onay === (params as Row).durum,
+    async createArgs(row, list) {
+      const refusal = refusalFor(row);
+      if (refusal) infoPanel.updatePanel(refusal, 'Warning');
+      const state =
+        !refusal &&
+        (await pickOption({
+          title: `${row.fisno} · ${list.describeRow(row)}`,
+          options: approvalStates,
+          value: row.onay,
+        }));
+      return state ? { params: { durum: state }, key: [row._key] } : undefined;
+    },
+  });
