@@ -813,7 +813,7 @@ describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => u
     ask(record);
     await form.waitForRules();
     await record.scanQueue.waitUntilSent();
-    await record.session.refresh();
+    await record.session.rereadRecord();
     const now = record.session.document!;
     expect(sifTur === '1' ? `${Number(now.stopajyuzde)}` : amounts(now, invoice).join(' ')).toBe(value);
     await record.leave();

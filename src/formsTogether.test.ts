@@ -11,7 +11,7 @@ import { choicesOf, valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
-import { joined } from '@/framework/sending/merge';
+import { joinGroups } from '@/framework/sending/merge';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
 
@@ -99,7 +99,7 @@ async function tornIn(def: FormBase, start: Start): Promise<string[][]> {
       }
     }
   }
-  return joined(torn);
+  return joinGroups(torn);
 }
 
 test.each(forms)('%s', async (_, def) => {

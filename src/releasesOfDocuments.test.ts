@@ -105,11 +105,11 @@ const documents: ReleaseCase[] = [
       await edit.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
       await edit.commit();
       const discount = session.editFooter();
-      await discount.begin();
+      await discount.openOnServer();
       await discount.change('oran', '10');
       await discount.commit();
       const item = lineEditor('line', document, third, {});
-      await item.begin();
+      await item.openForEditing();
       item.form.setWhileTyping('miktar', '7');
       form.setWhileTyping('aciklama1', 'Öğleden son');
       form.setWhileTyping('aciklama', '2000');

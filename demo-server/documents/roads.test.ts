@@ -113,7 +113,7 @@ test('an item is sold, from the account to the list', async () => {
     reason: 'Barkod bulunamadı: YOK',
   });
   // Scans answer with lines alone; the totals are read when they are looked at.
-  await session.refresh();
+  await session.rereadRecord();
   const { net } = session.document!;
   expect(await sendSave(road, (await prepareSave(road, agreed))!)).toMatchObject({ state: 'done' });
   const [row] = await ask('scf_fatura_listele', { sorts: [{ field: '_key', sorttype: 'DESC' }], limit: 1 });
@@ -261,7 +261,7 @@ test('a lost document is built up again as it was, with its prices, changes and 
   const edit = session.editFooter();
   await edit.change('oran', '7');
   await edit.commit();
-  await session.refresh();
+  await session.rereadRecord();
   const lost = session.document!;
   const { lineIds } = session.state;
   expect(ordered).toBeGreaterThan(0);
@@ -285,7 +285,7 @@ test('a lost document is built up again as it was, with its prices, changes and 
     missingLineNames: [],
     conflicts: [],
   });
-  await second.session.refresh();
+  await second.session.rereadRecord();
   expect(shown(second.session.document!)).toEqual(shown(lost));
   expect(second.session.state.lineIds).toEqual(lineIds);
 });

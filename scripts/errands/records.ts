@@ -67,7 +67,7 @@ export async function scanSerialOrLot(
 }
 /** Opens a line or footer item on its own screen, changes it and accepts it. */
 export async function editItem(screen: RecordScreen, name: string, props: Row, values: Row): Promise<void> {
-  const part = await drawScreen(name, props, LineEditor, LineEditor.prototype.begin);
+  const part = await drawScreen(name, props, LineEditor, LineEditor.prototype.openForEditing);
   await wait(30);
   await waitUntilIdle(screen);
   for (const [field, value] of Object.entries(values)) {

@@ -4,7 +4,7 @@ import { currentTime, dayOf, formatTimeWithSeconds } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { escapeMarkup } from '@/core/text';
 import { listArguments, resultOf, webservice } from '@/core/webservice';
-import { connectionFor } from '@/framework/sending/waitForConnection';
+import { waitForConnection } from '@/framework/sending/waitForConnection';
 import type { PickedFile } from '@/platform/files';
 import { conversationParams, refreshConversations } from '@/shell/chat';
 import { toPlainText } from '@/shell/messageText';
@@ -247,7 +247,7 @@ export function createTalk(of: TalkProps) {
       if (fate === 'over') return;
       if (fate === 'missing' && ++missing === TRIES) return change(id, { state: 'failed' });
       change(id, { state: 'waiting' });
-      if (!(await connectionFor(() => !!find(id)))) return;
+      if (!(await waitForConnection(() => !!find(id)))) return;
     }
   }
 

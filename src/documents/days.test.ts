@@ -365,7 +365,7 @@ async function walk(seed: number, where: number): Promise<void> {
       typed.set(`${name} ${card}`, value);
       if (parts.length) add({ typed, known }, card, Number(value) - amount(known.get(`${name} ${card}`)));
       const item = app.lineEditor(editor, open, state.lineIds[at]!, {});
-      await item.begin();
+      await item.openForEditing();
       if (parts.length) await item.changeDetail({ list, name, value: { miktar: value } });
       else await app.fill(item.form, name, value);
       for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.saveAndClose();
@@ -393,13 +393,13 @@ async function walk(seed: number, where: number): Promise<void> {
       const edit = open.session.editFooter();
       const fieldStates = () => ({});
       const item = new app.OpenItem(editor, {
-        document: open,
+        record: open,
         edit,
         pages: [page],
         isReadOnly: false,
         fieldStates,
       });
-      await item.begin();
+      await item.openForEditing();
       await app.fill(item.form, 'aciklama', editor);
       await app.fill(item.form, 'oran', '5');
       for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.saveAndClose();

@@ -7,8 +7,8 @@ import { type AppServices, appServices, servicesForPeriod } from '@/framework/ap
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { ownerName } from '@/framework/list/standardActions';
 import type { Condition, ListAction, ListContext, Params, Right, Row } from '@/framework/list/types';
-import { NOBODY } from '@/framework/sending/findSentRecord';
-import { Marks } from '@/framework/sending/pendingRequests';
+import { ONLY_USER_KNOWS } from '@/framework/sending/findSentRecord';
+import { PendingRequests } from '@/framework/sending/pendingRequests';
 import { type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { readCredit } from './credit';
@@ -73,7 +73,7 @@ async function find({ method, filters }: Place, row: Row, app: AppServices): Pro
 interface SentDocument extends PendingRequest {
   row: Row;
 }
-const unheard = new Marks<SentDocument>('edocument', 'E-Belge');
+const unheard = new PendingRequests<SentDocument>('edocument', 'E-Belge');
 const sending = new Set<string>();
 
 const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
@@ -95,7 +95,7 @@ export async function operate(o: Operation, row: Row, app: AppServices, list?: s
   let now: Row | null | undefined = row;
   let params: Params | undefined;
   const fate = await sendOnce<SentDocument>({
-    earlierTry: once ? await unheard.get(id) : undefined,
+    earlierTry: once ? await unheard.read(id) : undefined,
     async prepare() {
       if (place) now = await waitWithProgress('Belge Yükleniyor', find(place, row, app));
       if (now === undefined)
@@ -112,7 +112,7 @@ export async function operate(o: Operation, row: Row, app: AppServices, list?: s
     send: () => showWhileSending(app.callServer(o.method, { params })),
     async find(sent) {
       const after = place && became && (await find({ ...place, filters: [] }, sent.row, app));
-      return after && became!(after) ? { matches: [after] } : NOBODY;
+      return after && became!(after) ? { matches: [after] } : ONLY_USER_KNOWS;
     },
     askWhichRecord: async () =>
       (await app.askUser('Uyarı!', about(LOST), ['Gönder', 'Vazgeç'], 'Warning')) === 'Gönder'

@@ -7,7 +7,7 @@ import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';
-import { letters } from '@/framework/sending/messageDrafts';
+import { messageDrafts } from '@/framework/sending/messageDrafts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
@@ -61,21 +61,21 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
           ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
           : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?',
       );
-      if (drops) void letters.keep(name, '', reached.current);
+      if (drops) void messageDrafts.save(name, '', reached.current);
       return drops;
     },
   );
 
   function write(text: string) {
     setMessage(text);
-    void letters.keep(name, text, reached.current);
+    void messageDrafts.save(name, text, reached.current);
   }
 
   async function load() {
     const [rows, account, left] = await Promise.all([
       read<{ originator?: string }[]>('msj_params_listele'),
       read<{ smskontor?: unknown }>('msj_params_getir'),
-      letters.get(name),
+      messageDrafts.get(name),
     ]);
     // Answers of another try come too late: somebody writes already.
     if (begun.current) return;
@@ -108,7 +108,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     )
       return;
     setSending(true);
-    await letters.keep(name, message, to.number);
+    await messageDrafts.save(name, message, to.number);
     const params = {
       gonderen: sender,
       cepTelNo: typedNumber(to.number),
@@ -119,13 +119,13 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     const answer = await webservice.call('sis_sms_gonder', { params }, { callerShowsRefusal: true });
     setSending(false);
     if (answer.state === 'done') {
-      void letters.keep(name, '');
+      void messageDrafts.save(name, '');
       await askUser({ type: 'Success', title: 'SMS Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
       navigation.pop(componentId);
       return;
     }
     if (mayBeCarriedOut(answer)) reached.current = to.number;
-    void letters.keep(name, message, reached.current);
+    void messageDrafts.save(name, message, reached.current);
     if (answer.state === 'refused') await showWarningDialog(failureReason(answer));
     else if (!answer.unsent)
       await showWarningDialog(

@@ -394,7 +394,7 @@ test('the next guest at the counter waits for no look at the last sale, and what
   });
   const { callServer } = on.io;
   on.io.callServer = async (method, ...rest) => {
-    if (method === SALES.list) await later;
+    if (method === SALES.listMethod) await later;
     return callServer(method, ...rest);
   };
   there.fault({ kind: 'closed', method: 'rst_selfservis_ekle' });

@@ -192,11 +192,11 @@ test('serial numbers aren’t offered of the goods that a line had before', asyn
   const shop = workshop();
   const { service } = await open(shop, { mod: 'New' });
   await service.enterCodes('serilot', [{ no: 'BO20261001', miktar: '1' }]);
-  const { session, linePage } = service;
+  const { session, linesPage } = service;
   const { form } = new LineEditor('line', {
-    document: service,
+    record: service,
     edit: session.editLine(session.state.lineIds[0]!),
-    pages: [{ ...linePage!, pagetype: 'Normal', tagname: undefined }],
+    pages: [{ ...linesPage!, pagetype: 'Normal', tagname: undefined }],
     isReadOnly: false,
     fieldStates: lineLooks,
   });
@@ -212,7 +212,7 @@ test('of two lines with the same part one stays when the other is deleted, thoug
   for (const no of ['2000042000011', '2000042000042'])
     await service.enterCodes('barkod', [{ no, miktar: '1' }]);
   const [first, second] = session.state.lineIds;
-  await session.changeLine(second!, '_key_kalemturu', keyOf(session.lineOf(first!)!._key_kalemturu));
+  await session.changeLine(second!, '_key_kalemturu', keyOf(session.findLine(first!)!._key_kalemturu));
   await service.deleteLine(first!);
   expect(session.lines).toHaveLength(1);
 });
@@ -222,15 +222,15 @@ test('a line stays open when a change of it was given up after "Kaydet": the old
     { shy_malzemehizmet_degistir: Array(4).fill('offline') },
     { 'Uyarı!': 'Vazgeç' },
   );
-  const { session, linePage } = service;
+  const { session, linesPage } = service;
   const item = new LineEditor('line', {
-    document: service,
+    record: service,
     edit: session.editLine(session.state.lineIds[0]!),
-    pages: [{ ...linePage!, pagetype: 'Normal', tagname: undefined }],
+    pages: [{ ...linesPage!, pagetype: 'Normal', tagname: undefined }],
     isReadOnly: false,
     fieldStates: lineLooks,
   });
-  await item.begin();
+  await item.openForEditing();
   item.form.setAsUser('miktar', '12');
   await item.saveAndClose();
   expect(item.problem.get()).toContain('yanıt alınamadı');
@@ -239,15 +239,15 @@ test('a line stays open when a change of it was given up after "Kaydet": the old
 
 test('once a line is changed the customer reads what it comes to, though the network is gone', async () => {
   const { service, sign, shop } = await handedBack({});
-  const { session, linePage } = service;
+  const { session, linesPage } = service;
   const item = new LineEditor('line', {
-    document: service,
+    record: service,
     edit: session.editLine(session.state.lineIds[1]!),
-    pages: [{ ...linePage!, tagname: undefined }],
+    pages: [{ ...linesPage!, tagname: undefined }],
     isReadOnly: false,
     fieldStates: () => ({}),
   });
-  await item.begin();
+  await item.openForEditing();
   item.form.setAsUser('miktar', '2');
   await item.form.waitForRules();
   await item.saveAndClose();
@@ -667,10 +667,10 @@ test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => u
   expect(before).not.toEqual(old);
   opened.shop.faults[call] = ['twice'];
   data.reloginNumber++;
-  await session.refresh();
+  await session.rereadRecord();
   await context.ensureSession();
   expect(opened.shop.faults[call]).toEqual([]);
-  await session.refresh();
+  await session.rereadRecord();
   expect(material()).toEqual(before);
 });
 

@@ -8,11 +8,11 @@ import { type AppServices, confirmRemoval } from '@/framework/appServices';
 import { Draft } from '@/framework/drafts/draft';
 import { isSameValue } from '@/framework/sending/compare';
 import {
-  isOver,
+  canNoLongerArrive,
+  fetchRequestState,
   type PendingRequest,
   type SendResult,
   sendOnce,
-  whatBecame,
 } from '@/framework/sending/sendOnce';
 import { waitingForLoginDecision } from '@/framework/session/loginDecision';
 import { rowNow, type ServiceRow, signedFor, totalText } from './row';
@@ -174,7 +174,7 @@ export async function takeBack(app: AppServices, signed: Signed): Promise<boolea
   // One that was removed twice is refused: only the list tells.
   for (let tries = 0; tries < TRIES; tries++) {
     const extra = (await itsOwn(app, signed, SOON))?.slice(signed.stays ?? 0);
-    if (!extra?.length) return !!extra && isOver(signed.sent!);
+    if (!extra?.length) return !!extra && canNoLongerArrive(signed.sent!);
     for (const { _key } of extra) await app.callServer(REMOVE, { key: _key }, SOON);
   }
   return false;
@@ -344,7 +344,7 @@ async function endAhead(app: AppServices, signed: Signed, draft: Draft<Signed>):
     const row = await rowNow(app, signed.form, { silent: true });
     return row === undefined ? undefined : { matches: row && sameKey(row[STEP], signed.from) ? [] : [{}] };
   };
-  const { state } = await whatBecame(signed.sent ?? { at: 0 }, { find });
+  const { state } = await fetchRequestState(signed.sent ?? { at: 0 }, { find });
   if (state === 'unknown') return draft.release();
   await leaveOnServer(app, signed, state === 'stored' ? 1 : 0, draft);
   const text = `${signed.about}\n${translate._('Süreç değişmedi, imzası geri alındı.')}`;

@@ -7,8 +7,8 @@ import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
-import { Marks } from '@/framework/sending/pendingRequests';
-import { isOver, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
+import { PendingRequests } from '@/framework/sending/pendingRequests';
+import { canNoLongerArrive, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import {
   inOrder,
   type RouteCustomer,
@@ -112,7 +112,7 @@ export async function readDay(): Promise<Answer<RouteDay>> {
   const [customers, visits] = await Promise.all([customersOf(now.value.date), visitsOf(now.value.date)]);
   if ('reason' in customers) return customers;
   if ('reason' in visits) return visits;
-  for (const [name, sent] of Object.entries(await unheard.all()))
+  for (const [name, sent] of Object.entries(await unheard.readAll()))
     if (sent.day) await settle(name, sent, now.value.date === sent.date ? visits.value : undefined);
   return { value: { ...now.value, customers: customers.value, visits: visits.value } };
 }
@@ -122,7 +122,7 @@ async function settle(name: string, sent: SentVisit, todays?: readonly Visit[]):
   const answer = todays ? { value: todays } : await visitsOf(sent.date, sent.period);
   if ('reason' in answer) return;
   const [found] = storedOf(name, sent, answer.value);
-  if (!found && (todays || !isOver(sent))) return;
+  if (!found && (todays || !canNoLongerArrive(sent))) return;
   await unheard.set(name);
   if (todays) return;
   const what = [formatDayAndTime(`${sent.date} ${sent.time}`), found?.islemturuack, found?.cariunvan];
@@ -171,7 +171,7 @@ interface SentVisit extends PendingRequest, ServerTime {
   period: number;
 }
 
-const unheard = new Marks<SentVisit>('visit', 'Ziyaret');
+const unheard = new PendingRequests<SentVisit>('visit', 'Ziyaret');
 const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
   visits.filter(one => one.saat >= time && nameOf(one) === name);
 
@@ -192,7 +192,7 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
   const name = nameOf(visit);
   let reason = '';
   let kart: object = visit;
-  const last = await unheard.get(name);
+  const last = await unheard.read(name);
   const fate = await sendOnce<SentVisit>({
     earlierTry: last?.day === day ? last : undefined,
     async prepare() {

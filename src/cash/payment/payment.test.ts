@@ -328,7 +328,7 @@ test.each<[string, () => void, TestSetup, number, boolean]>([
 
 test('without the invoice nothing is paid', async () => {
   const { payment, session, closed } = await invoice();
-  jest.spyOn(session, 'refresh').mockResolvedValue(false);
+  jest.spyOn(session, 'rereadRecord').mockResolvedValue(false);
   await payment.load();
   expect(payment.stage.get()).toBe('failed');
   await payment.save();

@@ -204,7 +204,7 @@ export class Payment {
       hasTerminalApp(this.app),
       this.readRates(),
       this.readPlans(),
-      session?.refresh(),
+      session?.rereadRecord(),
       // Its rows say what is paid when. Nobody waits long for them, or hears that he may not read plans.
       hasKey(selectedOdemePlani) ? this.plan(selectedOdemePlani, { silent: true, ms: 2000 }) : undefined,
     ]);

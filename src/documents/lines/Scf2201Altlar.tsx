@@ -18,21 +18,21 @@ interface Props {
 const pageIn = ({ pages }: OpenDocument) => pages.find(one => one.tagname === 'm_altlar');
 
 /** Puts one of them into its editor. */
-export function footerEditor({ componentId, document, item }: Props): LineEditor {
-  const { session, settings } = document;
-  const page = pageIn(document);
+export function footerEditor({ componentId, document: record, item }: Props): LineEditor {
+  const { session, settings } = record;
+  const page = pageIn(record);
   const edit = session.editFooter(item && placeOf(item));
   const open = new LineEditor(componentId, {
-    document,
+    record,
     edit,
     pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
-    isReadOnly: document.footersLocked,
+    isReadOnly: record.footersLocked,
     fieldStates: now => footerLook(now, settings.mainCurrency),
     // A discount's card is none of a charge.
     followUpChange: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
   });
   const place = () => ({ footer: edit.item && session.footers.indexOf(edit.item) });
-  document.pendingLineEdits.watchEditor(place, componentId, open.form);
+  record.pendingLineEdits.watchEditor(place, componentId, open.form);
   return open;
 }
 
@@ -41,7 +41,7 @@ export function Scf2201Altlar(props: Props) {
   const open = useScreenModel(
     props.componentId,
     () => footerEditor(props),
-    item => void item.begin(),
+    item => void item.openForEditing(),
   );
   return <ItemScreen open={open} title={translate._(lineTitle(pageIn(props.document)?.pagename ?? ''))} />;
 }

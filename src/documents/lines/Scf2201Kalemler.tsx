@@ -2,10 +2,10 @@ import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
-import { LotLines, SerialLines, VariantLines } from '@/framework/session/DetailLines';
+import { LotTable, SerialTable, VariantTable } from '@/framework/session/DetailLines';
 import type { LineId } from '@/framework/session/editingSession';
 import type { LineEditor } from '@/framework/session/lineEditor';
-import { stockOrServiceOf } from '@/framework/session/lineInfo';
+import { productOrServiceOf } from '@/framework/session/lineInfo';
 import { type Entry, mayChangePrices, maySeeAmounts } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 import { lineEditor } from './lineEditor';
@@ -26,16 +26,16 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
   const make = () => {
     const item: LineEditor = lineEditor(componentId, document, id, {
       m_seriler: () =>
-        stockOrServiceOf(session.lineOf(id) ?? {}).takip === 'L' ? (
-          <LotLines document={document} id={id} open={item} />
+        productOrServiceOf(session.findLine(id) ?? {}).takip === 'L' ? (
+          <LotTable record={document} id={id} editor={item} />
         ) : (
-          <SerialLines document={document} id={id} open={item} />
+          <SerialTable record={document} id={id} editor={item} />
         ),
-      m_varyantlar: () => <VariantLines document={document} id={id} open={item} prices={variantPrices(of)} />,
+      m_varyantlar: () => <VariantTable record={document} id={id} editor={item} prices={variantPrices(of)} />,
     });
     return item;
   };
-  const open = useScreenModel(componentId, make, item => void item.begin());
+  const open = useScreenModel(componentId, make, item => void item.openForEditing());
 
   const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
   const own = translate._(lineTitle(pagename));

@@ -12,7 +12,7 @@ import { maySeePriceList } from '@/framework/records/amountRights';
 import { showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ItemEdit } from '@/framework/session/itemEdit';
-import { lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
+import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { useServerValue } from '@/framework/session/useServerValue';
 import { useSession } from '@/framework/session/useSession';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
@@ -45,7 +45,7 @@ interface Props {
 /** The two prices of the line's unit that the company wants to see here. */
 function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unknown][] {
   const [card, setCard] = useState<Row>({});
-  const key = keyOf(stockOrServiceOf(line));
+  const key = keyOf(productOrServiceOf(line));
   useEffect(() => {
     void appServices.callServer('scf_stokkart_getir', { key }, { silent: true }).then(outcome => {
       if (outcome.state === 'done') setCard(outcome.reply.result ?? {});
@@ -68,11 +68,11 @@ export function StockInfo({ document, id, edit, close }: Props) {
   const { of, context } = document;
   const { height } = useWindowDimensions();
   const line = useSession(document.session).lineOf(id) ?? {};
-  const card = stockOrServiceOf(line);
+  const card = productOrServiceOf(line);
   const prices = usePrices(document, line);
   const { looks } = lineLook(of, line, document.settings);
   // A screw costs 0,0375.
-  const price = document.linePage?.alanlar.find(one => valueName(one.fieldname) === 'birimfiyati');
+  const price = document.linesPage?.alanlar.find(one => valueName(one.fieldname) === 'birimfiyati');
 
   const field = (name: string, label: string, decimals: number, readonly = !!looks[name]?.locked) => (
     <Changed

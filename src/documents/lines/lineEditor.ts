@@ -53,28 +53,28 @@ function priceLook(of: Entry, was: Row, now: Row): FieldStates {
 /** Puts one line of a document into its editor. */
 export function lineEditor(
   componentId: string,
-  document: OpenDocument,
+  record: OpenDocument,
   id: LineId,
-  parts: FormBase['components'],
+  components: FormBase['components'],
 ): LineEditor {
-  const { of, session, settings, context } = document;
-  const line = session.lineOf(id) ?? {};
+  const { of, session, settings, context } = record;
+  const line = session.findLine(id) ?? {};
   const { locked, reason } = lineLook(of, line, settings);
-  if (reason && !document.isReadOnly) context.app.showMessage(reason, 'Warning');
-  const pages = linePages(document.pages, of, line);
+  if (reason && !record.isReadOnly) context.app.showMessage(reason, 'Warning');
+  const pages = linePages(record.pages, of, line);
   const fixed = pages
     .flatMap(page => page.alanlar)
     .filter(field => isYes(field.ustIslem))
     .map(field => valueName(field.fieldname));
   const item = new LineEditor(componentId, {
-    document,
+    record,
     edit: session.editLine(id),
     pages,
-    isReadOnly: (document.isReadOnly || locked) && !of.pricesOnly,
+    isReadOnly: (record.isReadOnly || locked) && !of.pricesOnly,
     fieldStates: now =>
       merge(
         lineLook(of, now, settings).looks,
-        choicesLook(document, now),
+        choicesLook(record, now),
         priceLook(of, line, now),
         Object.fromEntries(fixed.map(name => [name, { locked: true }])),
         of.pricesOnly ? allLockedBut(pages, ['birimfiyati']) : {},
@@ -86,10 +86,10 @@ export function lineEditor(
         if (loud) await context.app.askUser('Hata!', text, ['Tamam'], 'Error');
         else context.app.showMessage(text, 'Warning');
     },
-    findProblem: document.refusalOf,
-    onSaved: () => refreshScanLog(document, id),
-    parts,
+    findProblem: record.refusalOf,
+    onSaved: () => refreshScanLog(record, id),
+    components,
   });
-  document.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, item.form);
+  record.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, item.form);
   return item;
 }

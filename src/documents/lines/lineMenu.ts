@@ -14,8 +14,8 @@ import {
   lineName,
   lineUnits,
   mainUnitName,
+  productOrServiceOf,
   quantityWithoutLot,
-  stockOrServiceOf,
 } from '@/framework/session/lineInfo';
 import { depotField, promotionsApply, refText } from '../entry';
 import { lineLook } from '../page/looks';
@@ -44,7 +44,7 @@ async function deleteAfterQuestion(document: OpenDocument, id: LineId, name: str
 /** What the system knows about a line's stock or service. */
 function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[] {
   const { of, session, context } = document;
-  const { _key, stokkartkodu, hizmetkartkodu, aciklama } = stockOrServiceOf(line);
+  const { _key, stokkartkodu, hizmetkartkodu, aciklama } = productOrServiceOf(line);
   const dataScreen = { _key: refText(_key), stokkartkodu, aciklama };
   const birimadi = lineUnits(line).units[0]?.[1];
   const about = (
@@ -127,8 +127,8 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
 /** A tracked line's serials or lots: picked, collected, or as a range. */
 function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undefined {
   const { of, session, linesLocked } = document;
-  const line = session.lineOf(id);
-  const takip = line && stockOrServiceOf(line).takip;
+  const line = session.findLine(id);
+  const takip = line && productOrServiceOf(line).takip;
   if (!line || linesLocked || of.type === 'TLP' || (takip !== 'S' && takip !== 'L')) return undefined;
   const serial = takip === 'S';
   const name = serial ? 'Seri' : 'Lot';
@@ -137,9 +137,9 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
     await showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
     const depot = keyOf(session.document?.[depotField(of)]);
     // What was read just before is in by now.
-    const now = session.lineOf(id) ?? line;
+    const now = session.findLine(id) ?? line;
     const lots = { lacks: quantityWithoutLot(now).toFixed(), unit: mainUnitName(now) };
-    return { type: of.type, turu: of.turu, stock: keyOf(stockOrServiceOf(line)), depot, lots };
+    return { type: of.type, turu: of.turu, stock: keyOf(productOrServiceOf(line)), depot, lots };
   };
   const collect = async (rows?: Row[]) =>
     document.bulkEntry.collectCodes(`Toplu ${name}`, { type: name, line: await tracked() }, id, rows);
@@ -184,7 +184,7 @@ export async function openLineMenu(
   design: (line: Row) => unknown,
 ): Promise<void> {
   const { of, session, settings, linesLocked } = document;
-  const line = session.lineOf(id);
+  const line = session.findLine(id);
   if (!line) return;
   const name = lineName(line);
   const looks = linesLocked || lineLook(of, line, settings).locked;

@@ -15,7 +15,7 @@ import { hasRef, isUnsaved, withholds } from '../entry';
 /** Takes a line off the document, unless something else stands on it. */
 export async function deleteLine(context: DocumentContext, id: LineId): Promise<boolean> {
   const { of, session, app } = context;
-  const line = session.lineOf(id);
+  const line = session.findLine(id);
   if (!line) return false;
   if (hasRef(line._key_scf_promosyon)) {
     app.showMessage('Promosyon uygulanan satırlar silinemez, promosyonu kaldırmayı deneyin!', 'Warning');

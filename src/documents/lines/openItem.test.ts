@@ -13,7 +13,7 @@ async function openItem() {
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
   const { context, sent } = await testRoad(opened, { m_kalemler: lines });
   const item = new LineEditor('item', {
-    document: {
+    record: {
       context,
       session: context.session,
       changeQueue: new ChangeQueue(new ScanQueue(async () => true)),
@@ -24,7 +24,7 @@ async function openItem() {
     isReadOnly: false,
     fieldStates: () => ({}),
   });
-  await item.begin();
+  await item.openForEditing();
   return { item, context: context, pop, steps: () => sent.map(([, args]) => args.deger ?? args.islem_tipi) };
 }
 
@@ -76,7 +76,7 @@ test('of two serials that are deleted one right after the other those two are go
   const answers = { tsifm_kalem_islem: () => ({ result: line() }), tsifm_kalem_detay_islem: delete_line };
   const { context } = await testRoad(opened, { m_kalemler: [line()] }, { answers });
   const item = new LineEditor('item', {
-    document: {
+    record: {
       context,
       session: context.session,
       changeQueue: new ChangeQueue(new ScanQueue(async () => true)),

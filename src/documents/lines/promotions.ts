@@ -32,7 +32,7 @@ export async function listPromotions(
   { session, app }: DocumentContext,
   silent = false,
 ): Promise<Row[] | undefined> {
-  const outcome = await session.query(methods.tsifmPromosyonListele, {}, silent);
+  const outcome = await session.fetchInSession(methods.tsifmPromosyonListele, {}, silent);
   if (!silent) showRefusal(app, outcome);
   return rowsOf(outcome);
 }
@@ -111,6 +111,6 @@ export async function removePromotion(context: DocumentContext, line: LineId): P
 export async function leavePromotions(context: DocumentContext): Promise<void> {
   const { of, session } = context;
   if (!mayApply(of)) return;
-  const given = (id: LineId) => session.lineOf(id)?._key_scf_promosyon;
+  const given = (id: LineId) => session.findLine(id)?._key_scf_promosyon;
   for (const id of session.state.lineIds) if (hasRef(given(id))) await removePromotion(context, id);
 }

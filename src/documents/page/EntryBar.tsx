@@ -16,7 +16,7 @@ const many = (fieldname: string, targetresultkey: string) => ({
 export async function pickStocks(document: OpenDocument): Promise<void> {
   const { of, form, session } = document;
   const warehouse = depotField(of);
-  await document.bulkEntry.selectGoods('Scf2300', {
+  await document.bulkEntry.selectProducts('Scf2300', {
     ...many('_key_stoklar', 'stokkartkodu'),
     TSIFSifType: of.type,
     // The one just chosen counts before the server has answered.
@@ -28,7 +28,7 @@ export async function pickStocks(document: OpenDocument): Promise<void> {
 async function pickServices(document: OpenDocument): Promise<void> {
   const { type, turu } = document.of;
   const value = serviceCardKind(type, turu);
-  await document.bulkEntry.selectGoods('Scf2800', {
+  await document.bulkEntry.selectProducts('Scf2800', {
     ...many('_key_hizmetler', 'hizmetkartkodu'),
     listFilter: type === 'TLP' ? [] : [{ field: 'hizmetkartturu', operator: '=', value }],
   });

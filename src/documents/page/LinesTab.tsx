@@ -49,7 +49,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   const { lines, pendingCalls } = useSession(document.session);
   const marked = useObservable(document.highlightedLine);
   const seesAmounts = maySeeAmounts(of);
-  const { types, titles } = lineCardColumns(document.linePage!);
+  const { types, titles } = lineCardColumns(document.linesPage!);
   const columns = {
     types: { ...types, satirtutari: 'numeric' },
     titles: { ...titles, satirtutari: 'Satır Tutarı' },

@@ -44,7 +44,7 @@ export function Scf2201(props: DocumentProps) {
   }, [isReady]);
   useOnNewDay(() => void document.onNewDay());
   const leave = useLeaveScreen(() => document.leave());
-  useLeaveWarning(document.leaveWarning);
+  useLeaveWarning(document.findLeaveWarning);
 
   return (
     <View style={styles.screen}>

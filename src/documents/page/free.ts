@@ -4,7 +4,7 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type RuleAnswer, warning } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { lineName, lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
+import { lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, maySeeAmounts } from '../entry';
@@ -23,15 +23,15 @@ async function part(document: DocumentContext, id: LineId, line: Row): Promise<v
   });
   const rest = toBigOrZero(miktar).minus(typed ?? miktar);
   if (rest.lte(0)) return;
-  const paid = { kalem_turu: 'MLZM', key: stockOrServiceOf(line)._key, birim_key: lineUnits(line).unitKey };
+  const paid = { kalem_turu: 'MLZM', key: productOrServiceOf(line)._key, birim_key: lineUnits(line).unitKey };
   const added = await addLines(document, [{ ...paid, miktar: rest.toFixed() }]);
   if (!added.length) return;
   const { session, app } = document;
   await takeBack(document, { id, line, addedQuantity: rest });
-  if (!toBigOrZero(session.lineOf(id)?.miktar).eq(miktar)) return;
+  if (!toBigOrZero(session.findLine(id)?.miktar).eq(miktar)) return;
   // All of it is still free: what is to be paid would be there twice.
   for (const one of added) await takeBack(document, one);
-  const left = added.find(one => session.lineOf(one.id));
+  const left = added.find(one => session.findLine(one.id));
   const text = left && translate._('%s fazladan eklendi, son kalemi silin.', { r: [lineName(left.line)] });
   if (text) await app.askUser('Uyarı!', text, ['Tamam'], 'Error');
 }

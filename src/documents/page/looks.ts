@@ -8,7 +8,7 @@ import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framewo
 import type { FieldState, FieldStates } from '@/framework/form/types';
 import { openDocumentForms } from '@/framework/records/recordForms';
 import type { Row } from '@/framework/session/editingSession';
-import { stockOrServiceOf } from '@/framework/session/lineInfo';
+import { productOrServiceOf } from '@/framework/session/lineInfo';
 import {
   branchField,
   cardField,
@@ -358,7 +358,7 @@ export function quantityNotices(of: Entry, line: Row, entered: unknown): Quantit
     if (!applies || (answer !== '2' && answer !== '3')) return [];
     return [
       {
-        text: `${translate._(text)}(${stockOrServiceOf(line).aciklama ?? ''})`,
+        text: `${translate._(text)}(${productOrServiceOf(line).aciklama ?? ''})`,
         loud: answer === '3' && loudKind !== '0',
       },
     ];

@@ -638,7 +638,7 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   const { document, ask } = await open(props);
   const { session } = document;
   const edit = session.editLine(session.state.lineIds[0]!);
-  await edit.begin();
+  await edit.openOnServer();
   await edit.commit();
   await edit.change('miktar', '7');
   await kept(true);
@@ -757,7 +757,7 @@ test('an invoice that is left ready for days is of the present one, also if it w
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   itIs('2026-12-28');
   there.fault({ kind: 'lost', method: 'tsifm_getir' });
-  await document.session.refresh();
+  await document.session.rereadRecord();
   await document.context.ensureSession();
   itIs('2026-12-29');
   await document.onNewDay();
@@ -918,7 +918,7 @@ test('more of a size than was sold is refused also by who presses on before the 
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: sold.miktar }]);
   await document.takeReturns();
   const item = lineEditor('line', document, session.state.lineIds[0]!, {});
-  await item.begin();
+  await item.openForEditing();
   const name = detailName(session.lines[0]!.m_varyantlar[0]);
   const counted = item.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '99' } });
   await item.saveAndClose();
@@ -1185,7 +1185,7 @@ test('a line that is tapped after the phone has slept, its login gone, opens wit
   await document.session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   const item = lineEditor('line', document, document.session.state.lineIds[0]!, {});
   there.fault({ kind: 'lost', method: 'tsifm_kalem_islem' });
-  await item.begin();
+  await item.openForEditing();
   expect(item.problem.get()).toBe('');
   await item.saveAndClose();
   expect(navigation.pop).toHaveBeenCalledWith('line');
@@ -1199,7 +1199,7 @@ test('a quantity that was typed into its line is corrected from there: 36 and on
     scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await scanQueue.waitUntilSent();
   const item = lineEditor('line', document, session.state.lineIds[0]!, {});
-  await item.begin();
+  await item.openForEditing();
   item.form.setAsUser('miktar', '36');
   await item.saveAndClose();
   for (const amount of ['36', '40', '36']) {
@@ -1603,7 +1603,7 @@ describe('who goes on before answers come: what was done first is applied first,
       const silent = () => jest.mocked(webservice.call).mockReturnValue(new Promise(() => {}));
       if (!ms) silent();
       const item = footerEditor({ componentId: 'b', document });
-      void item.begin();
+      void item.openForEditing();
       await new Promise(resolve => setTimeout(resolve, ms));
       silent();
       item.form.setAsUser('kalemturu', 'MSRF');
@@ -1799,10 +1799,10 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
   document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await document.scanQueue.waitUntilSent();
   const discount = session.editFooter();
-  await discount.begin();
+  await discount.openOnServer();
   await discount.change('oran', '50');
   await discount.commit();
-  await session.refresh();
+  await session.rereadRecord();
   there.fault({ kind: 'cut', method: 'tsifm_alt_islem' });
   await deleteFooter(document.context, session.footers[0]!);
   await document.save();
@@ -1817,13 +1817,13 @@ test('the discount that is tapped while one above it is being deleted is the one
   const { session, context } = document;
   for (const rate of ['10', '20', '30']) {
     const item = session.editFooter();
-    await item.begin();
+    await item.openOnServer();
     await item.change('oran', rate);
     await item.commit();
   }
   const gone = deleteFooter(context, session.footers[0]!);
   const item = footerEditor({ componentId: 'b', document, item: session.footers[1] });
-  void item.begin();
+  void item.openForEditing();
   item.form.setAsUser('oran', '25');
   await item.form.waitForRules();
   await Promise.all([gone, item.saveAndClose()]);
@@ -1869,7 +1869,7 @@ test('a line that earns a promotion stays the line that somebody has opened mean
   expect(session.lines).toHaveLength(2);
   form.setAsUser('birimfiyati', '30');
   await form.waitForRules();
-  expect(Number(session.lineOf(lineIds[0]!)?.birimfiyati)).toBe(30);
+  expect(Number(session.findLine(lineIds[0]!)?.birimfiyati)).toBe(30);
   await removePromotion(context, lineIds[0]!);
   expect(session.state.lineIds).toEqual(lineIds);
   await document.leave();

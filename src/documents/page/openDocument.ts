@@ -187,10 +187,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return this.of.parameters._key_scf_carikart_adresleri;
   }
   /** Whoever is at one customer, or in one of his shops, isn't offered what he has begun for another one. */
-  protected override isDraftFromHere(head: KeptMore): boolean {
+  protected override isDraftForThisScreen(head: KeptMore): boolean {
     const { given, visited } = this;
     const isTheirs = !given || refText(given) === head.account;
-    return super.isDraftFromHere(head) && isTheirs && (!visited || refText(visited) === head.address);
+    return super.isDraftForThisScreen(head) && isTheirs && (!visited || refText(visited) === head.address);
   }
 
   // ---- opening ------------------------------------------------------------------------------------
@@ -414,7 +414,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         {
           on: `tab:${TOTALS}`,
           async run() {
-            if (!session.state.saved) await form.trackCall(session.refresh());
+            if (!session.state.saved) await form.trackCall(session.rereadRecord());
             if (!session.areTotalsCurrent) app.showMessage('Toplamlar okunamadı.', 'Warning');
             live.refresh();
           },
@@ -458,13 +458,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     live.refresh();
   }
 
-  protected override async correctScannedQuantity(
-    read: ScanLogEntry,
-    meant: string,
-  ): Promise<true | ScanFailure> {
+  protected override async correctQuantity(read: ScanLogEntry, meant: string): Promise<true | ScanFailure> {
     return (
-      (await correctCheck(this.context, this.scanQueue, read, meant)) ||
-      super.correctScannedQuantity(read, meant)
+      (await correctCheck(this.context, this.scanQueue, read, meant)) || super.correctQuantity(read, meant)
     );
   }
 
@@ -492,7 +488,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     // What is offered is the account's, and its code may just have been typed.
     await showWhileWaiting(this.changeQueue.waitForOlder(nextTimestamp()));
     const list = soldLines(this.context);
-    if (list) await this.bulkEntry.selectGoods(...list);
+    if (list) await this.bulkEntry.selectProducts(...list);
     this.isReturning = false;
   }
 
@@ -709,7 +705,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   /** Money that was taken for it. While its payment is being entered, nothing is on its way yet. */
-  override leaveWarning = async (): Promise<string | undefined> => {
+  override findLeaveWarning = async (): Promise<string | undefined> => {
     if (this.isReadOnly) return undefined;
     const isAtPayment = route.get() === 'Scf4200' && !this.unconfirmedSave.get();
     return (await warningFor(this.session.document)) ?? (isAtPayment ? UNSAVED_QUESTION : undefined);

@@ -10,7 +10,7 @@ import { isPaidLater } from '@/framework/payment/plans';
 import { type ConfirmationRule, large, type RuleAnswer, warning } from '@/framework/question/rules';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
-import { missingNumberWarnings } from '@/framework/session/missingNumbers';
+import { missingSerialWarnings } from '@/framework/session/missingNumbers';
 import type { DocumentContext } from '../documentRoad';
 import {
   branchField,
@@ -198,7 +198,7 @@ function unbooked(document: Asked): RuleAnswer {
 /** A payment device takes the money before the server has seen the invoice, and it may refuse goods without their numbers. */
 function numbers({ of, session }: Asked): RuleAnswer {
   return (
-    of.cash && missingNumberWarnings(session.lines.filter(line => !hasRef(line._key_scf_irsaliye_kalemi)))
+    of.cash && missingSerialWarnings(session.lines.filter(line => !hasRef(line._key_scf_irsaliye_kalemi)))
   );
 }
 

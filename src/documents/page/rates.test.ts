@@ -43,7 +43,7 @@ test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: strin
     sources.push(await agreed(type, rate, type === 'SIP' ? '2026-12-01' : undefined));
   const { context, session, asked } = await writing('FAT', answer, sources);
   await transferFrom(context, type === 'IRS' ? 'irsaliye' : 'siparisfisi');
-  await session.refresh();
+  await session.rereadRecord();
   const today = there.result('sis_doviz_kuru_getir', { _key_sis_doviz: EUR })[0].kur1;
   const right: number[] = String(expected || today)
     .split(' ')
@@ -73,7 +73,7 @@ test.each([
   const before = ratesIn(context);
   if (other) await session.changeHeader('tarih', other);
   await followDay(context, before, false);
-  expect(Number(session.lineOf(id!)!.dovizkuru)).toBeCloseTo(Number(rateOn(session.document!.tarih)), 4);
+  expect(Number(session.findLine(id!)!.dovizkuru)).toBeCloseTo(Number(rateOn(session.document!.tarih)), 4);
 });
 
 test('an order is shipped by somebody who may not change rates: whoever bills it is asked', async () => {

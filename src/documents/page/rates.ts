@@ -80,7 +80,7 @@ export async function followDay(context: DocumentContext, before: Before, asks: 
   const today = await ratesOf(context);
   const open = new Map<LineId | undefined, News>();
   for (const [id, was] of rates) {
-    const currency = id === undefined ? own : session.lineOf(id)?._key_sis_doviz;
+    const currency = id === undefined ? own : session.findLine(id)?._key_sis_doviz;
     const kind = then.kindOf(currency, was);
     const now = kind && (sameRef(currency, own) ? dovizkuru : today.of(currency, kind));
     if (now) open.set(id, [currency, was, now]);
@@ -121,7 +121,7 @@ export async function askForOwnRate(context: DocumentContext, agreed: Before): P
   const { session } = context;
   const { _key_sis_doviz: currency, dovizkuru } = session.document!;
   const isIts = (id?: LineId) => id !== undefined || sameRef(currency, agreed.currency);
-  const nowOf = (id?: LineId) => (id === undefined ? dovizkuru : session.lineOf(id)?.dovizkuru);
+  const nowOf = (id?: LineId) => (id === undefined ? dovizkuru : session.findLine(id)?.dovizkuru);
   // A lira line's 1 would be no rate of a dollar.
   const [, rate] =
     [...agreed.rates].find(
@@ -138,7 +138,7 @@ async function settle(context: DocumentContext, rates: Rates): Promise<void> {
   if (own && !isSame(session.document!.dovizkuru, own))
     await callWithRetry(context, () => session.changeHeader('dovizkuru', own));
   for (const [id, rate] of rates) {
-    const line = id === undefined ? undefined : session.lineOf(id);
+    const line = id === undefined ? undefined : session.findLine(id);
     if (line && !isSame(line.dovizkuru, rate))
       await callWithRetry(context, () => session.changeLine(id!, 'dovizkuru', rate));
   }

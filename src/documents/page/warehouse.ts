@@ -20,7 +20,7 @@ const isOrdered = (line: Row): boolean =>
  * store. Where he has chosen one himself, that one is his.
  */
 export function otherWarehouse({ of, session, form }: DocumentContext & { form: FormModel }): RuleAnswer {
-  const { document: doc, documentAtOpen, lineAtOpen, editLogWithUnanswered } = session;
+  const { document: doc, documentAtOpen, findLineAtOpen, editLogWithUnanswered } = session;
   const name = depotField(of);
   if (!['FAT', 'IRS'].includes(of.type) || hasRef(doc?._key_sis_depo_dest)) return undefined;
   const chosen = (id?: LineId) =>
@@ -33,7 +33,7 @@ export function otherWarehouse({ of, session, form }: DocumentContext & { form: 
   const own = head ? (head.veri_key === name ? head.deger : doc?.[name]) : begun;
   const others = new Map(
     [...session.linesById()]
-      .filter(([id, line]) => isOrdered(line) && !lineAtOpen(id) && !chosen(id))
+      .filter(([id, line]) => isOrdered(line) && !findLineAtOpen(id) && !chosen(id))
       .flatMap(([, { [name]: its }]) => (hasRef(its) && !sameRef(its, own) ? [[refText(its), its]] : [])),
   );
   if (!hasRef(own) || !others.size) return undefined;

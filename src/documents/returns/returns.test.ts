@@ -65,11 +65,11 @@ async function sold(type: 'FAT' | 'IRS', turu: string, line: Row, { footer, ...h
   if (withheld) await session.changeLine(session.state.lineIds[0]!, 'kdvtevkifatorani', withheld);
   for (const item of [footer ?? []].flat()) {
     const edit = session.editFooter();
-    await edit.begin();
+    await edit.openOnServer();
     for (const [name, value] of Object.entries(item)) await edit.change(name, value);
     await edit.commit();
   }
-  await session.refresh();
+  await session.rereadRecord();
   const net = toBigOrZero(session.document!.net).toFixed(2);
   const saved: any = await session.save({ earsivrapor: true });
   const tag = type === 'FAT' ? 'scf_fatura' : 'scf_irsaliye';
@@ -164,7 +164,7 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
     const one = { ...row(), ...startOf(row(), 2) };
     expect([one.selectedMiktar, one.selectedBirim, refusalOf(one)]).toEqual(['2', OWN, undefined]);
     await returnLines(context, [one], async () => undefined);
-    await session.refresh();
+    await session.rereadRecord();
     expect([toBigOrZero(session.document!.net).toFixed(2), asked]).toEqual([net, []]);
     expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(box._key);
     expect(toBigOrZero(session.lines[0]!.anamiktar).toFixed()).toBe('24');
@@ -187,7 +187,7 @@ test.each<[string, off: string[], paid: string, back: string]>([
   expect(net).toBe(paid);
   const { context, session } = await roadOf('FAT', '8');
   await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
-  await session.refresh();
+  await session.rereadRecord();
   expect(toBigOrZero(session.document!.net).toFixed(2)).toBe(back);
 });
 
@@ -217,7 +217,7 @@ test.each<[string, answer: string, line: Row, net: number, rate: number]>([
     await session.changeHeader('_key_sis_doviz', USD);
     await session.changeHeader('dovizkuru', '43');
     await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
-    await session.refresh();
+    await session.rereadRecord();
     const { net, dovizkuru } = session.document!;
     expect([Number(net), Number(dovizkuru), asked]).toEqual([dollars, rate, ['Döviz Kuru Değişikliği!']]);
     expect(Number(session.lines[0]!.dovizkuru)).toBe(line === inDollars ? rate : 1);
@@ -242,7 +242,7 @@ test.each([
   await session.changeHeader('_key_sis_doviz', USD);
   for (const picked of picks === 1 ? [rows] : rows.map(row => [row]))
     await returnLines(context, picked, async () => undefined);
-  await session.refresh();
+  await session.rereadRecord();
   const { net, dovizkuru } = session.document!;
   expect([Number(net), Number(dovizkuru), asked.length]).toEqual([518.4, 40, 1]);
 });
@@ -253,7 +253,7 @@ test('three pieces out of a box come back as pieces, and never more than is left
   const { context, session } = await roadOf('FAT', '8');
   await returnLines(context, [some], async () => undefined);
   // 3 × 9 = 27; less 3,38 (12,5 %) = 23,62; and 4,73 VAT
-  await session.refresh();
+  await session.rereadRecord();
   expect(toBigOrZero(session.document!.net).toFixed(2)).toBe('28.35');
   expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(piece._key);
   expect((await session.save({ earsivrapor: true })).state).toBe('done');
@@ -353,7 +353,7 @@ test.each([
       const { context, session } = await roadOf('FAT', '8', call);
       const choose = jest.fn(async (_: string, all: Row[]) => [all[1]!]);
       await returnLines(context, [{ ...one, selectedMiktar: wanted }], choose);
-      await session.refresh();
+      await session.rereadRecord();
       expect([choose.mock.calls.length, session.lines[0]![list].length]).toEqual([
         wanted === '3' ? 0 : 1,
         Number(wanted),
@@ -378,7 +378,7 @@ test.each([
   const one = { ...row(), ...startOf(row(), 2), selectedBirim: MAIN, selectedMiktar: '3' };
   const { context, session } = await roadOf('FAT', '8');
   await returnLines(context, [one], async (_, all) => [all.find(({ miktar }) => Number(miktar) === 3)!]);
-  await session.refresh();
+  await session.rereadRecord();
   expect(Number(session.document!.net)).toBe(3 * cost * 1.2);
   expect(Number(session.lines[0]!.m_varyantlar[0].birimfiyati)).toBe(cost);
 });

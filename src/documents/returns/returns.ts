@@ -6,7 +6,7 @@ import { type CallOutcome, listArguments, rowsOf, withRetries } from '@/core/web
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { detailName, lineName, lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
+import { detailName, lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import type { DocumentContext } from '../documentRoad';
 import { readStored } from '../documentSession';
 import { filter, hasRef, refText, returnLink, sameRef } from '../entry';
@@ -216,14 +216,14 @@ async function complete(context: DocumentContext, id: LineId, wanted: Row): Prom
   const unit = { _key_scf_kalem_birimleri: birim_key };
   const outcomes: CallOutcome[] = [];
   for (const [name, value] of Object.entries({ ...unit, ...fields })) {
-    const line = session.lineOf(id);
+    const line = session.findLine(id);
     if (!line) return false;
     const now = name in unit ? lineUnits(line).unitKey : line[name];
     const isDetail = name === 'miktar' && (line.m_seriler?.length || line.m_varyantlar?.length);
     if (value === undefined || isDetail || isSameValue(now, value)) continue;
     outcomes.push(await callWithRetry(context, () => session.changeLine(id, name, value)));
   }
-  if (m_seriler && !session.lineOf(id)?.m_seriler?.length) {
+  if (m_seriler && !session.findLine(id)?.m_seriler?.length) {
     const codes = m_seriler.map((one: Row) => ({
       no: one._key_scf_serilot?.numarasi ?? one.numarasi,
       miktar: String(one.miktar),
@@ -241,13 +241,13 @@ function isSameGoods(a: Row, b: Row): boolean {
     [...m_varyantlar, ...m_seriler].map(detailName),
   ) as [string[], string[]];
   const isApart = mine.length && its.length && !mine.some(name => its.includes(name));
-  return sameKey(keyOf(stockOrServiceOf(a)), keyOf(stockOrServiceOf(b))) && !isApart;
+  return sameKey(keyOf(productOrServiceOf(a)), keyOf(productOrServiceOf(b))) && !isApart;
 }
 
 /** Goods that come back with their sale, and once more without it: mostly that is one piece. */
 export function backTwice({ of, session }: DocumentContext, added = session.state.lineIds): [LineId, Row][] {
   const isPicked = (line: Row) => hasRef(line[returnLink(of)]);
-  const picked = added.map(id => session.lineOf(id) ?? {}).filter(isPicked);
+  const picked = added.map(id => session.findLine(id) ?? {}).filter(isPicked);
   return [...session.linesById()].filter(
     ([, line]) => !isPicked(line) && picked.some(one => isSameGoods(one, line)),
   );
@@ -308,10 +308,10 @@ export async function returnLines(
   const added = (await addLines(context, lines)).map(({ id }) => id);
   const partly: string[] = [];
   for (const [at, line] of lines.entries()) {
-    const isMirror = (id: LineId) => sameKey(keyOf(session.lineOf(id)?.[link]), line[link]);
+    const isMirror = (id: LineId) => sameKey(keyOf(session.findLine(id)?.[link]), line[link]);
     const id = added.find(isMirror) ?? added[at];
     if (id !== undefined && !(await complete(context, id, line)))
-      partly.push(lineName(session.lineOf(id) ?? {}));
+      partly.push(lineName(session.findLine(id) ?? {}));
   }
   if (partly.length)
     await app.askUser(

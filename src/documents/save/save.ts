@@ -239,7 +239,7 @@ export async function offerReport(context: DocumentContext, key: unknown): Promi
     if (answer !== 'Tamam' && answer !== 'Hızlı Yazdır') return;
     // Where a colleague was faster it is stored under another number: the one that it had here is now his document's.
     const doc = hasKey(key)
-      ? resultOf(await waitWithProgress('Belge Yükleniyor', session.readStoredRecord(key)))
+      ? resultOf(await waitWithProgress('Belge Yükleniyor', session.fetchStoredRecord(key)))
       : session.document;
     if (!doc) continue;
     if (answer === 'Tamam') {

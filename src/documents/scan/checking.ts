@@ -22,7 +22,7 @@ import {
   lineUnits,
   mainUnitName,
   mainUnitsPerUnit,
-  stockOrServiceOf,
+  productOrServiceOf,
 } from '@/framework/session/lineInfo';
 import type { DocumentContext } from '../documentRoad';
 import { hasRef, isUnsaved, refText, returnLink } from '../entry';
@@ -43,7 +43,7 @@ export interface Checked {
   ordered?: Record<string, Record<string, string>>;
 }
 
-const stockOf = (line: Row): string => keyText(keyOf(stockOrServiceOf(line)));
+const stockOf = (line: Row): string => keyText(keyOf(productOrServiceOf(line)));
 
 const FEATURES = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(n => `_key_scf_stokkart_ozellik${n}`);
 
@@ -83,20 +83,20 @@ const orderLineOf = (line: Row): string => refText(line._key_scf_siparis_kalemi)
 const isSent = ({ of, session }: DocumentContext, id: LineId): boolean =>
   !isUnsaved(of) &&
   (hasRef(session.document?._key_sis_depo_dest) || isIncoming(of.type, of.turu)) &&
-  !!session.lineAtOpen(id);
+  !!session.findLineAtOpen(id);
 
 /** So much of each serial or lot. */
 const numbersOf = (line: Row = {}): Map<string, Big> =>
   new Map(
     lineDetails({ m_seriler: line.m_seriler }).map(({ name, quantity }) => [
       name,
-      stockOrServiceOf(line).takip === 'S' ? new Big(1) : quantity,
+      productOrServiceOf(line).takip === 'S' ? new Big(1) : quantity,
     ]),
   );
 
 /** Those that a line had when it came. An order's are chosen here. */
 function numbersBrought(context: DocumentContext, id: LineId, line: Row): Map<string, Big> {
-  if (isSent(context, id)) return numbersOf(context.session.lineAtOpen(id));
+  if (isSent(context, id)) return numbersOf(context.session.findLineAtOpen(id));
   return hasRef(line._key_scf_irsaliye_kalemi) ? numbersOf(line) : new Map();
 }
 
@@ -268,7 +268,7 @@ export async function checkNumbers(context: DocumentContext, rows: Row[]): Promi
     else {
       const of: CountedAs = { goods: goods!, no, holds: '1' };
       const left = its!.brought.get(no)!.minus(readOf(context, of));
-      const isSerial = stockOrServiceOf(its!.line).takip === 'S';
+      const isSerial = productOrServiceOf(its!.line).takip === 'S';
       const many = isSerial || entry.miktar === undefined ? left : toBigOrZero(entry.miktar);
       checks.reads.push({
         name: `${its!.name} ${no}`,

@@ -379,7 +379,7 @@ test('all that one code can bring up comes one after the other', async () => {
     { ek_malzemeler: true, _key: 4 },
     { ek_malzemeler: false, _key: 5 },
   ]);
-  expect(context.session.lineOf(result.line!)).toMatchObject({ miktar: '3' });
+  expect(context.session.findLine(result.line!)).toMatchObject({ miktar: '3' });
 });
 
 test('a variant grid that is left takes back the scan that opened it, and only that', async () => {

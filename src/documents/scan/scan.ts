@@ -17,8 +17,8 @@ import {
   showWarnings,
 } from '@/framework/session/editContext';
 import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
-import { lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
-import { describeAddition, numbersAddedSince } from '@/framework/session/scanLog';
+import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
+import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
 import type { Counted, DocumentContext } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
@@ -107,7 +107,7 @@ async function askedOf(
   if (reply.result || reply.s_warnings) return serverQuestionsIn(reply);
   const added = [...session.linesById()].filter(([id]) => !before.has(id));
   const cards = added.map(async ([, line]) => {
-    const { _key, aciklama } = stockOrServiceOf(line);
+    const { _key, aciklama } = productOrServiceOf(line);
     const read = await app.callServer<Row>('scf_stokkart_getir', { key: _key }, { silent: true, ms: 5000 });
     const text = `${aciklama}: ${translate._('Ek malzemeleri de eklensin mi?')}`;
     const asks = resultOf(read)?.m_ekmalzemeler?.length;
@@ -154,7 +154,7 @@ async function enterVariants(
   before: Cells = {},
 ): Promise<void> {
   const { app, session } = context;
-  const card = stockOrServiceOf(scan.line);
+  const card = productOrServiceOf(scan.line);
   const { unitKey, units } = lineUnits(scan.line);
   if (scan.line.barkodData && app.hasScreen('Scf2170')) {
     const rows: Row[] | undefined = await app.openScreen('Scf2170', {
@@ -210,7 +210,7 @@ export async function countOn(
   onCode: ScanOptions['onCode'],
 ): Promise<void> {
   const { session } = context;
-  const line = session.lineOf(id);
+  const line = session.findLine(id);
   if (!line) return;
   const scan = { id, line, addedQuantity: toBigOrZero(line.miktar) };
   await session.hideWhileReplacing(id, () => enterVariants(audible(context, onCode), scan, code, cells));
@@ -219,7 +219,7 @@ export async function countOn(
 /** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */
 async function enterWarehouses(context: DocumentContext, scan: LineChange): Promise<void> {
   const { of, app, session } = context;
-  const { _key, stokkartkodu, aciklama } = stockOrServiceOf(scan.line);
+  const { _key, stokkartkodu, aciklama } = productOrServiceOf(scan.line);
   const { unitKey, units } = lineUnits(scan.line);
   const depot = depotField(of);
   let refused: Row[] = [];
@@ -259,7 +259,7 @@ async function enterWarehouses(context: DocumentContext, scan: LineChange): Prom
 
 /** Serials and lots lie where they are, and variants have quantities of their own. */
 export const isPlainStock = (line: Row): boolean => {
-  const { takip, ozelliksayisi, hizmetkartkodu } = stockOrServiceOf(line);
+  const { takip, ozelliksayisi, hizmetkartkodu } = productOrServiceOf(line);
   return !hizmetkartkodu && takip !== 'S' && takip !== 'L' && !Number(ozelliksayisi);
 };
 
@@ -388,13 +388,13 @@ export async function scanCodes(
   const questions = await askedOf(context, reply, before);
   if (!touched.length && !questions.length) {
     // "-1" of the last one takes its line away.
-    const gone = [...before].filter(([id]) => !session.lineOf(id));
+    const gone = [...before].filter(([id]) => !session.findLine(id));
     const taken = gone.map(([id, line]) => ({ id, line, addedQuantity: toBigOrZero(line.miktar).times(-1) }));
     if (taken.length) {
       sayAdded(app, taken, taken);
       return { taken: true, reads: taken.map(describeAddition) };
     }
-    const numbers = numbersAddedSince(context, before);
+    const numbers = serialsAddedSince(context, before);
     if (numbers.length) {
       const said = numbers.map(
         ({ name, detail, amount, unit }) => `${name}: ${formatNumber(amount)} ${unit} ${detail}`,
@@ -421,11 +421,11 @@ export async function scanCodes(
 
   const kept: LineChange[] = [];
   for (const scan of touched) {
-    if (await passiveStockPasses(of, app, stockOrServiceOf(scan.line))) kept.push(scan);
+    if (await passiveStockPasses(of, app, productOrServiceOf(scan.line))) kept.push(scan);
     else await takeBack(context, scan);
   }
   for (const scan of kept)
-    if (Number(stockOrServiceOf(scan.line).ozelliksayisi) > 0 && !scan.line.m_varyantlar?.length)
+    if (Number(productOrServiceOf(scan.line).ozelliksayisi) > 0 && !scan.line.m_varyantlar?.length)
       await session.hideWhileReplacing(scan.id, () =>
         enterVariants(context, scan, String(rows[0]?.no ?? '')),
       );
@@ -445,7 +445,7 @@ export async function scanCodes(
   ]);
 
   if (options.showStock && kind === 'multi_barcode' && kept.length === 1)
-    if (session.lineOf(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
+    if (session.findLine(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
       await takeBack(context, kept[0]!);
 
   // What was read is told last, after the materials that came with it: a quantity that is typed now is its.
@@ -496,5 +496,5 @@ export async function addPicked(
   if (!passing.length) return undefined;
   const added = await addLines(context, passing.map(pickedLine));
   if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(context, added[0]!);
-  return added.findLast(({ id }) => session.lineOf(id))?.id;
+  return added.findLast(({ id }) => session.findLine(id))?.id;
 }

@@ -24,7 +24,7 @@ export async function leave(
     }
     await edit.commit();
   }
-  const line = session.lineOf(id);
+  const line = session.findLine(id);
   const isEmpty =
     toBigOrZero(line?.miktar).lte(0) && !lineDetails(line).some(({ quantity }) => quantity.gt(0));
   if (isEmpty)

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, rowsOf, withRetries } from '@/core/webservice';
 import { type EditContext, sendCodes } from '@/framework/session/editContext';
 import type { LineId } from '@/framework/session/editingSession';
-import { quantityWithoutLot, stockOrServiceOf } from '@/framework/session/lineInfo';
+import { productOrServiceOf, quantityWithoutLot } from '@/framework/session/lineInfo';
 import { BARCODE_MODE } from './scanModes';
 
 export interface RefusedCode {
@@ -56,7 +56,7 @@ async function fillLotQuantities(
   if (!entries.some(lacksQuantity)) return line;
   const lacking = [...session.linesById()]
     .filter(([id]) => line === undefined || id === line)
-    .map(([id, one]) => ({ id, stock: keyOf(stockOrServiceOf(one)), lacks: quantityWithoutLot(one) }))
+    .map(([id, one]) => ({ id, stock: keyOf(productOrServiceOf(one)), lacks: quantityWithoutLot(one) }))
     .filter(({ lacks }) => lacks.gt(0));
   const fetchProductKeys = async ({ no }: Row) => {
     const filters = [{ field: 'numarasi', operator: '=', value: no }];
@@ -94,7 +94,7 @@ async function sendUnlessStored(
     if (!(await context.ensureSession())) return undefined;
     // The record can't be read now, so nothing is sent. `before` is the record as it stands: what colleagues have
     // added since the first try isn't taken for these codes.
-    if (!(await session.refresh())) return { ...lastTry, before: session.linesById(), unsent: true };
+    if (!(await session.rereadRecord())) return { ...lastTry, before: session.linesById(), unsent: true };
     unansweredCodes.delete(first);
     if (session.wasCarriedOut(lastTry.outcome)) return { ...lastTry, unsent: false };
   }
@@ -120,7 +120,7 @@ async function findMissingCodes(
       return true;
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
     const found = rowsOf<Row>(await withRetries(app.callServer)(methods.barkodOku, args, { silent: true }));
-    return found && lines.some(line => sameKey(stockOrServiceOf(line)._key, found[0]?.stokkart?._key));
+    return found && lines.some(line => sameKey(productOrServiceOf(line)._key, found[0]?.stokkart?._key));
   };
   const are = await Promise.all(entries.map(isOnLine));
   const unread = entries.filter((_, at) => are[at] === undefined).map(({ no }) => no);

@@ -2,7 +2,7 @@ import * as SecureStore from 'expo-secure-store';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { appServices } from '@/framework/appServices';
-import { Marks } from '@/framework/sending/pendingRequests';
+import { PendingRequests } from '@/framework/sending/pendingRequests';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { DeviceCipher } from './deviceCipher';
@@ -27,9 +27,9 @@ test('what waits its turn while the user logs out is still the user’s', async 
 });
 
 test('of two things that go out at once both are known afterwards', async () => {
-  const marks = new Marks('visit', 'Ziyaret');
+  const marks = new PendingRequests('visit', 'Ziyaret');
   await Promise.all(['first', 'second'].map((name, at) => marks.set(name, { at: Date.now() + at })));
-  expect(Object.keys(await marks.all())).toEqual(['first', 'second']);
+  expect(Object.keys(await marks.readAll())).toEqual(['first', 'second']);
 });
 
 const dump = async () =>

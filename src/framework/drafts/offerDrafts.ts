@@ -6,7 +6,7 @@ import { navigation } from '@/core/navigation';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
-import { type PendingRequest, type SearchResult, whatBecame } from '@/framework/sending/sendOnce';
+import { fetchRequestState, type PendingRequest, type SearchResult } from '@/framework/sending/sendOnce';
 import { Draft, type StoredDraft } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
@@ -86,7 +86,7 @@ export async function offerDrafts<H extends DraftInfo>(
     }
     const sent = head.isAhead ? undefined : head.sent;
     const result =
-      sent && findSent && (await whatBecame(sent, { find: one => findSent(one, head), onDuplicates }));
+      sent && findSent && (await fetchRequestState(sent, { find: one => findSent(one, head), onDuplicates }));
     if (result?.state === 'stored') {
       savedChanges.reloadLists();
       await onStored?.(result.recoveredRecord!, head);

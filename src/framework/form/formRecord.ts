@@ -6,7 +6,7 @@ import { zxcommon } from '@/core/zxcommon';
 import type { UserDefaults, UserSettings } from '@/framework/appServices';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import { isSameValue } from '@/framework/sending/compare';
-import { type Clash, clashesOf, joined, united } from '@/framework/sending/merge';
+import { type Conflict, findConflicts, joinGroups, mergeSelections } from '@/framework/sending/merge';
 import type { FormModel } from './formModel';
 import { FormView, isLinePage, valueNames } from './formView';
 import { hasChangedLines, LineList } from './lineList';
@@ -274,7 +274,7 @@ export abstract class FormRecord extends FormView implements Form {
       ...mergeTogether.map(names => names.split(' ')),
     ];
     const changed = new Set([...own, ...lines].flat());
-    return joined([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
+    return joinGroups([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
   }
 
   /** Whether saving it would store anything of the user's. */
@@ -292,7 +292,7 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /** What both the user and a colleague have changed since the record was read. */
-  findConflicts(stored: Values): Clash[] {
+  findConflicts(stored: Values): Conflict[] {
     const own = this.conflictingGroups(stored);
     const apart = [...this.lineLists].filter(
       ([linesField]) => !own.some(names => names.includes(linesField)),
@@ -313,10 +313,10 @@ export abstract class FormRecord extends FormView implements Form {
   private hasOnlyComputedFields = ({ fields }: LinkedFields): boolean => fields.every(this.isComputedField);
 
   private conflictingGroups(stored: Values): string[][] {
-    const isSpared = (name: string) =>
+    const isNeverAsked = (name: string) =>
       !(name in this.values) || this.isMultiSelect(name) || this.isComputedField(name);
-    return clashesOf(
-      { base: this.baseRecord, mine: this.values, groups: this.changedGroups, isSpared },
+    return findConflicts(
+      { base: this.baseRecord, mine: this.values, groups: this.changedGroups, isNeverAsked },
       stored,
     );
   }
@@ -334,7 +334,7 @@ export abstract class FormRecord extends FormView implements Form {
       const isBoth =
         this.isMultiSelect(name) && mine.has(name) && !isSameValue(stored[name], this.baseRecord[name]);
       if (isBoth && name in stored)
-        this.values[name] = united(this.baseRecord[name], this.values[name], stored[name]);
+        this.values[name] = mergeSelections(this.baseRecord[name], this.values[name], stored[name]);
       const isTheirs =
         theirs.has(`/${name}`) || (!mine.has(name) && !isSameValue(stored[name], this.baseRecord[name]));
       if (!isTheirs || !(name in stored)) continue;

@@ -1,7 +1,7 @@
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import { isSameValue as means } from '@/framework/sending/compare';
-import { type Clash, clashesOf, joined } from '@/framework/sending/merge';
+import { type Conflict, findConflicts, joinGroups } from '@/framework/sending/merge';
 import { isComputedField, isSameFieldValue, type Page, subpageOf, valueName } from './template';
 import type { LinesTab, Values } from './types';
 
@@ -142,16 +142,16 @@ export class LineList {
   }
 
   /** What both the user and a colleague have changed since the lines were read. */
-  findConflicts(stored: readonly Values[], path: string, page?: Page): Clash[] {
-    const isSpared = (name: string) =>
+  findConflicts(stored: readonly Values[], path: string, page?: Page): Conflict[] {
+    const isNeverAsked = (name: string) =>
       isComputedField(page?.alanlar.find(field => valueName(field.fieldname) === name));
     const there = new Map(stored.map(line => [keyText(line._key), line]));
-    const removed = this.removed.flatMap((key): Clash[] => {
+    const removed = this.removed.flatMap((key): Conflict[] => {
       const [base, now] = [this.baseLines.get(keyText(key)), there.get(keyText(key))];
       const changed = base && now ? namesWithoutKey(now).filter(name => !means(now[name], base[name])) : [];
       return changed.length ? [{ path: `${path}/${keyText(key)}`, names: [], theirs: now }] : [];
     });
-    const changed = this.list.flatMap((line): Clash[] => {
+    const changed = this.list.flatMap((line): Conflict[] => {
       if (line.state !== 'changed') return [];
       const { values: mine, groups = [] } = line;
       const at = `${path}/${keyText(mine._key)}`;
@@ -159,7 +159,7 @@ export class LineList {
       if (!now) return [{ path: at, names: [], mine }];
       const base = this.baseLines.get(keyText(mine._key)) ?? {};
       return [
-        ...clashesOf({ base, mine, groups, isSpared }, now).map(names => ({
+        ...findConflicts({ base, mine, groups, isNeverAsked }, now).map(names => ({
           path: at,
           names,
           mine,
@@ -245,7 +245,7 @@ export class LineList {
       state: line.state === 'new' ? 'new' : 'changed',
       names: union(line.names, names),
       inner: inner ?? line.inner,
-      groups: joined([...(line.groups ?? []), ...(groups ?? [changed]), ...changed.map(name => [name])]),
+      groups: joinGroups([...(line.groups ?? []), ...(groups ?? [changed]), ...changed.map(name => [name])]),
     };
     this.cell.set(this.list.map(one => (one === line ? next : one)));
   }

@@ -34,9 +34,9 @@ import {
 } from '@/framework/question/rules';
 import {
   failureText,
-  newsOf,
   type SearchResult,
   type SendResult,
+  savedMessage,
   sendOnce,
 } from '@/framework/sending/sendOnce';
 import { fetchNextNumber } from '@/ui/lookup/NuvKeyEdit';
@@ -755,7 +755,7 @@ export class OpenForm {
     const name = hasLargeLines
       ? confirmationTexts(confirmationLines).slice(0, 2).join(' · ')
       : recordName(form, form.values);
-    const news = reply.msg && newsOf(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
+    const news = reply.msg && savedMessage(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
     if (news || newNumberText)
       this.app.showMessage([news, newNumberText].filter(Boolean).join('\n'), 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.storedKey;

@@ -2,7 +2,7 @@ import { formatDayAndTime } from '@/core/days';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { isSameValue } from '@/framework/sending/compare';
-import type { Clash } from '@/framework/sending/merge';
+import type { Conflict } from '@/framework/sending/merge';
 import type { FormModel } from './formModel';
 import { formatValue } from './said';
 import { type FieldDefinition, subpageOf, valueName } from './template';
@@ -48,7 +48,7 @@ const NOTHING = '-';
 /** Both values of each field, and which line it is about. */
 function conflictText(
   form: FormModel,
-  { path, names, mine, theirs }: Clash,
+  { path, names, mine, theirs }: Conflict,
   changed: string | undefined,
 ): string {
   const [linesField] = path.split('/');
@@ -74,7 +74,7 @@ function conflictText(
 export async function askWhoseValue(
   io: Pick<AppServices, 'askUser'>,
   form: FormModel,
-  clash: Clash,
+  clash: Conflict,
   changedAt?: string,
 ): Promise<'mine' | 'theirs' | undefined> {
   const secret = form.hiddenLineFields(clash.path.split('/')[0]!);

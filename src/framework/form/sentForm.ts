@@ -2,8 +2,8 @@ import { toJson } from '@/core/json';
 import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import type { DraftState } from '@/framework/drafts/draft';
-import { isChangedTo, isLike, isSameValue } from '@/framework/sending/compare';
-import { findSentRecord, NOBODY, noneOf } from '@/framework/sending/findSentRecord';
+import { isChangedTo, isMatch, isSameValue } from '@/framework/sending/compare';
+import { failedSearch, findSentRecord, ONLY_USER_KNOWS } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
 import { createFormDraft, type FormDraft } from './formDraft';
 import type { FormModel } from './formModel';
@@ -104,7 +104,7 @@ export function isUnchangedSinceSent(
 
 /** Lines of the stored record that were added by this sending. */
 const findAddedLines = (there: readonly Row[], { added, known }: SentLines): Row[] =>
-  there.filter(line => !known.includes(keyText(line._key)) && added.some(one => isLike(one, line)));
+  there.filter(line => !known.includes(keyText(line._key)) && added.some(one => isMatch(one, line)));
 
 /** Of each thing that was done to the lines whether it is there. */
 const findArrivedParts = (there: readonly Row[] = [], of: SentLines): boolean[] => [
@@ -132,7 +132,7 @@ function findSentChange(now: Values, { body, base, lines = {} }: SentForm): Sear
     ...names.filter(name => name in now).map(name => isChangedTo(body[name], now[name], base?.[name])),
     ...Object.entries(lines).flatMap(([linesField, of]) => findArrivedParts(now[linesField], of)),
   ];
-  if (names.length && !parts.length) return NOBODY;
+  if (names.length && !parts.length) return ONLY_USER_KNOWS;
   // Lines that were sent once, but are there twice.
   const more = Object.entries(lines).flatMap(([linesField, of]) =>
     findAddedLines(now[linesField] ?? [], of).slice(of.added.length),
@@ -190,9 +190,9 @@ function matchStoredLines(
     const one = change && findLine(stored, line.values._key);
     return one ? { ...line, inner: inside(line, one, change.inner) } : line;
   });
-  const same = take(lines, ({ values }, one) => isLike(values, one));
+  const same = take(lines, ({ values }, one) => isMatch(values, one));
   const list = take(same, (_, one) => !isFixed(one));
-  const own = went ? there.filter(line => went.some(one => isLike(one, line))) : there;
+  const own = went ? there.filter(line => went.some(one => isMatch(one, line))) : there;
   return { list, removed: [...kept.removed, ...own.map(line => line._key)], base: [...stored] };
 }
 
@@ -214,7 +214,7 @@ export function createDraftOfLaterChanges(
   // The earlier try's own changes count as the state before: else they would look like a colleague's. So does what a colleague
   // has corrected of a new record: else it would be changed back.
   const { typed } = head;
-  const corrected = Object.keys(typed.values).filter(name => !isLike(pick(body, [name]), record));
+  const corrected = Object.keys(typed.values).filter(name => !isMatch(pick(body, [name]), record));
   const sent = base ? body : pick(body, corrected);
   const values = { ...typed.values, ...pick(form.values, Object.keys(sent)) };
   // A stored record can have other fields than a new one: what isn't among them is stored by now.
@@ -239,17 +239,22 @@ export async function findSent(
 ): Promise<SearchResult | undefined> {
   if (typeof api !== 'string' && api.findSent) return api.findSent(opening, call);
   const stem = methodStem(api);
-  const get = stem && `${stem}_getir`;
-  const latest = (typeof api !== 'string' && api.readLatest) || get;
-  if (get && !sent.base) {
-    const table = { list: `${stem}_listele`, get, free: sent.numbers, amounts: sent.amounts };
+  const readMethod = stem && `${stem}_getir`;
+  const latest = (typeof api !== 'string' && api.readLatest) || readMethod;
+  if (readMethod && !sent.base) {
+    const table = {
+      listMethod: `${stem}_listele`,
+      read: readMethod,
+      serverFilled: sent.numbers,
+      amountFields: sent.amounts,
+    };
     return findSentRecord(call, table, sent, isStored);
   }
-  if (!latest || !sent.base) return NOBODY;
+  if (!latest || !sent.base) return ONLY_USER_KNOWS;
   const read = await (typeof latest === 'string'
     ? call(latest, { key: opening.key }, { silent: true })
     : latest(opening, call));
   const now = resultOf<Values>(read);
   if (now) return findSentChange(now, sent);
-  return noneOf(read);
+  return failedSearch(read);
 }

@@ -5,7 +5,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import type { CallOutcome } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
-import { newsOf, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
+import { type SendResult, savedMessage, sendOnce } from '@/framework/sending/sendOnce';
 import type { Params, Row } from './types';
 
 /** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
@@ -91,7 +91,7 @@ export async function sendRowChange({
         ? 'Kayıt güncellendi.'
         : 'Kayıt silindi.'
       : reply.msg;
-    const news = newsOf(said, successText);
+    const news = savedMessage(said, successText);
     const isAbout = rowName && news && news !== successText;
     const whole = isAbout ? `${rowName}: ${news.replace(/^Kayıt |\.$/g, '')}` : news;
     if (whole) infoPanel.updatePanel(whole, 'Success');

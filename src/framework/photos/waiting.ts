@@ -4,8 +4,8 @@ import { Observable } from '@/core/observable';
 import { appServices } from '@/framework/appServices';
 import { Draft } from '@/framework/drafts/draft';
 import { showStorageState } from '@/framework/drafts/offerDrafts';
-import { type PendingRequest, sendOnce, whatBecame } from '@/framework/sending/sendOnce';
-import { connectionFor } from '@/framework/sending/waitForConnection';
+import { fetchRequestState, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
+import { waitForConnection } from '@/framework/sending/waitForConnection';
 import { hasUsersPhotoAt, nextPosition, type PhotoOwner, photoCalls } from '@/ui/photos/photos';
 
 interface Try extends PendingRequest {
@@ -71,7 +71,7 @@ async function sendOne({ draft, photo, state }: Waiting): Promise<void> {
   };
   let place = 0;
   note(draft, { state: 'sending' });
-  const became = sent && (await whatBecame(sent, { find: look }));
+  const became = sent && (await fetchRequestState(sent, { find: look }));
   const fate =
     became && became.state !== 'missing'
       ? became
@@ -123,7 +123,7 @@ async function sendAgain(): Promise<void> {
   const isWanted = () => toSend().length > 0;
   if (isPausing || !isWanted()) return;
   isPausing = true;
-  const isConnected = await connectionFor(isWanted);
+  const isConnected = await waitForConnection(isWanted);
   isPausing = false;
   if (isConnected) send();
 }

@@ -1,5 +1,5 @@
 import { Big } from '@/core/numbers';
-import { Tally } from './additionSender';
+import { AdditionSender } from './additionSender';
 
 let mockSendsAgain = true;
 jest.mock('@/platform/network', () => ({
@@ -17,22 +17,22 @@ test.each<[what: string, sent: number[], others: number, isBrowser: boolean, tol
   mockSendsAgain = isBrowser;
   let there = 5;
   const said: string[] = [];
-  const tally = new Tally(
+  const tally = new AdditionSender(
     async () => new Map([['tea', new Big(there)]]),
     (_name, mine, more) => said.push(`${mine} + ${more}`),
   );
   for (const much of sent)
-    await tally.add({
+    await tally.send({
       name: 'tea',
       amount: new Big(much),
-      mark: async () => {},
+      notePending: async () => {},
       async send() {
         there += much;
         return { state: 'done', reply: { code: 200 } };
       },
     });
   there += others;
-  await tally.check();
+  await tally.checkForDoubled();
   expect(said).toEqual(told);
 });
 
@@ -43,15 +43,15 @@ test.each<[what: string, others: number[], isIn: boolean | undefined]>([
 ])('an amount without an answer is there by the sum where %s', async (_, others, isIn) => {
   mockSendsAgain = false;
   let there = 5;
-  const tally = new Tally(
+  const tally = new AdditionSender(
     async () => new Map([['tea', new Big(there)]]),
     () => {},
   );
   const add = (state: 'done' | 'unknown') =>
-    tally.add({
+    tally.send({
       name: 'tea',
       amount: new Big(1),
-      mark: async () => {},
+      notePending: async () => {},
       async send() {
         // Whoever it was.
         there++;
@@ -61,9 +61,9 @@ test.each<[what: string, others: number[], isIn: boolean | undefined]>([
   await add('done');
   for (const many of others) {
     there += many;
-    await tally.check();
+    await tally.checkForDoubled();
   }
-  expect((await add('unknown')).isIn).toBe(isIn);
+  expect((await add('unknown')).isAdded).toBe(isIn);
 });
 
 test.each<[where: string, isBrowser: boolean, isIn: boolean | undefined]>([
@@ -72,18 +72,18 @@ test.each<[where: string, isBrowser: boolean, isIn: boolean | undefined]>([
 ])('an amount that is refused while as much has come together: %s', async (_, isBrowser, isIn) => {
   mockSendsAgain = isBrowser;
   let there = 5;
-  const tally = new Tally(
+  const tally = new AdditionSender(
     async () => new Map([['tea', new Big(there)]]),
     () => {},
   );
-  const added = await tally.add({
+  const added = await tally.send({
     name: 'tea',
     amount: new Big(1),
-    mark: async () => {},
+    notePending: async () => {},
     async send() {
       there++;
       return { state: 'refused', reply: { code: 501 }, reasons: ['Kalan yok.'] };
     },
   });
-  expect(added.isIn).toBe(isIn);
+  expect(added.isAdded).toBe(isIn);
 });

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
-import { claim, findSentRecord } from './findSentRecord';
+import { findSentRecord, noteRecordOfRequest } from './findSentRecord';
 
 const NOW = '2026-03-05 10:05:00';
 const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
@@ -41,12 +41,17 @@ const find = (
   }) as ServerCall;
   // It was sent a minute ago.
   const sent = { at: Date.now() - 60_000 + ++sendings, body };
-  const table = { list: 'fis_listele', get: 'fis_getir', free: ['fisno'], amounts: ['tutar'] };
+  const table = {
+    listMethod: 'fis_listele',
+    read: 'fis_getir',
+    serverFilled: ['fisno'],
+    amountFields: ['tutar'],
+  };
   return proved(findSentRecord(call, table, sent, isStored));
 };
 const proved = async (traces: ReturnType<typeof findSentRecord>) => {
   const found = await traces;
-  return found?.proof ? found.proof() : found;
+  return found?.verifyNotFound ? found.verifyNotFound() : found;
 };
 
 beforeAll(() => {
@@ -136,11 +141,11 @@ test('a record that another sending has turned out to have made, while it was be
   const one = row();
   const call = (async (method: string) => {
     if (method === 'fis_listele') return done([one]);
-    if (method === 'fis_getir') claim('fis_listele', one._key, { at: 1 });
+    if (method === 'fis_getir') noteRecordOfRequest('fis_listele', one._key, { at: 1 });
     return done(method === 'fis_getir' ? one : NOW);
   }) as ServerCall;
   const sent = { at: Date.now() - 60_000, body };
-  const table = { list: 'fis_listele', get: 'fis_getir' };
+  const table = { listMethod: 'fis_listele', read: 'fis_getir' };
   expect(await proved(findSentRecord(call, table, sent))).toEqual({ matches: [] });
 });
 
@@ -184,7 +189,7 @@ test('one that arrived at the very end is found, also when the server’s clock 
     return done(NOW);
   }) as ServerCall;
   const sent = { at: end - 60_000, until: end, body };
-  const traces = await findSentRecord(call, { list: 'fis_listele', get: 'fis_getir' }, sent);
+  const traces = await findSentRecord(call, { listMethod: 'fis_listele', read: 'fis_getir' }, sent);
   now.mockRestore();
   expect(traces).toEqual({ matches: [one] });
 });

@@ -1,7 +1,13 @@
 import { connection } from '@/core/connection';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
-import { type OnceRequest, type PendingRequest, type SearchResult, sendOnce, whatBecame } from './sendOnce';
+import {
+  fetchRequestState,
+  type OnceRequest,
+  type PendingRequest,
+  type SearchResult,
+  sendOnce,
+} from './sendOnce';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -55,11 +61,11 @@ test('what isn’t there yet can still arrive: only when its time is over, it is
   const { of, marks } = delivery([lost], async () => ({ matches: [] }));
   expect(await sendOnce(of)).toMatchObject({ state: 'unknown' });
   const sent = marks.at(-1)!;
-  expect(await whatBecame(sent, of)).toEqual({ state: 'unknown' });
+  expect(await fetchRequestState(sent, of)).toEqual({ state: 'unknown' });
   aMinutePasses();
-  expect(await whatBecame(sent, of)).toEqual({ state: 'missing' });
-  expect(await whatBecame(sent, { find: async () => undefined })).toEqual({ state: 'unknown' });
-  expect(await whatBecame(sent, { find: async () => ({ matches: [], candidates: [] }) })).toEqual({
+  expect(await fetchRequestState(sent, of)).toEqual({ state: 'missing' });
+  expect(await fetchRequestState(sent, { find: async () => undefined })).toEqual({ state: 'unknown' });
+  expect(await fetchRequestState(sent, { find: async () => ({ matches: [], candidates: [] }) })).toEqual({
     state: 'unknown',
   });
 });
@@ -105,9 +111,11 @@ test.each<[string, CallOutcome, number]>([
   ['a refusal', { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] }, 0],
   ['a yes', done, 0],
 ])('after %s the server is asked what its search proves only if nobody knows', async (_, answer, times) => {
-  const proof = jest.fn(async () => ({ matches: [] }));
-  await sendOnce(delivery([answer], async () => ({ matches: [], proof }), { onDuplicates: () => {} }).of);
-  expect(proof).toHaveBeenCalledTimes(times);
+  const verifyNotFound = jest.fn(async () => ({ matches: [] }));
+  await sendOnce(
+    delivery([answer], async () => ({ matches: [], verifyNotFound }), { onDuplicates: () => {} }).of,
+  );
+  expect(verifyNotFound).toHaveBeenCalledTimes(times);
 });
 
 test('an earlier try that comes in after the next one is told as soon as its time is over', async () => {

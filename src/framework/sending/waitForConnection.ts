@@ -4,14 +4,14 @@ import { isHasNetwork } from '@/platform/network';
 /** Between two tries, and between two looks whether the connection is back. */
 const PAUSE_MS = 4000;
 
-const isCutOff = ({ connectionLostFlag, isTakenOver, missingCredential } = connection.get()): boolean =>
+const isDisconnected = ({ connectionLostFlag, isTakenOver, missingCredential } = connection.get()): boolean =>
   connectionLostFlag || isTakenOver || !!missingCredential;
 
 /** Until there is a connection, and for a moment at least. False: there is nothing to send any more. */
-export async function connectionFor(isWanted: () => boolean): Promise<boolean> {
+export async function waitForConnection(isStillNeeded: () => boolean): Promise<boolean> {
   do {
     await new Promise(resolve => setTimeout(resolve, PAUSE_MS));
-    if (!isWanted()) return false;
-  } while (isCutOff() || !(await isHasNetwork()));
+    if (!isStillNeeded()) return false;
+  } while (isDisconnected() || !(await isHasNetwork()));
   return true;
 }

@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { Observable } from '@/core/observable';
-import { LotLines, VariantLines } from './DetailLines';
+import { LotTable, VariantTable } from './DetailLines';
 import type { SessionState } from './editingSession';
 
 test('three taps on a slow line are three pieces', async () => {
@@ -26,7 +26,7 @@ test('three taps on a slow line are three pieces', async () => {
       }),
   };
   const document: any = { session: { stateCell: shown, protocol: { linesField: 'm_kalemler' } } };
-  await render(<LotLines document={document} id={7} open={open} />);
+  await render(<LotTable record={document} id={7} editor={open} />);
   const more = () => fireEvent.press(screen.getByLabelText('Miktar L1 +1'));
   for (let tap = 0; tap < 3; tap++) await more();
   for (const answer of answers) await act(async () => answer());
@@ -50,7 +50,7 @@ test('where only whole pieces are counted and lists show whole lira, a variant s
   };
   const open: any = { form: { viewOnly: new Observable(false) }, changeDetail };
   const record: any = { session: { stateCell: shown, protocol: { linesField: 'm_kalemler' } } };
-  await render(<VariantLines document={record} id={7} open={open} />);
+  await render(<VariantTable record={record} id={7} editor={open} />);
   const price = screen.getByLabelText('Birim Fiyat XL');
   expect([screen.getByLabelText('Miktar XL').props.value, price.props.value]).toEqual(['3', '49,90']);
   await fireEvent(price, 'focus');

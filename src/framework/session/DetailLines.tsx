@@ -16,26 +16,26 @@ import { useServerValue } from './useServerValue';
 import { useSession } from './useSession';
 
 interface Props {
-  document: OpenRecord;
+  record: OpenRecord;
   id: LineId;
-  open: LineEditor;
+  editor: LineEditor;
 }
 
 /** Changes and deletions of a line's details; the server's answer is what is shown. */
-function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyantlar') {
-  const line = useSession(document.session).lineOf(id);
+function useLineDetails({ record, id, editor }: Props, list: 'm_seriler' | 'm_varyantlar') {
+  const line = useSession(record.session).lineOf(id);
   const rows: Row[] = line?.[list] ?? [];
-  const locked = open.form.isReadOnly.get();
+  const locked = editor.form.isReadOnly.get();
   return {
     rows,
     unit: line ? mainUnitName(line) : '',
     locked,
     decimals: decimalsFor('miktar'),
-    change: (row: Row, value: Row) => open.changeDetail({ list, name: detailName(row), value }),
-    menu: async (row: Row) => {
+    change: (row: Row, value: Row) => editor.changeDetail({ list, name: detailName(row), value }),
+    openMenu: async (row: Row) => {
       if (locked) return;
       const entry = await pickMenuEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
-      if (entry) await open.changeDetail({ list, name: detailName(row) });
+      if (entry) await editor.changeDetail({ list, name: detailName(row) });
     },
   };
 }
@@ -51,13 +51,13 @@ const TableHeader = ({ texts, unit }: { texts: [string, string]; unit?: string }
   </View>
 );
 
-export function SerialLines(p: Props) {
-  const { rows, menu } = useDetails(p, 'm_seriler');
+export function SerialTable(p: Props) {
+  const { rows, openMenu } = useLineDetails(p, 'm_seriler');
   return (
     <ScrollView style={styles.list}>
       <TableHeader texts={['Miktar', 'Seri Numarası']} />
       {rows.map((row, at) => (
-        <Pressable key={at} role="button" onPress={() => void menu(row)} style={styles.row}>
+        <Pressable key={at} role="button" onPress={() => void openMenu(row)} style={styles.row}>
           <Text style={styles.text}>{toBig(row.miktar)?.round(0, 0).toFixed()}</Text>
           <Text style={styles.text}>{detailName(row)}</Text>
         </Pressable>
@@ -66,8 +66,8 @@ export function SerialLines(p: Props) {
   );
 }
 
-export function LotLines(p: Props) {
-  const { rows, unit, locked, decimals, change, menu } = useDetails(p, 'm_seriler');
+export function LotTable(p: Props) {
+  const { rows, unit, locked, decimals, change, openMenu } = useLineDetails(p, 'm_seriler');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
       <TableHeader texts={['Miktar', 'Lot Numarası']} unit={unit} />
@@ -80,7 +80,7 @@ export function LotLines(p: Props) {
             locked={locked}
             onDone={miktar => change(row, { miktar })}
           />
-          <Pressable role="button" onPress={() => void menu(row)} style={styles.name}>
+          <Pressable role="button" onPress={() => void openMenu(row)} style={styles.name}>
             <Text style={styles.text}>{detailName(row)}</Text>
           </Pressable>
         </View>
@@ -90,8 +90,8 @@ export function LotLines(p: Props) {
 }
 
 /** `prices`: what they are to a user who may not change them, or not even see them. */
-export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hidden' }) {
-  const { rows, locked, decimals, change, menu } = useDetails(p, 'm_varyantlar');
+export function VariantTable({ prices, ...p }: Props & { prices?: 'locked' | 'hidden' }) {
+  const { rows, locked, decimals, change, openMenu } = useLineDetails(p, 'm_varyantlar');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
       <TableHeader texts={['Varyant', prices === 'hidden' ? 'Adet' : 'Adet / Fiyat']} />
@@ -99,7 +99,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
         const name = detailName(row);
         return (
           <View key={String(row._key ?? at)} style={styles.row}>
-            <Pressable role="button" onPress={() => void menu(row)} style={styles.name}>
+            <Pressable role="button" onPress={() => void openMenu(row)} style={styles.name}>
               <Text style={styles.text}>{name}</Text>
             </Pressable>
             <View style={styles.values}>
@@ -112,7 +112,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
               />
               {prices === 'hidden' ? null : (
                 <QuantityOrPrice
-                  price
+                  isPrice
                   label={`${translate._('Birim Fiyat')} ${name}`}
                   value={row.birimfiyati}
                   // Who counts whole pieces sells them for 49,90 all the same.
@@ -135,20 +135,20 @@ interface ValueProps {
   decimals: number;
   locked: boolean;
   /** Else a quantity. */
-  price?: boolean;
+  isPrice?: boolean;
   /** Is over when the server has answered. */
   onDone: (value: string) => Promise<void>;
 }
 
 /** A quantity has buttons for one more and one less. */
-function QuantityOrPrice({ label, decimals, locked, price, ...p }: ValueProps) {
+function QuantityOrPrice({ label, decimals, locked, isPrice, ...p }: ValueProps) {
   const { value, change, field } = useServerValue(p.value, p.onDone);
-  const Input = price ? NuvNumberInput : NuvQuantityInput;
+  const Input = isPrice ? NuvNumberInput : NuvQuantityInput;
   const step = (by: number) => {
     const next = toBigOrZero(value).plus(by);
     void change(next.lt(0) ? '0' : next.toFixed());
   };
-  const hasSteps = !locked && !price;
+  const hasSteps = !locked && !isPrice;
   return (
     <View style={styles.value}>
       {hasSteps ? <NuvButton icon="remove-circle" label={`${label} −1`} onPress={() => step(-1)} /> : null}
@@ -157,7 +157,7 @@ function QuantityOrPrice({ label, decimals, locked, price, ...p }: ValueProps) {
         label={label}
         hideLabel
         decimals={decimals}
-        isMoney={price}
+        isMoney={isPrice}
         readonly={locked}
         style={styles.input}
       />

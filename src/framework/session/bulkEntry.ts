@@ -13,7 +13,7 @@ interface CodeCollection {
 }
 
 /** Goods that are being picked in a list, each with its quantity. */
-interface GoodsSelection {
+interface ProductSelection {
   screen: string;
   opening: Row;
   rows: Observable<Row[]>;
@@ -25,7 +25,7 @@ interface GoodsSelection {
 export interface BulkEntryDraft {
   collected?: Omit<CodeCollection, 'rows'> & { rows: Row[] };
   /** Its rows stand before the journal, each written for itself: there can be many. */
-  picked?: Omit<GoodsSelection, 'rows'> & { rows?: undefined; many: number };
+  picked?: Omit<ProductSelection, 'rows'> & { rows?: undefined; many: number };
 }
 
 /**
@@ -33,8 +33,8 @@ export interface BulkEntryDraft {
  * in it or the user gives them up.
  */
 export class BulkEntry {
-  private codes?: CodeCollection;
-  private goods?: GoodsSelection;
+  private codeCollection?: CodeCollection;
+  private productSelection?: ProductSelection;
 
   constructor(
     private readonly record: OpenRecord & {
@@ -47,26 +47,26 @@ export class BulkEntry {
 
   /** Takes over what an earlier visit has left. The answer opens its screens again. */
   restore({ collected, picked }: BulkEntryDraft, selectedRows: Row[]): () => void {
-    this.codes = collected && { ...collected, rows: new Observable(collected.rows) };
-    this.goods = picked && { ...picked, rows: new Observable(selectedRows) };
+    this.codeCollection = collected && { ...collected, rows: new Observable(collected.rows) };
+    this.productSelection = picked && { ...picked, rows: new Observable(selectedRows) };
     return () => {
       if (collected)
         void this.collectCodes(collected.title, collected.parameters, collected.line, collected.rows);
-      if (picked) void this.selectGoods(picked.screen, picked.opening, selectedRows);
+      if (picked) void this.selectProducts(picked.screen, picked.opening, selectedRows);
     };
   }
 
   /** For the device: what hasn't come in yet. */
   get draft(): BulkEntryDraft & { picks: Row[] } {
-    const { codes, goods } = this;
+    const { codeCollection, productSelection } = this;
     const { steps } = this.record.session.editLog;
     const sent = new Set(steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
-    const rows = codes?.rows.get().filter(row => !sent.has(row)) ?? [];
-    const isIn = goods?.since !== undefined && this.addLinesCount > goods.since;
-    const picks = (!isIn && goods?.rows.get()) || [];
+    const rows = codeCollection?.rows.get().filter(row => !sent.has(row)) ?? [];
+    const isIn = productSelection?.since !== undefined && this.addLinesCount > productSelection.since;
+    const picks = (!isIn && productSelection?.rows.get()) || [];
     return {
-      collected: rows.length ? { ...codes!, rows } : undefined,
-      picked: picks.length ? { ...goods!, rows: undefined, many: picks.length } : undefined,
+      collected: rows.length ? { ...codeCollection!, rows } : undefined,
+      picked: picks.length ? { ...productSelection!, rows: undefined, many: picks.length } : undefined,
       picks,
     };
   }
@@ -75,7 +75,7 @@ export class BulkEntry {
   async collectCodes(title: string, parameters: Row, line?: LineId, collected: Row[] = []): Promise<void> {
     const { record } = this;
     const rows = new Observable(collected);
-    this.codes = { title, parameters, line, rows };
+    this.codeCollection = { title, parameters, line, rows };
     rows.watch(record.saveDraft);
     record.saveDraft();
     for (;;) {
@@ -90,7 +90,7 @@ export class BulkEntry {
     }
     // All screens are closed at once when the login is lost: then the codes are offered again with their record.
     if (!navigation.isOpen(record.props.componentId)) return;
-    this.codes = undefined;
+    this.codeCollection = undefined;
     record.saveDraft();
   }
 
@@ -100,19 +100,19 @@ export class BulkEntry {
   }
 
   /** Lets the user pick goods in a list. */
-  async selectGoods(screen: string, listProps: Row, selected: Row[] = []): Promise<void> {
+  async selectProducts(screen: string, listProps: Row, selected: Row[] = []): Promise<void> {
     const { record } = this;
     const rows = new Observable(selected);
-    const picking: GoodsSelection = { screen, opening: listProps, rows };
-    this.goods = picking;
+    const selection: ProductSelection = { screen, opening: listProps, rows };
+    this.productSelection = selection;
     rows.watch(record.saveDraft);
     const props = { ...listProps, screenName: screen, rows };
     const picked: Row[] | undefined = await record.context.app.openScreen(screen, props);
-    picking.since = this.addLinesCount;
+    selection.since = this.addLinesCount;
     if (picked?.length) await record.addSelectedRows(picked, listProps);
     // The next ones may be picked by now.
-    if (this.goods !== picking || !navigation.isOpen(record.props.componentId)) return;
-    this.goods = undefined;
+    if (this.productSelection !== selection || !navigation.isOpen(record.props.componentId)) return;
+    this.productSelection = undefined;
     record.saveDraft();
   }
 }

@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { type Columns, cardColumns } from '@/framework/form/lineCards';
 import { type Page, valueName } from '@/framework/form/template';
-import { lineName, lineUnits, stockOrServiceOf } from './lineInfo';
+import { lineName, lineUnits, productOrServiceOf } from './lineInfo';
 
 /** Goods and services read alike: what their cards call the fields that differ. */
 const COLUMN_OF_FIELD: Record<string, string> = {
@@ -14,7 +14,7 @@ const COLUMN_OF_FIELD: Record<string, string> = {
 
 /** A line as its card shows it. */
 export function toCardRow(line: Row): Row {
-  const card = stockOrServiceOf(line);
+  const card = productOrServiceOf(line);
   const kod = card.stokkartkodu ?? card.hizmetkartkodu ?? '';
   return {
     ...line,

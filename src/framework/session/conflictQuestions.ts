@@ -28,8 +28,8 @@ export class ConflictQuestions {
       const { step, mine, theirs, shownBefore } = first;
       const { line } = step;
       const name: string = step.fields.veri_key;
-      const now = (line === undefined ? session.document : session.lineOf(line)) ?? {};
-      const currentRow = line === undefined ? session.documentAtOpen : session.lineAtOpen(line);
+      const now = (line === undefined ? session.document : session.findLine(line)) ?? {};
+      const currentRow = line === undefined ? session.documentAtOpen : session.findLineAtOpen(line);
       const withDependentFields =
         !!shownBefore &&
         !!currentRow &&

@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { isWeightInCode } from '@/framework/barcode/weightBarcodes';
 import { callWithRetry, showRefusal } from './editContext';
 import type { DoubledAddition } from './editingSession';
-import { stockOrServiceOf } from './lineInfo';
+import { productOrServiceOf } from './lineInfo';
 import type { ScannableRecord } from './scanLog';
 
 /**
@@ -45,7 +45,7 @@ export class DoubledCallGuard {
       return;
     const code = sentRows.map(row => row.no ?? row.key).join(', ');
     if (this.acceptedCodes.has(code)) return;
-    const names = changedLines.map(({ line }) => stockOrServiceOf(line).aciklama ?? '');
+    const names = changedLines.map(({ line }) => productOrServiceOf(line).aciklama ?? '');
     const text =
       `${[...new Set(names)].join(', ')}: ${formatNumber(sentQuantity)} ${translate._('gönderildi')}, ` +
       `${formatNumber(addedQuantity)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;

@@ -63,7 +63,7 @@ export async function sendCodes(
     const outcome = await session.scanCodes(codeType, codes, line, {}, before);
     if (outcome.state !== 'unknown') return { outcome, before };
     // The codes may be in although the answer was lost: read the record to find out.
-    await session.refresh();
+    await session.rereadRecord();
     if (!session.hasEndedSince(sessionNumber))
       return { outcome, before: session.wasCarriedOut(outcome) ? before : session.linesById() };
   }
@@ -96,7 +96,8 @@ export async function callWithRetry(
     if (outcome.state !== 'unknown' || session.state.ended) return outcome;
     if (!(await waitForRetry(tries > 0))) return outcome;
     if (!isAlreadyDone) continue;
-    while (!(await session.refresh()) && !session.state.ended) if (!(await waitForRetry())) return outcome;
+    while (!(await session.rereadRecord()) && !session.state.ended)
+      if (!(await waitForRetry())) return outcome;
     // What an ended session had is gone with it: a new one is asked for first.
     if (session.state.ended || !isAlreadyDone(outcome)) continue;
     showArrived();

@@ -163,11 +163,11 @@ test('whoever is back from a dead spot isn’t asked before somebody has looked 
 
 test('a code that never got there isn’t taken for in since a discount has grown with the code before it', async () => {
   const { there, session } = await started([10]);
-  await session.editFooter().begin();
+  await session.editFooter().openOnServer();
   await session.scanCodes('multi_barcode', [{ no: '90', miktar: '1' }]);
   there.faults = ['off'];
   const outcome = await session.scanCodes('multi_barcode', [{ no: '70', miktar: '1' }]);
-  await session.refresh();
+  await session.rereadRecord();
   expect(session.wasCarriedOut(outcome)).toBe(false);
   expect(cardsOf(session.lines)).toEqual([90, 10]);
 });
@@ -209,7 +209,7 @@ test.each([
 test('of two discounts that are deleted one right after the other those two are gone, and a third is told of', async () => {
   const { there, session } = await started([10]);
   there.doc().m_altlar = [5, 10, 15, 20].map(oran => ({ oran }));
-  await session.refresh();
+  await session.rereadRecord();
   const lost: string[][] = [];
   session.onLinesLost = names => lost.push(names);
   const remove = (oran: number) =>
@@ -227,7 +227,7 @@ test.each(['twice', 'twice, then cut'])('a code that the network has sent %s is 
     told.push(`${sentQuantity} ${addedQuantity}`);
   there.faults = [fault];
   await session.scanCodes('multi_barcode', [{ no: '90', miktar: '1' }]);
-  await session.refresh();
+  await session.rereadRecord();
   await session.scanCodes('multi_barcode', [{ no: '70', miktar: '1' }]);
   expect(told).toEqual(['1 2']);
 });
@@ -253,7 +253,7 @@ test('a line in change is kept or taken back, and one that is only looked at is 
   expect(verbs()).toEqual([]);
 
   const edit = session.editLine(ids[1]!);
-  edit.begin();
+  edit.openOnServer();
   edit.change('miktar', '5');
   await edit.change('birimfiyati', '12.5');
   // It stays the same line when it gets another material.
@@ -264,17 +264,17 @@ test('a line in change is kept or taken back, and one that is only looked at is 
   expect(verbs()).toEqual(['push_line', 'pop_line']);
 
   const item = session.editFooter();
-  await item.begin();
+  await item.openOnServer();
   expect(session.footers).toHaveLength(1);
   await item.undo();
   expect(session.footers).toHaveLength(0);
   const looked = session.editLine(ids[0]!);
-  await looked.begin();
+  await looked.openOnServer();
   await looked.commit();
   // Whoever asks what was changed hears of nothing.
   expect(session.editLog.steps).toEqual([]);
   const added = session.editFooter();
-  await added.begin();
+  await added.openOnServer();
   await added.commit();
   expect(session.editLog.steps).toHaveLength(2);
   await session.deleteFooter(() => 0);

@@ -25,7 +25,7 @@ import {
   type LineIdentity,
 } from './editLog';
 import { type EditAction, ItemEdit } from './itemEdit';
-import { lineIdentity, matchLineIds, reserveIds } from './lineIds';
+import { lineIdentityText, matchLineIds, reserveIds } from './lineIds';
 import { lineName } from './lineInfo';
 import type { SessionProtocol } from './sessionProtocol';
 
@@ -161,7 +161,7 @@ export class EditingSession {
   get state(): SessionState {
     return this.stateCell.get();
   }
-  private set(change: Partial<SessionState>) {
+  private setState(change: Partial<SessionState>) {
     this.stateCell.change(change);
   }
 
@@ -190,9 +190,9 @@ export class EditingSession {
     return (this.protocol.footersField && this.state.document?.[this.protocol.footersField]) || [];
   }
   indexOf = (id: LineId): number => this.state.lineIds.indexOf(id);
-  lineOf = (id: LineId): Row | undefined => this.lines[this.indexOf(id)];
+  findLine = (id: LineId): Row | undefined => this.lines[this.indexOf(id)];
   /** A line before anything was done to it. */
-  lineAtOpen = (id: LineId): Row | undefined =>
+  findLineAtOpen = (id: LineId): Row | undefined =>
     this.documentAtOpen?.[this.protocol.linesField]?.[
       this.editLog.initialLines.findIndex(([one]) => one === id)
     ];
@@ -245,10 +245,10 @@ export class EditingSession {
 
   /** Runs a step when all earlier ones have their answers. A step must not call `inTurn` itself. */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
-    this.set({ pendingCalls: this.state.pendingCalls + 1 });
+    this.setState({ pendingCalls: this.state.pendingCalls + 1 });
     const done = this.lastCall
       .then(step)
-      .finally(() => this.set({ pendingCalls: this.state.pendingCalls - 1 }));
+      .finally(() => this.setState({ pendingCalls: this.state.pendingCalls - 1 }));
     this.lastCall = done.catch(() => undefined);
     return done;
   }
@@ -258,7 +258,7 @@ export class EditingSession {
     const before = this.state.document;
     if (content !== 'nothing') this.hasTotals = content === 'document' && linesField in (result ?? {});
     if (content === 'deleted') {
-      this.set({
+      this.setState({
         document: { ...before!, [linesField]: this.lines.toSpliced(index, 1) },
         lineIds: this.state.lineIds.toSpliced(index, 1),
       });
@@ -284,12 +284,12 @@ export class EditingSession {
             next[linesField] ?? [],
             this.protocol.lineIdentityFields,
           );
-    this.set({ document: next, lineIds });
+    this.setState({ document: next, lineIds });
   }
 
-  private identityOf = (id: LineId): LineIdentity => {
-    const line = this.lineOf(id)!;
-    return [id, lineIdentity(line, this.protocol.lineIdentityFields), lineName(line)];
+  private describeIdentity = (id: LineId): LineIdentity => {
+    const line = this.findLine(id)!;
+    return [id, lineIdentityText(line, this.protocol.lineIdentityFields), lineName(line)];
   };
 
   /** When a step is repeated, its lines get the ids that they had the first time. */
@@ -297,11 +297,11 @@ export class EditingSession {
     const unassigned = [...known];
     const lineIds = this.state.lineIds.map((id, at) => {
       if (before.has(id) || !unassigned.length) return id;
-      const identity = lineIdentity(this.lines[at]!, this.protocol.lineIdentityFields);
+      const identity = lineIdentityText(this.lines[at]!, this.protocol.lineIdentityFields);
       const match = unassigned.findIndex(one => one[1] === identity);
       return match < 0 ? id : unassigned.splice(match, 1)[0]![0];
     });
-    this.set({ lineIds });
+    this.setState({ lineIds });
   }
 
   /** Where a step changes one value: what stands there now, and in which unit and currency. */
@@ -310,7 +310,7 @@ export class EditingSession {
     const row =
       method === protocol.changeHeaderMethod
         ? this.document
-        : method === protocol.changeLineMethod && this.lineOf(line!);
+        : method === protocol.changeLineMethod && this.findLine(line!);
     return row && row[name] !== undefined ? [keyOf(row[name]), ...unitAndCurrencyOf(row, name)] : undefined;
   }
 
@@ -318,7 +318,7 @@ export class EditingSession {
   private logStep(step: EditStep, before: Map<LineId, Row>): void {
     this.loggedSteps++;
     if (step.made) this.restoreLineIds(step.made, before);
-    const made = this.state.lineIds.filter(id => !before.has(id)).map(this.identityOf);
+    const made = this.state.lineIds.filter(id => !before.has(id)).map(this.describeIdentity);
     const addsGoods = [this.protocol.scanMethod, this.protocol.addLinesMethod].includes(step.method);
     const brought = addsGoods ? this.quantityAddedSince(before).toFixed() : undefined;
     this.logWriter.addStep({ ...step, made: made.length ? made : undefined, brought }, this.indexOf);
@@ -428,16 +428,16 @@ export class EditingSession {
 
   private markEnded() {
     // A saved record needs no session any more.
-    if (!this.state.saved) this.set({ ended: true });
+    if (!this.state.saved) this.setState({ ended: true });
   }
 
   /** Whether the local copy can be trusted to show what the server holds. */
   private async ensureSynced(): Promise<boolean> {
     if (this.state.document && this.loginNumber !== data.reloginNumber) this.markEnded();
-    return !this.state.ended && (!this.rereadReason || (await this.rereadDocument()));
+    return !this.state.ended && (!this.rereadReason || (await this.rereadInTurn()));
   }
 
-  private async rereadDocument(): Promise<boolean> {
+  private async rereadInTurn(): Promise<boolean> {
     const outcome = await this.callWithLoginCheck(
       this.protocol.openMethod,
       {
@@ -512,9 +512,9 @@ export class EditingSession {
       document[this.protocol.linesField] ?? [],
       this.protocol.lineIdentityFields,
     );
-    this.set({ document, lineIds, ended: undefined, saved: false });
+    this.setState({ document, lineIds, ended: undefined, saved: false });
     this.documentAtOpen = document;
-    this.logWriter.start(fields, this.state.lineIds.map(this.identityOf));
+    this.logWriter.start(fields, this.state.lineIds.map(this.describeIdentity));
     return outcome;
   }
 
@@ -544,7 +544,7 @@ export class EditingSession {
     const isStored = hasKey(openArguments[protocol.openKeyField]) && !openArguments.copy_mode;
     const knownLines = [...initialLines, ...steps.flatMap(step => step.made ?? [])];
     this.restoreLineIds(initialLines, new Map());
-    this.editLog.initialLines = this.state.lineIds.map(this.identityOf);
+    this.editLog.initialLines = this.state.lineIds.map(this.describeIdentity);
     const refusedSteps: EditStep[] = [];
     const conflicts: ValueConflict[] = [];
     const foundLines = new Set(this.state.lineIds);
@@ -587,27 +587,29 @@ export class EditingSession {
       if (!step.brought) continue;
       const changes = this.linesChangedSince(before);
       if (totalAdded(changes).lt(step.brought)) continue;
-      for (const [id, mark] of step.made ?? []) {
+      for (const [id, identity] of step.made ?? []) {
         foundLines.add(id);
-        const target = changes.find(({ line }) => lineIdentity(line, protocol.lineIdentityFields) === mark);
+        const target = changes.find(
+          ({ line }) => lineIdentityText(line, protocol.lineIdentityFields) === identity,
+        );
         if (target && this.indexOf(id) < 0)
           mergedLines.set(id, { targetLine: target.id, quantity: target.addedQuantity });
       }
     }
     if (commitsOpenEdits)
-      for (const name of this.logWriter.itemsBeingEdited) {
+      for (const itemId of this.logWriter.itemsBeingEdited) {
         const commit = { islem_tipi: 'pop_n_forget_line' };
-        const done = name.startsWith('+')
+        const done = itemId.startsWith('+')
           ? this.sendReplayedStep({
               method: protocol.footerActionMethod!,
-              fields: { ...commit, alt_index: Number(name) },
+              fields: { ...commit, alt_index: Number(itemId) },
               takes: 'footers',
             })
           : this.sendReplayedStep({
               method: protocol.lineActionMethod,
               fields: commit,
               takes: 'nothing',
-              line: Number(name),
+              line: Number(itemId),
             });
         if ((await done).state === 'unknown') return undefined;
       }
@@ -626,7 +628,7 @@ export class EditingSession {
   private adaptToMergedLine(step: EditStep, mergedLines: MergedLines): EditStep {
     const { fields, was = [], takes } = step;
     const merged = mergedLines.get(step.line!);
-    const target = merged && this.lineOf(merged.targetLine);
+    const target = merged && this.findLine(merged.targetLine);
     if (!target) return step;
     const isTyped =
       fields.veri_key === 'miktar' && isSameValue(was.slice(1), unitAndCurrencyOf(target, 'miktar'));
@@ -649,7 +651,7 @@ export class EditingSession {
   private async wasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
     if (takes === 'deleted') {
       const { lineIds } = this.state;
-      return !(await this.rereadDocument()) || this.state.lineIds.length < lineIds.length;
+      return !(await this.rereadInTurn()) || this.state.lineIds.length < lineIds.length;
     }
     const once = toBigOrZero(brought);
     return once.gt(0) && this.quantityAddedSince(before).eq(once.times(2));
@@ -675,7 +677,7 @@ export class EditingSession {
     Object.assign(this, { loginNumber, rereadReason, logWriter, documentAtOpen, stepUnderWay: undefined });
     this.sessionNumber++;
     this.hasTotals = fresh.hasTotals;
-    this.set({
+    this.setState({
       document: fresh.state.document,
       lineIds: fresh.state.lineIds,
       ended: undefined,
@@ -686,15 +688,15 @@ export class EditingSession {
 
   /**
    * A stored record of this kind as a new session would open it; if not given, what has become of this one.
-   * @param donem_kodu the books that it stands in, where they aren't this one's
+   * @param fiscalPeriod the books that it stands in, where they aren't this one's
    */
-  async readStoredRecord(key?: unknown, donem_kodu?: number): Promise<CallOutcome<SessionDocument>> {
+  async fetchStoredRecord(key?: unknown, fiscalPeriod?: number): Promise<CallOutcome<SessionDocument>> {
     const other = new EditingSession(this.protocol, this.call);
     const { openArguments } = this.editLog;
     const fields = key
       ? { ...openArguments, copy_mode: undefined, [this.protocol.openKeyField]: key }
       : openArguments;
-    const outcome = await other.open(donem_kodu ? { ...fields, donem_kodu } : fields);
+    const outcome = await other.open(fiscalPeriod ? { ...fields, donem_kodu: fiscalPeriod } : fields);
     void other.endWithoutSaving();
     return outcome;
   }
@@ -706,8 +708,8 @@ export class EditingSession {
   /** Until all that was sent so far has its answer. */
   waitForCalls = (): Promise<void> => this.inTurn(async () => {});
 
-  refresh = (): Promise<boolean> =>
-    this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.rereadDocument()));
+  rereadRecord = (): Promise<boolean> =>
+    this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.rereadInTurn()));
 
   /**
    * Until the record is known with all that was sent into it: a change whose answer got lost can be in. False without a
@@ -721,7 +723,7 @@ export class EditingSession {
   }
 
   /** Asks about the record beside all that waits its turn: it changes nothing. */
-  query = (method: string, fields: Row = {}, silent = true): Promise<CallOutcome<any>> =>
+  fetchInSession = (method: string, fields: Row = {}, silent = true): Promise<CallOutcome<any>> =>
     this.callWithLoginCheck(
       method,
       { [this.protocol.sessionKeyField]: this.document?._key, ...fields },
@@ -732,7 +734,7 @@ export class EditingSession {
   async refreshTotals(): Promise<void> {
     const { document, ended } = this.state;
     if (this.areTotalsCurrent || !document || ended) return;
-    if (this.rereadReason) return void (await this.refresh());
+    if (this.rereadReason) return void (await this.rereadRecord());
     const fields = {
       ...this.editLog.openArguments,
       copy_mode: undefined,
@@ -748,13 +750,13 @@ export class EditingSession {
     field: string,
     value: unknown,
     params: Row = {},
-    pairs?: { veri_key: string; deger: unknown }[],
+    values?: { veri_key: string; deger: unknown }[],
     silent = false,
   ) =>
     this.inTurn(() =>
       this.sendInTurn({
         method: this.protocol.changeHeaderMethod,
-        fields: { veri_key: field, deger: value, params, ...(pairs && { veriler: pairs }) },
+        fields: { veri_key: field, deger: value, params, ...(values && { veriler: values }) },
         takes: 'document',
         quiet: silent,
       }),
@@ -786,10 +788,10 @@ export class EditingSession {
         : this.sendOnceInTurn({ method, fields: argumentsAt(index), takes: answerContent });
     });
 
-  addLines = (cards: Row[], before?: Map<LineId, Row>) =>
+  addLines = (rows: Row[], before?: Map<LineId, Row>) =>
     this.sendAddition(before, {
       method: this.protocol.addLinesMethod,
-      fields: { [CARDS_FIELD]: cards },
+      fields: { [CARDS_FIELD]: rows },
       takes: this.protocol.addLinesAnswersNothing ? 'unseen' : 'document',
     });
 
@@ -808,17 +810,17 @@ export class EditingSession {
       line,
     });
 
-  private sendForLine = (line: LineId, method: string, fields: Row, takes: AnswerContent) =>
-    this.inTurn(() => this.sendInTurn({ method, fields, takes, line }));
+  private sendLineChange = (line: LineId, method: string, fields: Row, answerContent: AnswerContent) =>
+    this.inTurn(() => this.sendInTurn({ method, fields, takes: answerContent, line }));
 
   changeLine = (id: LineId, field: string, value: unknown) =>
-    this.sendForLine(id, this.protocol.changeLineMethod, { veri_key: field, deger: value }, 'line');
+    this.sendLineChange(id, this.protocol.changeLineMethod, { veri_key: field, deger: value }, 'line');
 
   /** So much more of a line, or less. What comes into it before this has its turn stays. */
   addQuantity = (id: LineId, difference: Big): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
       if (!(await this.ensureSynced())) return { state: 'unknown' };
-      const deger = toBigOrZero(this.lineOf(id)?.miktar).plus(difference);
+      const deger = toBigOrZero(this.findLine(id)?.miktar).plus(difference);
       if (deger.lte(0)) return this.deleteLineInTurn(id);
       const fields = { veri_key: 'miktar', deger: deger.toFixed() };
       return this.sendInTurn({ method: this.protocol.changeLineMethod, fields, takes: 'line', line: id });
@@ -829,9 +831,9 @@ export class EditingSession {
   /** Until that is done the line isn't shown: whatever somebody typed into it would go with it. */
   async hideWhileReplacing(id: LineId, replace: () => Promise<void>): Promise<void> {
     const { linesBeingReplaced = [] } = this.state;
-    this.set({ linesBeingReplaced: [...linesBeingReplaced, id] });
+    this.setState({ linesBeingReplaced: [...linesBeingReplaced, id] });
     await replace().finally(() =>
-      this.set({ linesBeingReplaced: this.state.linesBeingReplaced!.filter(one => one !== id) }),
+      this.setState({ linesBeingReplaced: this.state.linesBeingReplaced!.filter(one => one !== id) }),
     );
   }
 
@@ -882,7 +884,7 @@ export class EditingSession {
       islem_tipi =>
         send(protocol.lineActionMethod, { islem_tipi }, islem_tipi === 'pop_line' ? 'line' : 'nothing'),
       (field, value) => send(protocol.changeLineMethod, { veri_key: field, deger: value }, 'line'),
-      () => this.lineOf(line),
+      () => this.findLine(line),
       'pop_line',
       detail =>
         this.sendInTurn({ method: protocol.changeLineDetailMethod, fields: {}, takes: 'line', line, detail }),
@@ -891,34 +893,34 @@ export class EditingSession {
 
   /** Opens a footer item for change, or a new one. `placeOf`: as for its deletion. */
   editFooter(findIndex?: (footers: Row[]) => number): ItemEdit {
-    let at = findIndex?.(this.footers) ?? null;
+    let index = findIndex?.(this.footers) ?? null;
     let find = findIndex;
     const send = (method: string, fields: Row, takes: AnswerContent) =>
-      this.sendInTurn({ method, fields: { alt_index: at, ...fields }, takes });
-    const verb = async (islem_tipi: EditAction): Promise<CallOutcome<any>> => {
+      this.sendInTurn({ method, fields: { alt_index: index, ...fields }, takes });
+    const sendAction = async (islem_tipi: EditAction): Promise<CallOutcome<any>> => {
       if (find && islem_tipi === 'push_line') {
         if (!(await this.ensureSynced())) return { state: 'unknown' };
-        at = find(this.footers);
-        if (at < 0) return notSent('Kalem silindi.');
+        index = find(this.footers);
+        if (index < 0) return notSent('Kalem silindi.');
       }
       const outcome = await send(this.protocol.footerActionMethod!, { islem_tipi }, 'footers');
       if (outcome.state === 'done' && islem_tipi === 'push_line') {
-        at = Number(outcome.reply.result?.alt_index ?? at);
+        index = Number(outcome.reply.result?.alt_index ?? index);
         find = undefined;
       }
       return outcome;
     };
     return new ItemEdit(
-      () => at !== null && this.logWriter.isBeingEdited(editedItemId(undefined, at)),
+      () => index !== null && this.logWriter.isBeingEdited(editedItemId(undefined, index)),
       step => this.inTurn(step),
-      verb,
+      sendAction,
       (field, value, pairs) =>
         send(
           this.protocol.changeFooterMethod!,
           { veri_key: field, deger: value, ...(pairs && { veriler: pairs }) },
           'footer',
         ),
-      () => (at === null ? undefined : this.footers[at]),
+      () => (index === null ? undefined : this.footers[index]),
       findIndex ? 'pop_line' : 'delete_line',
     );
   }
@@ -936,7 +938,7 @@ export class EditingSession {
         islem_tipi: saveAction,
         params,
       });
-      if (outcome.state === 'done') this.set({ saved: true });
+      if (outcome.state === 'done') this.setState({ saved: true });
       else if (outcome.state === 'unknown' || Number(outcome.reply.code) !== REFUSED_BY_RULE)
         this.rereadReason = {};
       if (outcome.state !== 'refused' || (await this.ensureSynced())) return outcome;
@@ -951,7 +953,7 @@ export class EditingSession {
     if (this.state.saved || this.state.ended || !keyText(key)) return undefined;
     return this.inTurn(async () => {
       const outcome = await this.sendDiscard(key);
-      this.set({ ended: true });
+      this.setState({ ended: true });
       return outcome;
     });
   }

@@ -15,7 +15,7 @@ export class ItemEdit {
     /** Whether the server holds the item's old state. */
     private readonly isOpenOnServer: () => boolean,
     private readonly inTurn: (step: () => Promise<CallOutcome<any>>) => Promise<CallOutcome<any>>,
-    private readonly sendAction: (verb: EditAction) => Promise<CallOutcome<any>>,
+    private readonly sendAction: (action: EditAction) => Promise<CallOutcome<any>>,
     private readonly sendValue: (field: string, value: unknown, pairs?: Row[]) => Promise<CallOutcome<any>>,
     private readonly currentItem: () => Row | undefined,
     private readonly undoAction: 'pop_line' | 'delete_line',
@@ -29,7 +29,7 @@ export class ItemEdit {
     return this.currentItem();
   }
 
-  begin = () => this.inTurn(() => this.sendAction('push_line'));
+  openOnServer = () => this.inTurn(() => this.sendAction('push_line'));
 
   private sendWhileOpen(send: () => Promise<CallOutcome<any>>): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
@@ -47,15 +47,15 @@ export class ItemEdit {
 
   changeDetail = (detail: DetailChange) => this.sendWhileOpen(() => this.sendDetail!(detail));
 
-  private end(verb: EditAction): Promise<CallOutcome<any>> {
+  private close(action: EditAction): Promise<CallOutcome<any>> {
     return this.inTurn(async () =>
-      this.isOpenOnServer() ? this.sendAction(verb) : { state: 'done', reply: { code: 200 } },
+      this.isOpenOnServer() ? this.sendAction(action) : { state: 'done', reply: { code: 200 } },
     );
   }
-  commit = () => this.end('pop_n_forget_line');
+  commit = () => this.close('pop_n_forget_line');
   undo = async () => {
     this.isUndone = true;
-    const outcome = await this.end(this.undoAction);
+    const outcome = await this.close(this.undoAction);
     this.isUndone = outcome.state === 'done';
     return outcome;
   };

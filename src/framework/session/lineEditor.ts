@@ -22,13 +22,13 @@ import type { ItemEdit } from './itemEdit';
 import { ServerFields } from './serverFields';
 
 interface LineEditorOptions {
-  document: OpenRecord;
+  record: OpenRecord;
   edit: ItemEdit;
   pages: Page[];
   /** Only to be looked at: nothing is sent. */
   isReadOnly: boolean;
   fieldStates: (item: Row) => FieldStates;
-  parts?: FormBase['components'];
+  components?: FormBase['components'];
   /** How a field of the item is shown and sent, where it isn't as it stands. */
   formatItem?: (item: Row) => Row;
   /** Another field that is sent right after a change of this one. */
@@ -41,7 +41,7 @@ interface LineEditorOptions {
   onSaved?: () => void;
 }
 
-const GOODS = ['_key_kalemturu', '_key_scf_stokkart'];
+const PRODUCT_FIELDS = ['_key_kalemturu', '_key_scf_stokkart'];
 const SERIALS = 'serikeys';
 const UNANSWERED = 'Sunucudan yanıt alınamadı, tekrar deneyin.';
 
@@ -69,8 +69,8 @@ export class LineEditor {
   ) {
     this.edit = options.edit;
     this.isNew = !options.edit.item;
-    const { document, edit, pages, isReadOnly, parts: components, beforeChange } = options;
-    const { context } = document;
+    const { record, edit, pages, isReadOnly, components, beforeChange } = options;
+    const { context } = record;
     const names = pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
@@ -78,13 +78,13 @@ export class LineEditor {
       () => this.form,
       () => this.valuesOf(names),
       // Codes that were read before it needn't be in: it counts for this line only.
-      (at, work) => document.changeQueue.enqueue(at, work),
+      (at, work) => record.changeQueue.enqueue(at, work),
     );
     const sheet: FormBase = {
       code: 'Kalem',
       fieldStates: form => {
         const looks = options.fieldStates(this.serverFields.withPendingChoices(edit.item ?? {}, form));
-        if (!this.isGoodsChangePending(form)) return looks;
+        if (!this.isProductChangePending(form)) return looks;
         // Those of the goods before them would stand there, and count as chosen.
         const none = UNITS.map(name => [name, { ...looks[name], choices: [] }]);
         return { ...looks, ...Object.fromEntries(none), [SERIALS]: { locked: true } };
@@ -120,8 +120,8 @@ export class LineEditor {
   }
 
   /** The user has chosen other goods than the server knows of, or their code is being looked up. */
-  private isGoodsChangePending = ({ values }: Form): boolean =>
-    GOODS.some(
+  private isProductChangePending = ({ values }: Form): boolean =>
+    PRODUCT_FIELDS.some(
       name =>
         !!this.form?.pendingLookup(name) ||
         (name in values && !sameKey(keyOf(values[name]), keyOf(this.edit.item?.[name]))),
@@ -135,12 +135,12 @@ export class LineEditor {
   }
 
   /** Puts the item into change on the server; what is only looked at is left alone. */
-  async begin(): Promise<void> {
+  async openForEditing(): Promise<void> {
     if (this.form.isReadOnly.get()) return;
     const isNew = !this.edit.item;
     this.hasSentChanges ||= isNew;
-    const outcome = await this.edit.begin();
-    showRefusal(this.options.document.context.app, outcome);
+    const outcome = await this.edit.openOnServer();
+    showRefusal(this.options.record.context.app, outcome);
     if (isNew && outcome.state === 'done') this.serverFields.refresh();
     // A line that got no answer is put into change by the first one that is made.
     else if (isNew || outcome.state === 'refused') this.problem.set(UNANSWERED);
@@ -148,7 +148,7 @@ export class LineEditor {
 
   /** What came of a change. */
   private showOutcome(outcome: CallOutcome<any>): void {
-    showRefusal(this.options.document.context.app, outcome);
+    showRefusal(this.options.record.context.app, outcome);
     if (outcome.state === 'unknown') this.problem.set(UNANSWERED);
     // What has failed since "Kaydet" was pressed stands in its way, also when the next change went through.
     else if (outcome.state === 'done' && !this.saving.get()) this.problem.set('');
@@ -161,8 +161,8 @@ export class LineEditor {
   }
 
   async changeDetail(detail: DetailChange): Promise<void> {
-    const { edit, document } = this.options;
-    const { context, session, changeQueue } = document;
+    const { edit, record } = this.options;
+    const { context, session, changeQueue } = record;
     this.hasSentChanges = true;
     const send = () => callWithRetry(context, () => edit.changeDetail(detail), session.wasCarriedOut);
     await changeQueue.enqueue(nextTimestamp(), async () => this.showOutcome(await send()));
@@ -174,21 +174,21 @@ export class LineEditor {
     if (this.saving.get() || form.isReadOnly.get()) return;
     await runSave(appServices, this, async () => {
       // Sizes and lots that were just counted are in the line once they are through: it is checked with them.
-      await options.document.changeQueue.waitForOlder(nextTimestamp());
+      await options.record.changeQueue.waitForOlder(nextTimestamp());
       // What wasn't answered shows its old value again: the user decides whether that is to be kept.
       if (this.problem.get()) return;
       const blocker = await findSaveBlocker(form, form.def, servicesForForm(appServices, form));
       if (blocker) return showSaveBlocker(appServices, this, blocker);
-      const outcome = await callInLiveSession(options.document.context, options.edit.commit);
+      const outcome = await callInLiveSession(options.record.context, options.edit.commit);
       if (outcome.state === 'done') options.onSaved?.();
       this.closeIfDone(outcome);
     });
   }
 
   private closeIfDone(outcome: CallOutcome<any>): void {
-    showRefusal(this.options.document.context.app, outcome);
+    showRefusal(this.options.record.context.app, outcome);
     if (outcome.state === 'done') {
-      this.options.document.refreshHeader();
+      this.options.record.refreshHeader();
       navigation.pop(this.componentId);
     } else this.problem.set(UNANSWERED);
   }
@@ -208,7 +208,7 @@ export class LineEditor {
       return navigation.pop(this.componentId);
     }
     this.isAsking = true;
-    if (await confirmLeave(options.document.context.app, form, false))
+    if (await confirmLeave(options.record.context.app, form, false))
       this.closeIfDone(await options.edit.undo());
     this.isAsking = false;
   }

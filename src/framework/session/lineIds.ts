@@ -3,7 +3,7 @@ import { keyOf, keyText, type Row } from '@/core/keys';
 let lastId = 0;
 
 /** What of a line stays while quantities and amounts change: its keys in these fields. */
-export const lineIdentity = (line: Row, fields: readonly string[]): string =>
+export const lineIdentityText = (line: Row, fields: readonly string[]): string =>
   fields.map(field => keyText(keyOf(line[field]))).join('|');
 
 /** Ids that come from an earlier run of the app are not given again. */
@@ -21,9 +21,9 @@ export function matchLineIds(
   after: Row[],
   fields: readonly string[],
 ): number[] {
-  const mark = (line: Row) => lineIdentity(line, ['_key', ...fields]);
-  const a = before.map(mark);
-  const b = after.map(mark);
+  const identityText = (line: Row) => lineIdentityText(line, ['_key', ...fields]);
+  const a = before.map(identityText);
+  const b = after.map(identityText);
   const result: number[] = new Array(b.length);
   let start = 0;
   while (start < a.length && start < b.length && a[start] === b[start]) {

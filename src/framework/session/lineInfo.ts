@@ -4,14 +4,14 @@ import { optionsIn, selectedKey } from '@/framework/form/offered';
 import type { DetailChange } from './editLog';
 
 /** The goods or the service that a line is about. */
-export const stockOrServiceOf = (line: Row): Row => {
+export const productOrServiceOf = (line: Row): Row => {
   const card = hasKey(keyOf(line._key_kalemturu)) ? line._key_kalemturu : line._key_scf_stokkart;
   return card && typeof card === 'object' ? card : { _key: card };
 };
 
 /** Of two equal devices in a service form only their serial numbers tell which is which. */
 export function lineName(line: Row): string {
-  const card = stockOrServiceOf(line);
+  const card = productOrServiceOf(line);
   const serials: Row[] = Array.isArray(line.serikeys) ? line.serikeys : [];
   const name = card.aciklama ?? card.stokkartkodu ?? card.hizmetkartkodu;
   return [name, ...serials.map(serialOrLotNumber)].filter(Boolean).join(' ');
@@ -64,23 +64,23 @@ export const mainUnitName = (line: Row): string => lineUnits(line).units[0]?.[1]
 const serialsOrLots = (line: Row): Row[] | undefined => [line.m_seriler, line.serikeys].find(Array.isArray);
 
 /** How much of a line has its serials or lots, and how much lacks them. */
-export function numberedQuantity(line: Row): { entered: Big; missing: Big } {
+export function serialOrLotQuantities(line: Row): { entered: Big; missing: Big } {
   const numbers = serialsOrLots(line) ?? [];
   const entered =
-    stockOrServiceOf(line).takip === 'S' ? toBigOrZero(numbers.length) : sumField(numbers, 'miktar');
+    productOrServiceOf(line).takip === 'S' ? toBigOrZero(numbers.length) : sumField(numbers, 'miktar');
   return { entered, missing: toBigOrZero(line.anamiktar ?? line.miktar).minus(entered) };
 }
 
 /** Whether a line could have serials or lots that nobody has entered. */
-export const isMissingNumbers = (line: Row): boolean =>
-  (stockOrServiceOf(line).takip === 'S' || (stockOrServiceOf(line).takip === 'L' && !!line.m_seriler)) &&
+export const isMissingSerialsOrLots = (line: Row): boolean =>
+  (productOrServiceOf(line).takip === 'S' || (productOrServiceOf(line).takip === 'L' && !!line.m_seriler)) &&
   !!serialsOrLots(line) &&
-  numberedQuantity(line).missing.gt(0);
+  serialOrLotQuantities(line).missing.gt(0);
 
 /** So much of a line has no lot yet; 0 where it needs none. */
 export const quantityWithoutLot = (line: Row): Big => {
-  const { missing } = numberedQuantity(line);
-  return stockOrServiceOf(line).takip === 'L' && missing.gt(0) ? missing : new Big(0);
+  const { missing } = serialOrLotQuantities(line);
+  return productOrServiceOf(line).takip === 'L' && missing.gt(0) ? missing : new Big(0);
 };
 
 /**
@@ -92,9 +92,9 @@ export function trackingBadge(
   isOrder = false,
 ): { letter: 'V' | 'S' | 'L'; entered?: string } | undefined {
   if (line.m_varyantlar?.length) return { letter: 'V' };
-  const { takip: letter } = stockOrServiceOf(line);
+  const { takip: letter } = productOrServiceOf(line);
   if (letter !== 'S' && letter !== 'L') return undefined;
-  const { entered, missing } = numberedQuantity(line);
+  const { entered, missing } = serialOrLotQuantities(line);
   const isPart = serialsOrLots(line) && missing.gt(0) && (letter === 'S' || !isOrder || entered.gt(0));
   return isPart ? { letter, entered: formatNumber(entered) } : { letter };
 }

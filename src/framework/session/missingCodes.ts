@@ -9,8 +9,8 @@ import { isUnanswered } from '@/framework/barcode/sendCodesOnce';
 import type { Row } from './editingSession';
 import type { ScannableRecord } from './scanLog';
 
-const WITHOUT = 'Onlarsız Kaydet';
-const ADD = 'Şimdi Ekle';
+const SAVE_WITHOUT = 'Onlarsız Kaydet';
+const ADD_NOW = 'Şimdi Ekle';
 /** The user waits for his question. */
 const MAX_READ_MS = 3000;
 
@@ -23,11 +23,11 @@ type RecordBeingSaved = ScannableRecord & {
   waitForEntries(): Promise<void>;
 };
 
-const textWithout = ({ missingCodesText }: RecordBeingSaved, goods: string[]): string =>
+const missingCodesMessage = ({ missingCodesText }: RecordBeingSaved, goods: string[]): string =>
   [translate._(missingCodesText), ...goods].join('\n');
 
 /** The user knows the goods by their name, not by the code that he has scanned. */
-async function goodsNameOf({ context }: RecordBeingSaved, { entry }: QueuedCode): Promise<string> {
+async function fetchProductName({ context }: RecordBeingSaved, { entry }: QueuedCode): Promise<string> {
   const code = String(entry.no ?? entry.start);
   const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
   const found = await context.app.callServer<Row[]>(methods.barkodOku, args, { silent: true, ms: 5000 });
@@ -58,10 +58,10 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   if (!waiting.length) return true;
   // Codes without an answer can be in all the same. What the server has refused is no reason to wait.
   const mayBeIn = waiting.some(({ entry, unsent }) => unsent || isUnanswered(entry));
-  const rereading = mayBeIn ? checkConnection().then(session.refresh) : Promise.resolve(false);
+  const rereading = mayBeIn ? checkConnection().then(session.rereadRecord) : Promise.resolve(false);
   await isDoneWithin(rereading, MAX_READ_MS);
   const names = new Map(
-    await Promise.all(waiting.map(async scan => [scan.id, await goodsNameOf(record, scan)] as const)),
+    await Promise.all(waiting.map(async scan => [scan.id, await fetchProductName(record, scan)] as const)),
   );
   const nameOf = (scan: QueuedCode) => names.get(scan.id) ?? codeTextOf(scan);
   const found = waiting.filter(({ entry }) => session.wasCarriedOut(entry));
@@ -79,14 +79,14 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   const canSend = ((await isDoneWithin(rereading, 0)) && (await rereading)) || !!record.rebuilding;
   const sendable = canSend ? missing.filter(({ unsent }) => unsent) : [];
   const text = [
-    textWithout(record, missing.map(nameOf)),
+    missingCodesMessage(record, missing.map(nameOf)),
     translate._('Bunlar olmadan kaydedilsin mi?'),
     ...(sendable.length && record.lateCodesText ? [translate._(record.lateCodesText)] : []),
   ];
-  const choices = [...(sendable.length ? [ADD] : []), 'Geri Dön', WITHOUT];
+  const choices = [...(sendable.length ? [ADD_NOW] : []), 'Geri Dön', SAVE_WITHOUT];
   const answer = await app.askUser('Uyarı!', text.join('\n'), choices, 'Warning');
-  if (answer === WITHOUT) scanQueue.leaveOut(missing);
-  if (answer !== ADD) return answer === WITHOUT;
+  if (answer === SAVE_WITHOUT) scanQueue.leaveOut(missing);
+  if (answer !== ADD_NOW) return answer === SAVE_WITHOUT;
   for (const { id } of sendable) scanQueue.retry(id);
   scanQueue.resume();
   return confirmMissingCodes(record);
@@ -97,6 +97,6 @@ export async function showMissingCodes(
   record: RecordBeingSaved,
   missing: readonly QueuedCode[],
 ): Promise<void> {
-  const goods = await Promise.all(missing.map(scan => goodsNameOf(record, scan)));
-  await record.context.app.askUser('Uyarı!', textWithout(record, goods), ['Tamam'], 'Warning');
+  const goods = await Promise.all(missing.map(scan => fetchProductName(record, scan)));
+  await record.context.app.askUser('Uyarı!', missingCodesMessage(record, goods), ['Tamam'], 'Warning');
 }

@@ -7,29 +7,29 @@ import type { OpenRecord } from './editContext';
 import type { LineId } from './editingSession';
 
 /** A line by its id, an item below the lines by where it stands. None: one that the server hasn't made yet. */
-interface Place {
+interface ItemPosition {
   line?: LineId;
   footer?: number;
 }
 
-export type LineDraft = Place & { values: Values };
+export type LineDraft = ItemPosition & { values: Values };
 
 /**
  * What the user is still typing into a line, or an item below the lines, that is open in a screen of its own. The server hears of
  * it only when the field is left, so the device keeps it with the record.
  */
 export class PendingLineEdits {
-  private editor?: { place: () => Place; screen: string; form: FormModel };
+  private editor?: { findPosition: () => ItemPosition; componentId: string; form: FormModel };
 
   constructor(private readonly record: OpenRecord & { saveDraft(): void }) {}
 
-  watchEditor(findPlace: () => Place, screen: string, form: FormModel): void {
-    this.editor = { place: findPlace, screen, form };
+  watchEditor(findPosition: () => ItemPosition, componentId: string, form: FormModel): void {
+    this.editor = { findPosition: findPosition, componentId, form };
     for (const cell of [form.editCount, form.pendingFields]) cell.watch(this.record.saveDraft);
   }
 
   private get openEditor() {
-    return this.editor && navigation.isOpen(this.editor.screen) ? this.editor : undefined;
+    return this.editor && navigation.isOpen(this.editor.componentId) ? this.editor : undefined;
   }
 
   /** What its fields can't take. */
@@ -44,7 +44,7 @@ export class PendingLineEdits {
     const typed = Object.entries(editor.form.pendingValues).filter(
       ([, value]) => value !== null && value !== '',
     );
-    return typed.length ? { ...editor.place(), values: Object.fromEntries(typed) } : undefined;
+    return typed.length ? { ...editor.findPosition(), values: Object.fromEntries(typed) } : undefined;
   }
 
   /** Enters what an earlier visit has left. */

@@ -9,23 +9,24 @@ export interface RecordChanges {
   lists: Record<string, { rows: Row[]; count?: number }>;
 }
 
-const GOODS = /^(_key_kalemturu|_key_scf_stokkart|miktar)$/;
+const PRODUCT_AND_QUANTITY = /^(_key_kalemturu|_key_scf_stokkart|miktar)$/;
 const PRICES = /^(birimfiyati|tutari?|indirim(\d|tutari))$/;
 
-const pickFields = (line: Row, isOf: (name: string) => boolean): Row =>
+const pickFields = (line: Row, isWanted: (name: string) => boolean): Row =>
   Object.fromEntries(
-    Object.entries(line).flatMap(([name, value]) => (isOf(name) ? [[name, keyOf(value)]] : [])),
+    Object.entries(line).flatMap(([name, value]) => (isWanted(name) ? [[name, keyOf(value)]] : [])),
   );
 
 /** By this one new record is told from another: what lines cost the server computes in its own way. */
-export const goodsAndQuantity = (line: Row): Row => pickFields(line, name => GOODS.test(name));
-export const goodsQuantityAndPrices = (line: Row): Row =>
-  pickFields(line, name => GOODS.test(name) || PRICES.test(name));
+export const productAndQuantity = (line: Row): Row =>
+  pickFields(line, name => PRODUCT_AND_QUANTITY.test(name));
+export const productQuantityAndPrices = (line: Row): Row =>
+  pickFields(line, name => PRODUCT_AND_QUANTITY.test(name) || PRICES.test(name));
 
-export function changesSince(opened: Row, { _key, ...now }: Row): RecordChanges {
+export function changesSince(opened: Row, { _key, ...current }: Row): RecordChanges {
   const lists: RecordChanges['lists'] = {};
   const fields: Row = {};
-  for (const [name, value] of Object.entries(now)) {
+  for (const [name, value] of Object.entries(current)) {
     // What was deleted shows in how many there are.
     if (name.startsWith('m_silinecek')) continue;
     if (!Array.isArray(value)) {
@@ -44,17 +45,17 @@ export function changesSince(opened: Row, { _key, ...now }: Row): RecordChanges 
  * Whether a change is in the stored record. If only some of it is, a colleague may have changed it too, and the user has to
  * tell.
  */
-export function findChangesIn(now: Row, { fields, lists }: RecordChanges): SearchResult {
+export function findChangesIn(stored: Row, { fields, lists }: RecordChanges): SearchResult {
   const parts = [
-    ...Object.entries(fields).map(([name, value]) => isSameValue(now[name], value)),
+    ...Object.entries(fields).map(([name, value]) => isSameValue(stored[name], value)),
     ...Object.entries(lists).flatMap(([name, { rows, count }]) => {
-      const there: Row[] = now[name] ?? [];
+      const there: Row[] = stored[name] ?? [];
       return [
         ...(count === undefined ? [] : [there.length === count]),
         ...rows.map(row => isAmong(row, there)),
       ];
     }),
   ];
-  if (parts.length && parts.every(Boolean)) return { matches: [now] };
-  return parts.length && !parts.some(Boolean) ? { matches: [] } : { matches: [], candidates: [now] };
+  if (parts.length && parts.every(Boolean)) return { matches: [stored] };
+  return parts.length && !parts.some(Boolean) ? { matches: [] } : { matches: [], candidates: [stored] };
 }

@@ -16,22 +16,22 @@ import {
   lineName,
   lineUnits,
   mainUnitName,
-  stockOrServiceOf,
+  productOrServiceOf,
 } from './lineInfo';
 
 const findDetail = (line: Row | undefined, wanted?: string): LineDetail | undefined =>
   lineDetails(line).find(({ name }) => name === wanted);
 
 /** How much of them was read, and which, if it is one. */
-function changedDetail(line: Row, previous?: Row): { many: Big; name?: string } | undefined {
+function changedDetail(line: Row, previous?: Row): { quantity: Big; name?: string } | undefined {
   const changed = lineDetails(line)
-    .map(part => ({ ...part, many: part.quantity.minus(findDetail(previous, part.name)?.quantity ?? 0) }))
-    .filter(({ many }) => !many.eq(0));
-  return changed.length > 1 ? { many: sumField(changed, 'many') } : changed[0];
+    .map(part => ({ ...part, quantity: part.quantity.minus(findDetail(previous, part.name)?.quantity ?? 0) }))
+    .filter(({ quantity }) => !quantity.eq(0));
+  return changed.length > 1 ? { quantity: sumField(changed, 'quantity') } : changed[0];
 }
 
 /** Serials and lots that have come to goods which stood there before: no quantity tells of them. */
-export const numbersAddedSince = (
+export const serialsAddedSince = (
   { session }: Pick<OpenRecord, 'session'>,
   before: Map<LineId, Row>,
 ): (ScanLogText & { line: LineId })[] =>
@@ -50,15 +50,15 @@ export function describeAddition({ id, line, previous, addedQuantity }: LineChan
   const isOnlyDetails =
     !!detail &&
     !isGone &&
-    (addedQuantity.times(detail.many).lte(0) || !addedQuantity.eq(integerPart(addedQuantity)));
+    (addedQuantity.times(detail.quantity).lte(0) || !addedQuantity.eq(integerPart(addedQuantity)));
   const isOneDetail =
-    stockOrServiceOf(line).takip !== 'S' &&
+    productOrServiceOf(line).takip !== 'S' &&
     !!detail?.name &&
-    (isOnlyDetails || detail.many.eq(addedQuantity));
+    (isOnlyDetails || detail.quantity.eq(addedQuantity));
   return {
     name: lineName(line),
     detail: detail?.name,
-    amount: (isOnlyDetails ? detail.many : addedQuantity).toFixed(),
+    amount: (isOnlyDetails ? detail.quantity : addedQuantity).toFixed(),
     unit: isOnlyDetails ? mainUnitName(line) : lineUnits(line).unitName,
     of: isOneDetail || !hasDetails ? id : undefined,
   };
@@ -70,7 +70,7 @@ export type ScannableRecord = OpenRecord & { scanQueue: ScanQueue<any> };
 export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: LineId): void {
   const entries = scanQueue.log.get();
   const newest = entries.find(({ of }) => of === id);
-  const line = session.lineOf(id);
+  const line = session.findLine(id);
   if (!newest || !line) return;
   scanQueue.log.set(entries.filter(one => one === newest || one.of !== id));
   scanQueue.writeLog(describeAddition({ id, line, addedQuantity: toBigOrZero(line.miktar) }), newest.id);
@@ -100,9 +100,9 @@ export async function correctScannedQuantity(
 ): Promise<true | ScanFailure> {
   const { session, context, scanQueue } = record;
   const id = logEntry.of as LineId;
-  const detail = findDetail(session.lineOf(id), logEntry.detail);
-  if (!session.lineOf(id) || (logEntry.detail && !detail)) return { reason: 'Kalem silinmiş.' };
-  const before = mainUnitQuantity(session.lineOf(id));
+  const detail = findDetail(session.findLine(id), logEntry.detail);
+  if (!session.findLine(id) || (logEntry.detail && !detail)) return { reason: 'Kalem silinmiş.' };
+  const before = mainUnitQuantity(session.findLine(id));
   const difference = toBigOrZero(quantity).minus(toBigOrZero(logEntry.amount));
   const detailQuantity = detail?.quantity.plus(difference);
   if (detailQuantity?.lte(0)) return { reason: 'Miktarı değiştirilemez.' };
@@ -114,7 +114,7 @@ export async function correctScannedQuantity(
   if (outcome.state === 'refused') return lookupFailure(outcome);
   // Without an answer the user has been asked, and has given it up.
   if (outcome.state === 'done') scanQueue.writeLog({ amount: quantity }, logEntry.id);
-  const line = session.lineOf(id);
+  const line = session.findLine(id);
   const now = mainUnitQuantity(line);
   // Six of a lot that was taken for all ten can leave six of the goods.
   if (detail && line && !now.eq(before))

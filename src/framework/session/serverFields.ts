@@ -58,8 +58,8 @@ export class ServerFields {
    */
   async sendChange<T>(
     field: string,
-    work: (isOvertaken: () => Promise<boolean>) => Promise<T>,
-    at = this.form()!.timeOf(field),
+    send: (isOvertaken: () => Promise<boolean>) => Promise<T>,
+    madeAt = this.form()!.timeOf(field),
   ): Promise<T> {
     const { pendingFields, widgetTypeOf } = this.form()!;
     const isOvertaken = async () => {
@@ -68,7 +68,7 @@ export class ServerFields {
     };
     pendingFields.set([...pendingFields.get(), field]);
     try {
-      return await this.enqueue(at, () => work(isOvertaken), !TEXTS.includes(widgetTypeOf(field) ?? ''));
+      return await this.enqueue(madeAt, () => send(isOvertaken), !TEXTS.includes(widgetTypeOf(field) ?? ''));
     } finally {
       pendingFields.set(pendingFields.get().toSpliced(pendingFields.get().indexOf(field), 1));
       this.refresh();

@@ -68,8 +68,8 @@ import { type LineDraft, PendingLineEdits } from './pendingLineEdits';
 import {
   changesSince,
   findChangesIn,
-  goodsAndQuantity,
-  goodsQuantityAndPrices,
+  productAndQuantity,
+  productQuantityAndPrices,
   type RecordChanges,
 } from './recordChanges';
 import { correctScannedQuantity } from './scanLog';
@@ -162,7 +162,7 @@ export abstract class SessionRecord<
   /** Codes on their way into the record. */
   readonly scanQueue: ScanQueue<Kind> = new ScanQueue<Kind>(async (kind, rows, at) => {
     const [{ corrects, miktar }] = rows as [ScanEntry];
-    if (corrects) return this.correctScannedQuantity(corrects, miktar!);
+    if (corrects) return this.correctQuantity(corrects, miktar!);
     await this.changeQueue.waitForOlder(at);
     return this.enterCodes(kind, rows);
   });
@@ -218,7 +218,7 @@ export abstract class SessionRecord<
   }
 
   /** So much was meant of a code that was read before. */
-  protected correctScannedQuantity(logEntry: ScanLogEntry, quantity: string): Promise<true | ScanFailure> {
+  protected correctQuantity(logEntry: ScanLogEntry, quantity: string): Promise<true | ScanFailure> {
     return correctScannedQuantity(this, logEntry, quantity);
   }
 
@@ -300,7 +300,7 @@ export abstract class SessionRecord<
     return undefined;
   }
   /** Whether a copy was begun in this place. */
-  protected isDraftFromHere({ source }: H): boolean {
+  protected isDraftForThisScreen({ source }: H): boolean {
     return source === this.sourceId;
   }
   /** The user doesn't want what an earlier visit has left. */
@@ -312,7 +312,7 @@ export abstract class SessionRecord<
   }
   refreshHeader(): void {}
   /** What somebody has to know who leaves now. */
-  leaveWarning = async (): Promise<string | undefined> => undefined;
+  findLeaveWarning = async (): Promise<string | undefined> => undefined;
 
   /** The books that it belongs to. */
   protected get fiscalPeriod(): number {
@@ -320,7 +320,7 @@ export abstract class SessionRecord<
   }
 
   /** The page of its lines. */
-  get linePage(): Page | undefined {
+  get linesPage(): Page | undefined {
     return this.pages.find(({ tagname }) => tagname === this.session.protocol.linesField);
   }
 
@@ -356,12 +356,12 @@ export abstract class SessionRecord<
         ? undefined
         : await offerDrafts<H>(this.app, this.draftKind, {
             fiscalPeriod: this.fiscalPeriod,
-            belongsHere: head => this.isDraftFromHere(head),
+            belongsHere: head => this.isDraftForThisScreen(head),
             findSent: this.findSentRecord,
             onStored: async (found, head) => {
               await this.showRecoveredRecord(found, head.sent!);
               await this.afterRecoveredSave(found);
-              if (this.isDraftFromHere(head)) this.props.onRecoveredRecord?.(found._key);
+              if (this.isDraftForThisScreen(head)) this.props.onRecoveredRecord?.(found._key);
             },
             onDeclined: head => this.onDraftDeclined(head),
           });
@@ -667,12 +667,12 @@ export abstract class SessionRecord<
       return {
         period: fiscalPeriod,
         session,
-        body: { ...this.searchValues(), [protocol.linesField]: lines.map(goodsAndQuantity) },
+        body: { ...this.searchValues(), [protocol.linesField]: lines.map(productAndQuantity) },
       };
     const now = {
       ...this.changedValues(prepared),
-      [protocol.linesField]: lines.map(goodsQuantityAndPrices),
-      ...(protocol.footersField && { [protocol.footersField]: footers.map(goodsQuantityAndPrices) }),
+      [protocol.linesField]: lines.map(productQuantityAndPrices),
+      ...(protocol.footersField && { [protocol.footersField]: footers.map(productQuantityAndPrices) }),
     };
     return {
       period: fiscalPeriod,
@@ -704,7 +704,7 @@ export abstract class SessionRecord<
         if (session.wasCarriedOut(entry)) scanQueue.remove(id);
       if (!(await this.ensureSession()) || !(await this.confirmSave())) return false;
       if (!this.storedKey) return this.confirmSourceUnchanged();
-      const stored = await session.readStoredRecord();
+      const stored = await session.fetchStoredRecord();
       const now = resultOf(stored);
       const problem = now ? this.lockReason(now) : failureReason(stored, CURRENT_STATE_UNREADABLE);
       if (!now || problem) {
@@ -729,15 +729,15 @@ export abstract class SessionRecord<
     const { session } = this;
     // A save ends the session. If the session is still open, nothing was stored.
     if (sent.session === keyText(session.document?._key) && !session.state.ended) {
-      if (await session.refresh()) return { matches: [] };
+      if (await session.rereadRecord()) return { matches: [] };
       if (!session.state.ended) return undefined;
     }
     const { stamp, changed, body = {}, period } = sent;
-    const get = async ({ _key }: Row) => resultOf(await session.readStoredRecord(_key, period));
-    const table = { list: this.listMethod, get };
+    const read = async ({ _key }: Row) => resultOf(await session.fetchStoredRecord(_key, period));
+    const table = { listMethod: this.listMethod, read };
     if (!changed)
       return findSentRecord(servicesForPeriod(this.app, period).callServer, table, { ...sent, body });
-    const now = resultOf(await session.readStoredRecord());
+    const now = resultOf(await session.fetchStoredRecord());
     if (!now || this.versionStampOf(now) === stamp) return now && { matches: [] };
     // One that a colleague has overwritten counts as missing: it is made anew, and its user says whose value counts. A session gives the
     // record a key of its own.
@@ -806,7 +806,7 @@ export abstract class SessionRecord<
     }
     const question = { ...LEAVE_QUESTION, ...this.props.alertParams?.alertCancelParams };
     const neverAsks = this.isReadOnly || !this.form || question.shouldPopUp === false;
-    const warning = await this.leaveWarning();
+    const warning = await this.findLeaveWarning();
     const text = warning ?? (!neverAsks && this.hasUnsavedChanges && question.subject);
     if (text && !(await confirm(this.app, question.title, text, warning ? 'Warning' : 'Info'))) return;
     // If the user wasn't asked, he hasn't given up his changes: the copy stays.

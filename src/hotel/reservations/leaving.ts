@@ -4,7 +4,7 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { Values } from '@/framework/form/types';
-import { Marks } from '@/framework/sending/pendingRequests';
+import { PendingRequests } from '@/framework/sending/pendingRequests';
 import type { PendingRequest } from '@/framework/sending/sendOnce';
 import { systemMayResend } from '@/platform/network';
 import { accountOf, type Balances, grown, without } from './checkOut';
@@ -22,10 +22,10 @@ export interface Leaving extends PendingRequest {
 }
 
 /** Some guests go home without a check-out for weeks. */
-const all = new Marks<Leaving>('checkout', 'Check-out', Number.POSITIVE_INFINITY);
+const all = new PendingRequests<Leaving>('checkout', 'Check-out', Number.POSITIVE_INFINITY);
 
 export const leavings = {
-  get: (stay: unknown): Promise<Leaving | undefined> => all.get(keyText(stay)),
+  get: (stay: unknown): Promise<Leaving | undefined> => all.read(keyText(stay)),
   /** False: the device has no room for it. */
   keep: (stay: unknown, leaving?: Leaving): Promise<boolean> => all.set(keyText(stay), leaving),
 };
@@ -57,7 +57,7 @@ const UNBOOKED =
 
 /** Another desk sees nothing to book where a balance was closed here: whoever works here next has to hear of it. */
 export async function tellUnbooked(io: Pick<AppServices, 'askUser' | 'callServer'>): Promise<void> {
-  for (const [_key, { owed, open, closes, isOut }] of Object.entries(await all.all())) {
+  for (const [_key, { owed, open, closes, isOut }] of Object.entries(await all.readAll())) {
     const stay = resultOf<Values>(
       await io.callServer('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
     );

@@ -7,7 +7,7 @@ import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { letters } from '@/framework/sending/messageDrafts';
+import { messageDrafts } from '@/framework/sending/messageDrafts';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { confirmDiscard } from '@/ui/dialogs/leaveScreen';
 import {
@@ -85,7 +85,7 @@ export class OpenMail {
     const [addresses, found, left] = await Promise.all([
       webservice.call<string[]>('sis_eposta_kayitliepostaadresleri'),
       webservice.call<Template[]>('msj_mailsablonu_listele', query),
-      letters.get(this.draft),
+      messageDrafts.get(this.draft),
     ]);
     // Answers of another try come too late: somebody writes already.
     if (this.senders.get()) return;
@@ -111,7 +111,7 @@ export class OpenMail {
   set(part: Partial<ReturnType<typeof this.mail.get>>): void {
     this.wrong.set(undefined);
     this.mail.change(part);
-    if (part.message !== undefined) void letters.keep(this.draft, part.message, this.reached);
+    if (part.message !== undefined) void messageDrafts.save(this.draft, part.message, this.reached);
   }
 
   add(field: 'to' | 'bcc', addresses: string[]): void {
@@ -155,7 +155,7 @@ export class OpenMail {
     if (again && !(await isWantedAgain(again))) return false;
     this.isSending.set(true);
     const reached = withAddresses(this.reached, [all]);
-    await letters.keep(this.draft, message, reached);
+    await messageDrafts.save(this.draft, message, reached);
     const { html } = this.template.get();
     const { report, mime } = this.p;
     const { name, isAttached } = this.file.get();
@@ -176,12 +176,12 @@ export class OpenMail {
     );
     this.isSending.set(false);
     if (outcome.state === 'done') {
-      void letters.keep(this.draft, '');
+      void messageDrafts.save(this.draft, '');
       infoPanel.updatePanel('Mail gönderildi.', 'Success');
       return true;
     }
     if (mayBeCarriedOut(outcome)) this.reached = reached;
-    void letters.keep(this.draft, message, this.reached);
+    void messageDrafts.save(this.draft, message, this.reached);
     const text =
       outcome.state === 'refused'
         ? failureReason(outcome)
@@ -205,7 +205,7 @@ export class OpenMail {
       ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
       : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?';
     if (this.isWritten && !(await confirmDiscard(text, 'Mail'))) return false;
-    void letters.keep(this.draft, '', this.reached);
+    void messageDrafts.save(this.draft, '', this.reached);
     return true;
   }
 }

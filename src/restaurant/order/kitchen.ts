@@ -3,7 +3,12 @@ import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/key
 import { translate } from '@/core/translate';
 import { type CallOptions, type CallOutcome, resultOf, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { foundByTime, noneOf, onServer, rowsWithin } from '@/framework/sending/findSentRecord';
+import {
+  failedSearch,
+  fetchRowsStoredBetween,
+  fetchServerTimes,
+  withTimeSearchCheck,
+} from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
 import { commands, PATIENCE } from '../house/commands';
 import { prints } from '../house/house';
@@ -156,22 +161,26 @@ export class Kitchen {
     if (!there) return undefined;
     const open = arrived(this.app, order, there);
     const found = open.matches.length ? open : await this.findPaid(order, there);
-    return found && foundByTime(this.app.callServer, SALES.list, found);
+    return found && withTimeSearchCheck(this.app.callServer, SALES.listMethod, found);
   }
 
   private async findPaid(order: SentOrder, there: readonly Row[]): Promise<SearchResult | undefined> {
     const table = this.opening().table!._key;
-    const time = await onServer(this.app.callServer, [order.knownAt ?? order.at, order.at], Date.now());
-    if (!Array.isArray(time)) return noneOf(time);
+    const time = await fetchServerTimes(
+      this.app.callServer,
+      [order.knownAt ?? order.at, order.at],
+      Date.now(),
+    );
+    if (!Array.isArray(time)) return failedSearch(time);
     const [since, sentAt, until] = time as [string, string, string];
-    const later = await rowsWithin(this.app.callServer, SALES.list, [since, until]);
-    if (!Array.isArray(later)) return noneOf(later);
+    const later = await fetchRowsStoredBetween(this.app.callServer, SALES.listMethod, [since, until]);
+    if (!Array.isArray(later)) return failedSearch(later);
     const isHere = (row: Row) => sameKey(keyOf(row._key_rst_masa), table);
     const lines = new Map(there.map(line => [String(line._key), line]));
     let isEmptied = false;
     for (const key of [order.order, ...later.filter(isHere).map(row => row._key)].filter(hasKey)) {
       const read = await this.linesOf(key);
-      if (read.state !== 'done') return noneOf(read);
+      if (read.state !== 'done') return failedSearch(read);
       const own = resultOf(read)!;
       isEmptied ||= !own.length;
       for (const line of own) lines.set(String(line._key), line);

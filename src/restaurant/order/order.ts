@@ -8,12 +8,12 @@ import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import {
+  fetchRequestState,
   type PendingRequest,
   type SearchResult,
   type SendResult,
-  type Stored,
+  type StoredResult,
   sendOnce,
-  whatBecame,
 } from '@/framework/sending/sendOnce';
 import { systemMayResend } from '@/platform/network';
 import { commands } from '../house/commands';
@@ -457,7 +457,7 @@ export class Order extends Dishes {
     if (this.state.get() !== 'unknown') return;
     const { sent } = this;
     const by = { find: (one: SentOrder) => this.find(one), onDuplicates: this.tellTwins };
-    const fate = sent && (await whatBecame(sent, by));
+    const fate = sent && (await fetchRequestState(sent, by));
     // `sale` has found out in the meantime, and may be selling the next lines.
     if (!fate || fate.state === 'unknown' || this.sent !== sent) return;
     // If the waiter has tapped to send it meanwhile, `send` is waiting for this and sets the state itself.
@@ -491,7 +491,7 @@ export class Order extends Dishes {
     if (!this.lines.get().length) this.scans.log.set([]);
   }
 
-  private async reachedKitchen({ reply }: Stored, said: string): Promise<void> {
+  private async reachedKitchen({ reply }: StoredResult, said: string): Promise<void> {
     const before = this.sent?.order;
     const isNew = !hasKey(before);
     this.strike();
@@ -553,7 +553,7 @@ export class Order extends Dishes {
     return lines && { lines, begin, mark, find, booked: this.booked, end: this.endSale };
   }
 
-  private foundSale({ reply }: Stored): void {
+  private foundSale({ reply }: StoredResult): void {
     this.booked(reply.key);
     this.say('Önceki satış kaydedilmiş.', 'Success');
     this.endSale(true);

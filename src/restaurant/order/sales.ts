@@ -7,7 +7,7 @@ import type { Row } from '../house/types';
 import type { SentOrder } from './kitchen';
 import { totalOf } from './lines';
 
-export const SALES = { list: 'rst_siparis_listele', get: 'rst_siparis_getir' };
+export const SALES = { listMethod: 'rst_siparis_listele', read: 'rst_siparis_getir' };
 
 /** Which of several records with the same sum are this sale's. */
 export type Share = (records: Row[]) => Row[];
@@ -27,10 +27,10 @@ export function saleTraces(
   app: AppServices,
   siparisturu: 'S' | 'O',
   sent: SentOrder,
-  share: Share,
+  pickOwn: Share,
   isStored: boolean,
 ): Promise<SearchResult | undefined> {
   const isMine = (row: Row) => !sent.known.some(key => sameKey(key, row._key)) && isStoredByUser(row);
   const body = { siparisturu, tumsiparistutari: totalOf(sent.lines) };
-  return findSentRecord(app.callServer, { ...SALES, isMine, share }, { ...sent, body }, isStored);
+  return findSentRecord(app.callServer, { ...SALES, isMine, pickOwn }, { ...sent, body }, isStored);
 }

@@ -10,12 +10,12 @@ import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { confirmChargeAfterCheckOut } from '@/framework/records/hotelStay';
 import {
+  fetchRequestState,
   type OnceRequest,
   type PendingRequest,
   type SearchResult,
   type SendResult,
   sendOnce,
-  whatBecame,
 } from '@/framework/sending/sendOnce';
 import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { alone } from '../house/alone';
@@ -539,7 +539,7 @@ export class Collection {
         await Promise.all([this.memory.keep(sent), sale?.mark(sent)]);
       },
       send: () => showWhileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
-      listMethod: sale && SALES.list,
+      listMethod: sale && SALES.listMethod,
       askWhichRecord: like => this.asked.isThere(like, this.place),
       // A closed bill can't be paid again, so sending its payment twice does no harm.
       isStoredTwice: () => !order || this.staysOpen,
@@ -557,7 +557,7 @@ export class Collection {
     if (!sent || this.isSaving.get()) return;
     this.isSaving.set(true);
     try {
-      const fate = await whatBecame(sent, this.way);
+      const fate = await fetchRequestState(sent, this.way);
       if (fate.state === 'stored') {
         await this.forget();
         await this.done({ paid: sent.paid, change: '0' }, true);

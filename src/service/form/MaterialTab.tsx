@@ -57,7 +57,7 @@ const picking = (fieldname: string, targetresultkey: string) => ({
 });
 
 async function pickStocks(service: OpenService): Promise<void> {
-  await service.bulkEntry.selectGoods('Scf2300', {
+  await service.bulkEntry.selectProducts('Scf2300', {
     ...picking('_key_stoklar', 'stokkartkodu'),
     // The one just chosen counts before the server has answered.
     key_sis_depo: keyOf(service.form?.values._key_sis_depo ?? service.session.document?._key_sis_depo),
@@ -65,7 +65,7 @@ async function pickStocks(service: OpenService): Promise<void> {
 }
 
 async function pickServices(service: OpenService): Promise<void> {
-  await service.bulkEntry.selectGoods('Scf2800', {
+  await service.bulkEntry.selectProducts('Scf2800', {
     ...picking('_key_hizmetler', 'hizmetkartkodu'),
     listFilter: [{ field: 'hizmetkartturu', operator: '=', value: 'V' }],
   });
@@ -114,10 +114,10 @@ export function MaterialTab({ service }: { service: OpenService }) {
   const marked = useObservable(service.highlightedLine);
   const locked = service.isReadOnly || !!service.form?.linesLocked;
   const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
-  const columns = lineCardColumns(service.linePage!);
+  const columns = lineCardColumns(service.linesPage!);
   const [design, layOut] = useCards(service, 'Shy1001m_malzemehizmet', card, columns);
   async function menu(id: LineId) {
-    const line = service.session.lineOf(id);
+    const line = service.session.findLine(id);
     if (!line) return;
     const name = lineName(line);
     await showLineMenu({

@@ -5,10 +5,10 @@ import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';
-import { VariantLines } from '@/framework/session/DetailLines';
+import { VariantTable } from '@/framework/session/DetailLines';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
-import { lineUnits, stockOrServiceOf } from '@/framework/session/lineInfo';
+import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { refreshScanLog } from '@/framework/session/scanLog';
 import type { OpenService } from './openService';
 import { serviceSession } from './serviceSession';
@@ -19,7 +19,7 @@ const DYNAMIC = /^__dinamik__./;
 
 /** What the item is decides where it is looked up, and whether it has serials. */
 export function lineLooks(line: Row): FieldStates {
-  const item = stockOrServiceOf(line);
+  const item = productOrServiceOf(line);
   const isService = line.kalemturu === 'HZMT';
   const isTracked = item.takip === 'S';
   const card: FieldState = isService
@@ -47,7 +47,7 @@ export function lineLooks(line: Row): FieldStates {
 
 /** The item's own fields stand with the item. */
 function formatItem(line: Row): Row {
-  const own = Object.entries(stockOrServiceOf(line)).filter(([name]) => DYNAMIC.test(name));
+  const own = Object.entries(productOrServiceOf(line)).filter(([name]) => DYNAMIC.test(name));
   return {
     ...line,
     ...Object.fromEntries(own),
@@ -75,9 +75,9 @@ interface Props {
 export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
   const { session } = service;
   const make = () => {
-    const pages = linePages(service.pages, session.lineOf(id) ?? {});
+    const pages = linePages(service.pages, session.findLine(id) ?? {});
     const item: LineEditor = new LineEditor(componentId, {
-      document: service,
+      record: service,
       edit: session.editLine(id),
       pages,
       isReadOnly: service.isReadOnly || !!service.form?.linesLocked,
@@ -88,12 +88,12 @@ export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
           ? ['serikeysnumaralar', ((value as Row[]) ?? []).map(one => one.numarasi ?? '').join(';')]
           : undefined,
       onSaved: () => refreshScanLog(service, id),
-      parts: { [VARIANTS]: () => <VariantLines document={service} id={id} open={item} /> },
+      components: { [VARIANTS]: () => <VariantTable record={service} id={id} editor={item} /> },
     });
     service.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, item.form);
     return item;
   };
-  const open = useScreenModel(componentId, make, item => void item.begin());
+  const open = useScreenModel(componentId, make, item => void item.openForEditing());
   const pagename = service.pages.find(one => one.tagname === serviceSession.linesField)?.pagename ?? '';
   return <ItemScreen open={open} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
 }

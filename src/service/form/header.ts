@@ -385,7 +385,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Form
         const totals = () => totalsOf(document(), form.lines('m_alinanhizmetler'));
         if (event === 'open' || form.mode === 'View') return { set: totals() };
         // Codes wait for what the form is still finding out. So it doesn't wait for them: they would wait for each other.
-        void newestRead(waits(service.scanQueue.waitUntilSent().then(session.refresh)), isRead => {
+        void newestRead(waits(service.scanQueue.waitUntilSent().then(session.rereadRecord)), isRead => {
           if (!isRead) return context.app.showMessage(UNREAD, 'Warning');
           for (const [name, value] of Object.entries(totals())) service.form?.setAsForm(name, value);
         });

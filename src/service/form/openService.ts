@@ -50,7 +50,7 @@ import {
 } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
-import { missingNumberWarnings } from '@/framework/session/missingNumbers';
+import { missingSerialWarnings } from '@/framework/session/missingNumbers';
 import { describeAddition } from '@/framework/session/scanLog';
 import {
   type OpenFailure,
@@ -257,7 +257,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (isCopy && hasKey(device)) await tell(DEVICE, device);
     // What has left with its number doesn't leave once more.
     for (const id of isCopy ? session.state.lineIds : [])
-      if (session.lineOf(id)?.serikeys?.length) {
+      if (session.findLine(id)?.serikeys?.length) {
         await session.changeLine(id, 'serikeys', []);
         await session.changeLine(id, 'serikeysnumaralar', '');
       }
@@ -500,7 +500,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       late.length > 0 &&
       warning(`${translate._('Toplamda yok')}: ${late.join(', ')}`),
     () => this.partsLeave,
-    () => missingNumberWarnings(this.session.lines),
+    () => missingSerialWarnings(this.session.lines),
   ];
 
   /** Which warehouse parts leave, if it isn't the user's own, or wasn't that of those which others have put in. */
@@ -658,8 +658,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   private async isRead(): Promise<boolean> {
-    const { refresh } = this.session;
-    return (await refresh()) || ((await this.ensureSessionForEdit()) && refresh());
+    const { rereadRecord } = this.session;
+    return (await rereadRecord()) || ((await this.ensureSessionForEdit()) && rereadRecord());
   }
 
   /** Whether the customer has signed where he has to. It waits here until the form can go. */

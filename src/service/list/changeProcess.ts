@@ -4,7 +4,7 @@ import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { isLike } from '@/framework/sending/compare';
+import { isMatch } from '@/framework/sending/compare';
 import { type PendingRequest, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { serviceSession } from '../form/serviceSession';
@@ -90,7 +90,8 @@ async function sendChange(
     }),
   );
   // A refusal says nothing of an earlier try that can still arrive.
-  const fate: SendResult = last.state === 'refused' && earlierTry ? { state: 'unknown', like: [] } : last;
+  const fate: SendResult =
+    last.state === 'refused' && earlierTry ? { state: 'unknown', candidates: [] } : last;
   if (fate.state === 'unknown' || fate.state === 'unsent')
     app.showMessage(`${row.fisno}: ${translate._(LOST)}`, 'Error');
   // One that was looked for has no text of its own.
@@ -187,7 +188,7 @@ export async function workIn(
   { _key }: ServiceRow,
 ): Promise<Row[] | undefined> {
   const session = new EditingSession(serviceSession, io.callServer);
-  return resultOf(await session.readStoredRecord(_key))?.m_yapilanislemler;
+  return resultOf(await session.fetchStoredRecord(_key))?.m_yapilanislemler;
 }
 
 /** Records what was done without moving the form on. */
@@ -198,7 +199,7 @@ export async function recordWork(
 ): Promise<boolean> {
   const line = workLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
   // The same work can have been done before.
-  const count = async () => (await workIn(app, row))?.filter(one => isLike(line, one)).length;
+  const count = async () => (await workIn(app, row))?.filter(one => isMatch(line, one)).length;
   const before = await showWhileSending(count());
   const times = async () => {
     const now = before === undefined ? undefined : await count();

@@ -5,7 +5,7 @@ import { rowsOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
-import { noneOf } from '@/framework/sending/findSentRecord';
+import { failedSearch } from '@/framework/sending/findSentRecord';
 import { now, orderAmounts } from './slip';
 
 type Choices = [key: string, label: string][];
@@ -134,7 +134,7 @@ export const Scf7101CikisFisi = defineForm({
       const made = rowsOf(answer);
       const isNew = ({ _key }: Row) => !screenParams.made.some((key: Key) => sameKey(key, _key));
       // One for each customer is no mistake of the network.
-      return made?.length ? { matches: made.filter(isNew).slice(0, 1) } : noneOf(answer);
+      return made?.length ? { matches: made.filter(isNew).slice(0, 1) } : failedSearch(answer);
     },
     add: async (_, form, send) => {
       const { values, screenParams } = form;

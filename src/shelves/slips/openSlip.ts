@@ -15,8 +15,8 @@ import { appServices, servicesForPeriod } from '@/framework/appServices';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { askWhichRecord } from '@/framework/form/recordQuestions';
-import { findSentRecord, type Table } from '@/framework/sending/findSentRecord';
-import { Marks } from '@/framework/sending/pendingRequests';
+import { findSentRecord, type RecordTable } from '@/framework/sending/findSentRecord';
+import { PendingRequests } from '@/framework/sending/pendingRequests';
 import { failureText, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { fetchNextNumber, type NumberSeries } from '@/ui/lookup/NuvKeyEdit';
 import { readTracked, type Tracked } from '../tracked';
@@ -58,12 +58,12 @@ interface SentSlip extends PendingRequest {
   /** The books that it went to. */
   period: number;
 }
-const SLIPS: Table = {
-  list: methods.rafYeriFisiListele,
-  get: methods.rafYeriFisiGetir,
-  free: ['fisno', 'cmb_Surec'],
+const SLIPS: RecordTable = {
+  listMethod: methods.rafYeriFisiListele,
+  read: methods.rafYeriFisiGetir,
+  serverFilled: ['fisno', 'cmb_Surec'],
 };
-const unheard = new Marks<SentSlip>('shelf slip', 'Raf Yeri Fişi');
+const unheard = new PendingRequests<SentSlip>('shelf slip', 'Raf Yeri Fişi');
 /** Another one for the same purpose. */
 const purposeOf = ({ turu, belgeturu, _key_sis_depo }: Slip, documents: readonly unknown[]): string => {
   const inOrder = documents.toSorted((one, other) => (keyText(one) < keyText(other) ? -1 : 1));
@@ -71,7 +71,7 @@ const purposeOf = ({ turu, belgeturu, _key_sis_depo }: Slip, documents: readonly
 };
 /** Whether a slip for this document was sent, and nobody knows what became of it. */
 const isUnheard = async ({ _key }: Row): Promise<boolean> =>
-  Object.values(await unheard.all()).some(({ body }) =>
+  Object.values(await unheard.readAll()).some(({ body }) =>
     body._key_scf_belgeler.some((document: unknown) => sameKey(document, _key)),
   );
 const IN_OLD_BOOKS =
@@ -230,7 +230,7 @@ export class OpenSlip {
     }
     // Found in the list, it isn't looked for any more: the next one would be taken for it.
     const purpose = purposeOf(slip, belgeKeys);
-    if ((await unheard.get(purpose))?.body.fisno === slip.fisno) await unheard.set(purpose);
+    if ((await unheard.read(purpose))?.body.fisno === slip.fisno) await unheard.set(purpose);
     if (this.ready.get()) return;
     this.slip.set(slip);
     this.startWork(belgeKeys);
@@ -327,14 +327,14 @@ export class OpenSlip {
     const kart = { ...startOf(slip, documents), cmb_Surec: 'Açık' };
     const app = appServices;
     const name = purposeOf(slip, documents);
-    const earlierTry = await unheard.get(name);
+    const earlierTry = await unheard.read(name);
     const fate = await sendOnce<SentSlip>({
       earlierTry,
       prepare: () => ({ body: kart, period: Number(data.donem_kodu) }),
       notePending: sent => unheard.set(name, sent),
       send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { callerShowsRefusal: true }),
       find: sent => findSentRecord(servicesForPeriod(app, sent.period).callServer, SLIPS, sent),
-      listMethod: SLIPS.list,
+      listMethod: SLIPS.listMethod,
       askWhichRecord: like =>
         askWhichRecord(app, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${formatDayAndTime(_cdate)}`),
       onDuplicates: made => {

@@ -11,7 +11,7 @@ import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQ
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanEntry, type ScanLogEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { Draft } from '@/framework/drafts/draft';
-import { Tally } from '@/framework/sending/additionSender';
+import { AdditionSender } from '@/framework/sending/additionSender';
 import { playBeep, playErrorSound } from '@/platform/sound';
 import { Goods, type Kind, MOST } from './goods';
 import { Picking } from './picking';
@@ -100,7 +100,7 @@ export class ShelfWork {
   private isLost = false;
   private waiting?: () => void;
   private readonly titles = new Map<string, string>();
-  private readonly sums = new Tally(
+  private readonly sums = new AdditionSender(
     names => this.readSums(names),
     (name, sent, more) => this.tellMore(name, sent, more),
   );
@@ -127,7 +127,7 @@ export class ShelfWork {
       if (!this.isBusy) return undefined;
       const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
       const scans = this.scans.codes.get().map(({ id, ...scan }) => scan);
-      return { head: { scans, movement, place, target, isShared: this.sums.isShared } };
+      return { head: { scans, movement, place, target, isShared: this.sums.othersAddToo } };
     });
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
@@ -138,7 +138,7 @@ export class ShelfWork {
     );
     if (this.isLeft) return draft.release();
     this.draft = draft;
-    this.sums.isShared ||= !!left?.isShared;
+    this.sums.othersAddToo ||= !!left?.isShared;
     const scans = left?.scans ?? [];
     if (left?.movement && this.isClosed) {
       const { code, name, amount } = left.movement;
@@ -395,7 +395,7 @@ export class ShelfWork {
     if (!movement) return true;
     this.movement.set({ ...movement, shelf: shelf._key, was: undefined });
     // Read once more it books them: by then it is known what lies there.
-    void this.sums.expected(this.sumName);
+    void this.sums.fetchExpectedSum(this.sumName);
     return true;
   }
 
@@ -551,21 +551,21 @@ export class ShelfWork {
     const kart = bookingOf(slip, moved, place!, isTransfer(slip) ? target : undefined);
     const sum = this.sumName;
     this.titles.set(sum, `${name}, ${this.placesNow}`);
-    const { outcome, isIn, isUnsure } = await this.sums.add({
+    const { outcome, isAdded, isUnsure } = await this.sums.send({
       name: sum,
       amount: amountOf(amount),
       // Should the app be killed now, it must not go out again by itself.
-      mark: async was => {
+      notePending: async was => {
         this.movement.set({ ...moved, sent: 'now', was: was?.toFixed() });
         await this.draft?.waitUntilWritten();
       },
       send: () => this.calls.callWithRetry(methods.rafYeriFisiGuncelle, { kart }),
     });
     if (outcome.state === 'done') return this.booked(outcome.reply.key);
-    if (isIn && outcome.state === 'unknown') return this.booked();
+    if (isAdded && outcome.state === 'unknown') return this.booked();
     // Refused although as much is there: by the first of two calls, or by a colleague who took the last of it.
-    if (isIn) this.sums.isShared = true;
-    const unsure = isIn || isUnsure;
+    if (isAdded) this.sums.othersAddToo = true;
+    const unsure = isAdded || isUnsure;
     const lost = mayBeCarriedOut(outcome) && (unsure ? NO_ANSWER : NOT_BOOKED);
     this.stop(lost ? translate._(lost) : failureReason(outcome), { sent: unsure ? 'unheard' : undefined });
   }
@@ -603,7 +603,7 @@ export class ShelfWork {
   /** Whether the network has doubled something, once nothing is on its way. */
   private checkSums = (): void => {
     const isIdle = this.scans.failedCodes.length === this.scans.codes.get().length;
-    if (isIdle && !this.movement.get()) void this.sums.check();
+    if (isIdle && !this.movement.get()) void this.sums.checkForDoubled();
   };
 
   /** Reads the sums of each stock on its shelves; undefined where there are more operations than are read. */
@@ -637,7 +637,7 @@ export class ShelfWork {
     const { id, of, amount: before } = corrects!;
     const { movement, place, target } = of as Booked;
     // What was doubled before couldn't be told any more.
-    await this.sums.check();
+    await this.sums.checkForDoubled();
     const rows = await this.goods.operations();
     // Goods were picked from the list meanwhile.
     if (this.movement.get()) return this.rebook(entry);
@@ -655,7 +655,7 @@ export class ShelfWork {
 
   /** This operation was deleted, and its goods can be read anew; without one a number of it was, or nobody knows. */
   removed(operation?: Row): void {
-    this.sums.restart();
+    this.sums.forgetSums();
     void this.picking?.load();
     const reads = this.scans.log.get();
     const gone = operation && reads.find(read => isFrom(read, operation));
@@ -671,7 +671,7 @@ export class ShelfWork {
     // Also what is refused can be gone: the second call of one that was doubled finds nothing.
     const rows = gone.state === 'done' ? [] : await this.goods.operations();
     if (!rows || rows.some(row => sameKey(row._key, _key))) return failureReason(gone);
-    this.sums.restart();
+    this.sums.forgetSums();
     savedChanges.reloadLists();
     this.picking?.took({ ...movement, amount: `-${amount}` });
     this.scans.writeLog({ name: movement.name, amount: '0' }, movement.corrects);
@@ -681,7 +681,7 @@ export class ShelfWork {
   /** Whether the stock without an answer got in, where the slip's operations can tell. Undefined: only the user can. */
   async findOut(): Promise<boolean | undefined> {
     const { was, amount } = this.movement.get()!;
-    const known = await this.sums.has(this.sumName, toBig(was), amountOf(amount));
+    const known = await this.sums.wasAdded(this.sumName, toBig(was), amountOf(amount));
     const isIn = known ?? ((await this.look()) === '' ? false : undefined);
     if (this.isLeft || this.movement.get()?.sent !== 'unheard') return isIn;
     if (isIn) this.booked();

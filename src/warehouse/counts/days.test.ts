@@ -94,7 +94,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const sayimmiktari = one(['50', args.kart.sayimmiktari]);
     const { state } = there.colleague(method, { kart: { ...args.kart, sayimmiktari } }, 'depo');
     phone.tell(`  a colleague counts ${sayimmiktari} ${name} ${state}`);
-    const isAlike = sayimmiktari !== '50' && !(count as any)?.sums.isShared;
+    const isAlike = sayimmiktari !== '50' && !(count as any)?.sums.othersAddToo;
     if (state === 'done') others.push({ stock: name, amount: Number(sayimmiktari), at: Date.now(), isAlike });
   }
   const phone = new Phone(die, { work, isWork, colleague });

@@ -11,7 +11,7 @@ import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { Draft } from '@/framework/drafts/draft';
 import { maySeeStockLevels } from '@/framework/records/amountRights';
-import { Tally } from '@/framework/sending/additionSender';
+import { AdditionSender } from '@/framework/sending/additionSender';
 import { Contents, sumKind } from './contents';
 import {
   addsOf,
@@ -83,7 +83,7 @@ export class OpenCount {
   readonly contents: Contents;
   /** Names of what was counted, by its line. */
   private readonly titles = new Map<string, string>();
-  private readonly sums = new Tally(
+  private readonly sums = new AdditionSender(
     names => this.contents.sums(names),
     (name, sent, more) => this.tellMore(name, sent, more),
   );
@@ -101,7 +101,7 @@ export class OpenCount {
     this.contents = new Contents(this.key, this.calls);
     this.scans.codes.watch(this.keep);
     this.scans.codes.watch(() => {
-      if (this.scans.failedCodes.length === this.scans.codes.get().length) void this.sums.check();
+      if (this.scans.failedCodes.length === this.scans.codes.get().length) void this.sums.checkForDoubled();
     });
     this.shown.watch(this.keep);
     this.collected.watch(this.keep);
@@ -159,7 +159,7 @@ export class OpenCount {
     this.draft = draft;
     const { scans = [], shown = [], collected = [], isShared = false, numbered } = head ?? {};
     this.numbered = numbered;
-    this.sums.isShared ||= isShared;
+    this.sums.othersAddToo ||= isShared;
     if (collected.length) this.collected.set(collected);
     if (picked.length) this.picked.set(picked);
     this.shown.set([...this.shown.get(), ...shown.map(one => ({ ...one, id: ++this.lastShown }))]);
@@ -189,7 +189,7 @@ export class OpenCount {
       const awaited = this.leads.get() ?? this.numbered;
       const barcode = this.scans.codes.get().findIndex(({ id }) => id === awaited?.barcode);
       const numbered = awaited && { ...awaited, barcode };
-      const head = { scans, shown: this.shown.get(), collected, isShared: this.sums.isShared, numbered };
+      const head = { scans, shown: this.shown.get(), collected, isShared: this.sums.othersAddToo, numbered };
       return { head, list: picked };
     });
 
@@ -302,7 +302,7 @@ export class OpenCount {
   /** Whether something is in that was sent without an answer; undefined: nobody can tell. */
   private async isIn(step: Step): Promise<boolean | undefined> {
     const sum = step.was === undefined ? undefined : await this.contents.sumOf(step);
-    return sum && this.sums.has(sum.name, new Big(step.was!), sum.amount);
+    return sum && this.sums.wasAdded(sum.name, new Big(step.was!), sum.amount);
   }
 
   /** The first thing that a code adds. */
@@ -315,7 +315,7 @@ export class OpenCount {
       if (there?.plus(sum.amount).lt(0)) return { ...job, reason: GONE };
     }
     let { todo } = job;
-    const mark = async (was?: Big) => {
+    const notePending = async (was?: Big) => {
       todo = [{ ...step, was: was?.toFixed() }, ...left];
       // Should the app be killed now, nobody knows whether it got in. It must not go out again by itself.
       this.jobs.set(entry, { ...job, todo });
@@ -328,15 +328,15 @@ export class OpenCount {
       return answer;
     };
     const kind = sum && sumKind(sum);
-    if (!sum || kind !== this.lastKind) void this.sums.check();
+    if (!sum || kind !== this.lastKind) void this.sums.checkForDoubled();
     this.lastKind = kind;
     if (!sum) {
-      await mark();
+      await notePending();
       return next(job, await send());
     }
     this.titles.set(sum.name, String(job.stock?.aciklama ?? sum.title ?? job.name));
-    const { outcome, isIn } = await this.sums.add({ ...sum, mark, send });
-    return next({ ...job, todo }, outcome, isIn);
+    const { outcome, isAdded } = await this.sums.send({ ...sum, notePending, send });
+    return next({ ...job, todo }, outcome, isAdded);
   }
 
   /** While one code is being added, the next ones are already looked up: that halves the wait. */
@@ -356,7 +356,7 @@ export class OpenCount {
       void answer.then(read => {
         const [add] = next(job, read).todo;
         const sum = add && sumOf(add);
-        if (sum) void this.sums.expected(sum.name);
+        if (sum) void this.sums.fetchExpectedSum(sum.name);
       });
     }
   }
@@ -372,7 +372,7 @@ export class OpenCount {
 
   /** To be called when the count's lines were changed in another way than by codes. */
   mended(): void {
-    this.sums.restart();
+    this.sums.forgetSums();
   }
 
   /** Nothing is left of what was read into a line: corrected, it would take away what isn't there. */
