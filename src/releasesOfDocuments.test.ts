@@ -290,7 +290,7 @@ documents.push(
       } as Partial<AppServices>);
       const [line] = session.lines;
       const refused = document.refusalOf({ ...line!, miktar: '9999', anamiktar: '9999' });
-      await session.stateCell.until(({ lineIds }) => lineIds.length > 1);
+      await session.observableState.until(({ lineIds }) => lineIds.length > 1);
       return [screens, many(session.lines), refused];
     },
     [['Scf2290'], [1, 1], 'Fotokopi Kağıdı A3: en fazla 3 iade edilebilir.'],

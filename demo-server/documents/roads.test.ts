@@ -198,7 +198,7 @@ describe('between two entries', () => {
     const { road, session, told } = await start(invoice('2'));
     road.of.par = name => par[name] ?? String(parameters[name] ?? '');
     const overview = new Overview(road);
-    session.stateCell.watch(() => overview.follow());
+    session.observableState.watch(() => overview.follow());
     overview.byCode = true;
     told.length = 0;
     await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);

@@ -50,16 +50,16 @@ export function moreScreens(count: number): Record<string, string> {
     files[`shared${area}.ts`] =
       `export const fields = ${JSON.stringify(words(area, 300))};\nexport const pick = (at: number) => fields.filter((_, i) => i % 7 === at % 7);`;
   for (let at = 0; at < count; at++)
-    files[`screen${at}.ts`] = `import { defineList } from '@/framework/list/define';
-import { form, remove, view } from '@/framework/list/entries';
-import { design } from '@/framework/rows/design';
+    files[`screen${at}.ts`] = `import { defineList } from '@/framework/list/defineList';
+import { recordForm, removeAction, viewAction } from '@/framework/list/standardActions';
+import { rowDesign } from '@/framework/rows/rowDesign';
 import { pick } from './shared${Math.floor(at / AREA)}';
 export const More${at} = defineList<any>({
   code: 'More${at}', title: 'Liste ${at}', method: 'more${at}_listele', rights: { list: 'more${at}' },
-  search: [...pick(${at}), ${words(at + 1000, 40)
+  searchFields: [...pick(${at}), ${words(at + 1000, 40)
     .map(word => `'${word}'`)
     .join()}],
-  row: { name: 'kod', design: design(['kod'], ['ad']) }, record: form('More${at}', 'Kart'), menu: [view, remove],
+  row: { nameField: 'kod', design: rowDesign(['kod'], ['ad']) }, record: recordForm('More${at}', 'Kart'), rowMenu: [viewAction, removeAction],
 });`;
   const rows = Array.from(
     { length: count },

@@ -46,7 +46,7 @@ const marking = (
     const kart = { _key: row._key, iptal, ...more };
     const told = `${row.fisno}: ${translate._(done)}`;
     if (answer === 'Evet')
-      await list.sendRowChange(row, 'muh_muhasebefisi_guncelle', { kart }, undefined, told);
+      await list.sendRowChange(row, 'muh_muhasebefisi_guncelle', { kart }, { successText: told });
   },
 });
 

@@ -62,7 +62,12 @@ export async function cancel(
     if (reason === undefined) return;
     kart.iptalnedeni = reason || null;
   }
-  await c.sendRowChange(row, how.method, { kart }, undefined, `${whose}: ${translate._('iptal edildi')}`);
+  await c.sendRowChange(
+    row,
+    how.method,
+    { kart },
+    { successText: `${whose}: ${translate._('iptal edildi')}` },
+  );
 }
 
 /** The entry of a list's menu that does it. */

@@ -865,7 +865,7 @@ test('how much of what was sold goes back is there again after the app was close
 
   list.mockClear().mockImplementation(async (_, { rows }: Row = {}) => rows.get());
   const { document: again } = await open({ mod: 'New', parameters });
-  await again.session.stateCell.until(({ lineIds }) => lineIds.length > 0);
+  await again.session.observableState.until(({ lineIds }) => lineIds.length > 0);
   await again.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
   expect(list.mock.calls.map(([screen]) => screen)).toEqual(['Scf2290']);
   expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([1]);
@@ -1629,7 +1629,7 @@ describe('who goes on before answers come: what was done first is applied first,
     await infoPanel.state.until(({ msg }) => msg === 'Satırlar ekleniyor ...');
     expect(document.session.lines).toHaveLength(0);
     find();
-    await document.session.stateCell.until(({ lineIds }) => lineIds.length === 1);
+    await document.session.observableState.until(({ lineIds }) => lineIds.length === 1);
     await done();
     expect(infoPanel.msg).toBe('');
     await leave();
@@ -1654,7 +1654,7 @@ describe('who goes on before answers come: what was done first is applied first,
       .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
     await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
     const taken = document.takeReturns();
-    await document.session.stateCell.until(({ lineIds }) => lineIds.length > 0);
+    await document.session.observableState.until(({ lineIds }) => lineIds.length > 0);
     const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.setAsUser('birimfiyati', '25');
     await taken;

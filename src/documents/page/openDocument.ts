@@ -146,7 +146,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     };
     for (const cell of [counted, checked, payment]) cell.watch(this.saveDraft);
     this.overview = new Overview(this.context, () => this.page.get() === TOTALS);
-    session.stateCell.watch(() => {
+    session.observableState.watch(() => {
       if (!this.form) return;
       this.overview.follow();
       if (session.areTotalsCurrent !== this.showsTotals) this.refreshHeader();

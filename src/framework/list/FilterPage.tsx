@@ -18,7 +18,7 @@ import { QueryPage, type QueryPageProps, useFieldSearch, useListState } from './
 
 type Values = Record<string, string>;
 
-/** A value per field, and the user's saved filters. */
+/** The page on which the user enters a condition for each field, and chooses, saves or deletes named filters. */
 export function NuvFilterPage({ componentId, model }: QueryPageProps) {
   const state = useListState(model);
   const { fields, box } = useFieldSearch(model);
@@ -26,32 +26,34 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
   const [values, setValues] = useState<Values>(() =>
     Object.fromEntries(state.filters.map(({ field, value }) => [field, value])),
   );
-  /** What is filled stands first, but nothing moves while one types. */
-  const [first, setFirst] = useState(() => Object.keys(values));
-  const isFirst = (field: ListField) => first.includes(columnOf(field));
+  /** Filled fields come first. Fields don't change their place while the user types. */
+  const [filledFields, setFilledFields] = useState(() => Object.keys(values));
+  const isFilled = (field: ListField) => filledFields.includes(columnOf(field));
   const { choices } = savedFilterChoices(state.fields);
   const newest = useTakeLatest();
-  /** What was typed since a saved filter was asked for, which may come late. */
-  const typed = useRef<Values>({});
+  /** What the user has typed since he chose a saved filter, which may arrive later. */
+  const typedValues = useRef<Values>({});
   const [isLoading, setLoading] = useState(false);
 
+  /** Fills the page with a saved filter, or empties it if none is given. What the user types meanwhile stays. */
   function loadFilter(filterName?: string) {
-    typed.current = {};
+    typedValues.current = {};
     setLoading(true);
     void newest(filterName ? model.preferences.fetchFilter(filterName) : Promise.resolve({}), saved => {
       setLoading(false);
       if (!saved) return;
       const filled = Object.fromEntries(filtersFromValues(saved).map(({ field, value }) => [field, value]));
       setName(filterName ?? '');
-      setValues({ ...filled, ...typed.current });
-      if (!Object.keys(typed.current).length) setFirst(Object.keys(filled));
+      setValues({ ...filled, ...typedValues.current });
+      if (!Object.keys(typedValues.current).length) setFilledFields(Object.keys(filled));
     });
   }
   function setValue(field: string, text: string) {
-    typed.current[field] = text;
+    typedValues.current[field] = text;
     setValues(all => ({ ...all, [field]: text }));
   }
 
+  /** Asks for a name, stores the conditions on the server under it, and shows whether that has worked. */
   async function askNameAndSave() {
     const filters = filtersFromValues(values);
     if (!filters.length) return infoPanel.updatePanel('Herhangi bir filtre işlemi yapılmamıştır.', 'Warning');
@@ -72,6 +74,7 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
     );
   }
 
+  /** Asks the user, deletes the saved filter on the server and empties the page. */
   async function confirmAndDelete() {
     const answer = await askUser({
       type: 'Warning',
@@ -109,11 +112,11 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
         />
       ) : null}
       <Columns>
-        {[...fields.filter(isFirst), ...fields.filter(field => !isFirst(field))].map(field => (
+        {[...fields.filter(isFilled), ...fields.filter(field => !isFilled(field))].map(field => (
           <FilterField
             key={field.fieldname}
             field={field}
-            words={textsByValue(model.body.row.valueTexts?.[columnOf(field)])}
+            valueTexts={textsByValue(model.body.row.valueTexts?.[columnOf(field)])}
             value={values[columnOf(field)] ?? ''}
             onChange={text => setValue(columnOf(field), text)}
           />
@@ -125,16 +128,17 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
 
 interface FilterFieldProps {
   field: ListField;
-  words: Record<string, string> | undefined;
+  valueTexts: Record<string, string> | undefined;
   value: string;
   onChange: (text: string) => void;
 }
 
-function FilterField({ field, words, value, onChange }: FilterFieldProps) {
-  // In large letters a date needs the whole row.
-  const end = useLabelsFitBeside() ? styles.end : undefined;
+/** Draws what suits the field: a choice, two days, two amounts or a text. */
+function FilterField({ field, valueTexts, value, onChange }: FilterFieldProps) {
+  // With large letters a date needs the whole width.
+  const endStyle = useLabelsFitBeside() ? styles.end : undefined;
   const label = translate._(field.title);
-  const choices = choicesOfField(field, words);
+  const choices = choicesOfField(field, valueTexts);
   if (choices.length)
     return (
       <NuvCombo
@@ -147,18 +151,18 @@ function FilterField({ field, words, value, onChange }: FilterFieldProps) {
   if (field.tablefieldtype === 'date') {
     const [from, to] = dayRange.parse(value);
     return (
-      <View style={end && styles.ends}>
+      <View style={endStyle && styles.ends}>
         <NuvDatePicker
           label={`${label} (${translate._('ilk')})`}
           value={from}
           onChange={day => onChange(dayRange.format(day, to))}
-          style={end}
+          style={endStyle}
         />
         <NuvDatePicker
           label={`${label} (${translate._('son')})`}
           value={to}
           onChange={day => onChange(dayRange.format(from, day))}
-          style={end}
+          style={endStyle}
         />
       </View>
     );
@@ -166,20 +170,20 @@ function FilterField({ field, words, value, onChange }: FilterFieldProps) {
   if (field.tablefieldtype === 'numeric') {
     const [from, to] = amountRange.parse(value);
     return (
-      <View style={end && styles.ends}>
+      <View style={endStyle && styles.ends}>
         <NuvNumberInput
           label={`${label} (${translate._('en az')})`}
           decimals={2}
           value={from}
           onChange={amount => onChange(amountRange.format(amount, to))}
-          style={end}
+          style={endStyle}
         />
         <NuvNumberInput
           label={`${label} (${translate._('en çok')})`}
           decimals={2}
           value={to}
           onChange={amount => onChange(amountRange.format(from, amount))}
-          style={end}
+          style={endStyle}
         />
       </View>
     );

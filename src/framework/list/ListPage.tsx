@@ -28,7 +28,7 @@ interface ListPageProps {
   [prop: string]: any;
 }
 
-/** The screen of every declared list. */
+/** The screen of every list that `defineList` makes. */
 export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   const { componentId } = props;
   const { model, state, tabs = [], tab, setTab } = useList(def, dialect, props);
@@ -40,21 +40,22 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
     navigation.pop(componentId);
   }, [reason, componentId]);
 
-  const picked = (model && state && model.selection.rowsToHandOver(state.selected)) ?? [];
-  const ticked =
+  const rowsToHandOver = (model && state && model.selection.rowsToHandOver(state.selected)) ?? [];
+  const hasSelection =
     state?.list.screenParams.mode === 'pickMany' &&
     state.selected !== state.list.screenParams.selectedRows &&
-    picked.length > 0;
+    rowsToHandOver.length > 0;
+  /** Closes the list. Asks first if rows are selected that haven't been handed over. */
   const leave = async () => {
-    if (!ticked || (await confirmDropSelection(picked.length))) navigation.pop(componentId);
+    if (!hasSelection || (await confirmDropSelection(rowsToHandOver.length))) navigation.pop(componentId);
   };
   useBackHandler(() => {
     void leave();
     return true;
-  }, ticked);
-  useUnsavedCheck(() => ticked);
+  }, hasSelection);
+  useUnsavedCheck(() => hasSelection);
 
-  const count = picked.length ? ` (${picked.length})` : '';
+  const count = rowsToHandOver.length ? ` (${rowsToHandOver.length})` : '';
   const title = state ? translate._(resolveValue(def.title, state.list)) + count : '';
   return (
     <View style={styles.page}>
@@ -72,6 +73,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   );
 }
 
+/** Returns the icons for the bar at the top. */
 const toolbarActions = ({ toolbar }: ListDefinition<any, any>, list: ListContext): FieldAction[] =>
   allowedActions(toolbar, undefined, list).map(({ text, icon = 'ellipsis-vertical', run }) => ({
     icon,
@@ -79,13 +81,14 @@ const toolbarActions = ({ toolbar }: ListDefinition<any, any>, list: ListContext
     onPress: () => void run(undefined, list),
   }));
 
-/** Rows were ticked, or given a quantity, that nobody has got yet. */
+/** Asks the user whether to leave, though the selected rows haven't been handed over. */
 const confirmDropSelection = (count: number): Promise<boolean> =>
   confirmDiscard(
     `${count} ${translate._('kayıt seçtiniz. Seçimi aktarmadan çıkmak istiyor musunuz?')}`,
     'Seçim Aktarılmadı',
   );
 
+/** Draws the headers, the search bar, the rows and the round button of one tab. */
 function Content({ model, state }: { model: ListModel; state: ListState }) {
   const { isBlocked, block } = useConfirmBlocker();
   if (state.phase === 'left') return null;
@@ -105,14 +108,15 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
   );
 }
 
-/** Adds a record or, where several are picked, hands them over. */
+/** Draws the round button: it adds a record or, where several rows are picked, hands them over. */
 function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListState; isHeld: boolean }) {
   if (model.openedList.screenParams.mode === 'pickMany') {
-    const picked = model.selection.rowsToHandOver(state.selected);
+    const rowsToHandOver = model.selection.rowsToHandOver(state.selected);
+    /** Hands the picked rows to the opening screen, or shows why that isn't possible yet. */
     const handOver = () => {
       if (isHeld) return infoPanel.updatePanel('Kırmızı alanı düzeltin.', 'Warning');
       const { createAnswer } = model.body.pick ?? {};
-      const rows = picked.map(model.withHiddenValues);
+      const rows = rowsToHandOver.map(model.withHiddenValues);
       const given = createAnswer ? createAnswer(rows, state.list) : rows;
       if (typeof given === 'string') infoPanel.updatePanel(given, 'Warning');
       else navigation.closeWithAnswer(model.openedList.componentId, given);
@@ -120,7 +124,7 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
     return (
       <NuvActionButton
         isInBottomBar
-        label={`${translate._('Tamam')} (${picked.length})`}
+        label={`${translate._('Tamam')} (${rowsToHandOver.length})`}
         customIcon="ico_ok_light"
         color={colors.ACTIONPOSITIVE}
         onPress={handOver}

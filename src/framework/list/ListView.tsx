@@ -46,7 +46,7 @@ interface Props {
   state: ListState;
 }
 
-/** The rows, or what there is to say instead of them. */
+/** Draws the rows, or what there is to say instead. */
 export function NuvListPageView({ model, state }: Props) {
   const { rows, phase, design, types, valueTexts, selected, list } = state;
   const { width } = useWindowDimensions();
@@ -62,9 +62,9 @@ export function NuvListPageView({ model, state }: Props) {
     );
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <NoRows model={model} state={state} />;
-  // Rows draw anew for these alone, not for every page that arrives.
+  // Only a change in one of these draws all rows again, not every page that arrives.
   const isWide = columnCount(width) > 1;
-  const look = { design, types, valueTexts, selected, list, columns, isWide };
+  const display = { design, types, valueTexts, selected, list, columns, isWide };
   return (
     <>
       {isWide ? null : <MenuHint model={model} row={rows[0]!} />}
@@ -79,9 +79,9 @@ export function NuvListPageView({ model, state }: Props) {
         recycle
         columns={columns ? 1 : columnCount(width)}
         data={rows}
-        extraData={look}
+        extraData={display}
         keyOf={(row, index) => model.idOf(row) || String(index)}
-        renderItem={row => <ListRow model={model} display={look} row={row} />}
+        renderItem={row => <ListRow model={model} display={display} row={row} />}
         onEndReached={() => void model.loadMore()}
         onRefresh={() => void model.reload()}
         refreshing={state.isRefreshing}
@@ -94,7 +94,7 @@ export function NuvListPageView({ model, state }: Props) {
   );
 }
 
-/** A phone has no room for a button in each row: until somebody has found the menu, it is told where it is. */
+/** Tells the user that a long press opens a row's menu, on phones and until he has found it. */
 function MenuHint({ model, row }: { model: ListModel; row: Row }) {
   const isFound = useOption('isRowMenuFound');
   const { body, context: list } = model;
@@ -108,32 +108,38 @@ function MenuHint({ model, row }: { model: ListModel; row: Row }) {
   return <Text style={styles.hint}>{translate._('Diğer işlemler için satıra basılı tutun.')}</Text>;
 }
 
+/** Opens the row's menu, and notes that the user has found it. */
 function openMenuFromRow(model: ListModel, row: Row): void {
   if (!data.isRowMenuFound) toggleOption('isRowMenuFound');
   void openRowMenu(model, row);
 }
 
-/** So many rows say how wide the columns are; those that come later don't move them. */
+/** The first rows decide how wide a table's columns are, so that later ones don't move them. */
 const ROWS_MEASURED = 50;
 
+/** Whether the rows have pictures. */
 const showsPictures = ({ body: { row } }: ListModel, rows: Row[]): boolean =>
   Boolean(row.thumbnail || 'aws_url' in (rows[0] ?? {})) &&
   (typeof row.photoKind !== 'function' || !!row.photoKind());
 
+/** Returns a function that finds a column's title; "" if the server has none. */
 const createTitleFinder =
   ({ fields }: ListState) =>
   (name: string) =>
     translate._(queryFields(fields).find(field => columnOf(field) === name)?.title ?? '');
 
-/** On a desk a list is a table. */
+/**
+ * Returns the width of each column of the table that wide windows show, undefined in narrow ones. Later rows don't
+ * change the widths: only the first 50 are measured.
+ */
 function useColumnWidths(
   { body }: ListModel,
   { rows, design, types, valueTexts, list }: ListState,
   width: number,
   hasPicture: boolean,
-  heads: readonly string[],
-) {
-  const [kept, keep] = useState<readonly number[]>();
+  titles: readonly string[],
+): readonly number[] | undefined {
+  const [shownWidths, setShownWidths] = useState<readonly number[]>();
   const columns = isDesktopWidth(width)
     ? columnWidths(
         design,
@@ -144,12 +150,12 @@ function useColumnWidths(
           }),
         width - WIDTH_BESIDE_COLUMNS[list.screenParams.mode],
         hasPicture,
-        heads,
+        titles,
       )
     : undefined;
-  // The same widths as before keep the same array, so that the rows aren't drawn anew.
-  if (String(columns) === String(kept)) return kept;
-  keep(columns);
+  // Returns the same array while the widths don't change, so that the rows aren't drawn again.
+  if (String(columns) === String(shownWidths)) return shownWidths;
+  setShownWidths(columns);
   return columns;
 }
 
@@ -157,32 +163,33 @@ interface RowProps {
   model: ListModel;
   display: Pick<ListState, 'design' | 'types' | 'valueTexts' | 'selected' | 'list'> & {
     columns?: readonly number[];
-    /** There is room for the menu's button. */
+    /** There is room for a menu button in each row. */
     isWide: boolean;
   };
   row: Row;
 }
 
-function ListRow({ model, display: given, row }: RowProps) {
-  const { design, types, valueTexts, selected, list: context, columns, isWide } = given;
+/** Draws one row with its tap, long press and swipe. */
+function ListRow({ model, display, row }: RowProps) {
+  const { design, types, valueTexts, selected, list: context, columns, isWide } = display;
   const { body } = model;
-  const look = body.row;
-  const picking = context.screenParams.mode !== 'list';
-  const counts = context.screenParams.mode === 'pickMany' && Boolean(body.pick?.quantityOfEveryRow);
-  const ticks = context.screenParams.mode === 'pickMany' && !counts;
-  const ticked = ticks && model.isAmong(selected, row);
-  const mark = look.badge?.(row);
+  const rowDisplay = body.row;
+  const isPicking = context.screenParams.mode !== 'list';
+  const hasQuantityInRow = context.screenParams.mode === 'pickMany' && Boolean(body.pick?.quantityOfEveryRow);
+  const isSelectable = context.screenParams.mode === 'pickMany' && !hasQuantityInRow;
+  const isSelected = isSelectable && model.isAmong(selected, row);
+  const badge = rowDisplay.badge?.(row);
   const shown = rowWithTexts(row, valueTexts);
-  const photos = typeof look.photoKind === 'function' ? look.photoKind() : look.photoKind;
-  const { footer: Below, thumbnail: Thumb } = look;
-  const hasMenu = !picking && rowMenuActions(model, row).length > 0;
+  const photos = typeof rowDisplay.photoKind === 'function' ? rowDisplay.photoKind() : rowDisplay.photoKind;
+  const { footer: Footer, thumbnail: Thumbnail } = rowDisplay;
+  const hasMenu = !isPicking && rowMenuActions(model, row).length > 0;
   const menu = () => openMenuFromRow(model, row);
   const hasButton = isWide && hasMenu;
-  const ground = ticked ? SELECTED_COLOR : (look.backgroundColor?.(row) ?? ROW_COLOR);
+  const backgroundColor = isSelected ? SELECTED_COLOR : (rowDisplay.backgroundColor?.(row) ?? ROW_COLOR);
   const content = (press: (run: () => void) => void) => (
     <Pressable
-      role={ticks ? 'checkbox' : 'button'}
-      aria-checked={ticks ? ticked : undefined}
+      role={isSelectable ? 'checkbox' : 'button'}
+      aria-checked={isSelectable ? isSelected : undefined}
       onPress={() => press(() => handleRowPress(model, row))}
       onLongPress={menu}
       {...(Platform.OS === 'web' && {
@@ -195,44 +202,53 @@ function ListRow({ model, display: given, row }: RowProps) {
       onAccessibilityAction={menu}
       style={({ pressed }) => [
         styles.row,
-        { backgroundColor: ground },
+        { backgroundColor },
         !hasButton && styles.edges,
         hasButton && styles.fill,
-        counts && styles.joined,
+        hasQuantityInRow && styles.joined,
         pressed && styles.pressed,
       ]}
     >
       <View style={[styles.fill, styles.top]}>
-        {ticks ? (
+        {isSelectable ? (
           <View style={styles.tick}>
-            <Tick isOn={ticked} />
+            <Tick isOn={isSelected} />
           </View>
         ) : null}
-        <View style={styles.fill} testID={look.nameField && String(row[look.nameField] ?? '')}>
+        <View style={styles.fill} testID={rowDisplay.nameField && String(row[rowDisplay.nameField] ?? '')}>
           <DesignedRow
             design={design}
             types={types}
             row={shown}
             columns={columns}
             currencyOf={currencySymbolsIn(body.method, row)}
-            widthTaken={(ticks ? TICK_WIDTH : 0) + (mark ? 28 : 0) + (hasButton ? MENU_BUTTON_WIDTH : 0)}
-            picture={Thumb && <Thumb row={row} />}
-            hidesPicture={typeof look.photoKind === 'function' && !photos}
-            onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
+            widthTaken={
+              (isSelectable ? TICK_WIDTH : 0) + (badge ? 28 : 0) + (hasButton ? MENU_BUTTON_WIDTH : 0)
+            }
+            picture={Thumbnail && <Thumbnail row={row} />}
+            hidesPicture={typeof rowDisplay.photoKind === 'function' && !photos}
+            onPicture={
+              photos ? () => press(() => showPhotos(photos, row, context, { isEnlarged: true })) : undefined
+            }
           />
-          {Below ? <Below key={model.idOf(row)} row={row} list={context} /> : null}
+          {Footer ? <Footer key={model.idOf(row)} row={row} list={context} /> : null}
         </View>
       </View>
-      {mark ? (
+      {badge ? (
         <View style={styles.mark}>
-          <Text style={styles.markText}>{mark}</Text>
+          <Text style={styles.markText}>{badge}</Text>
         </View>
       ) : null}
     </Pressable>
   );
-  if (picking)
-    return counts || (ticked && model.selection.takesQuantity(row)) ? (
-      <View style={[{ backgroundColor: ticked ? SELECTED_COLOR : ROW_COLOR }, counts && styles.counted]}>
+  if (isPicking)
+    return hasQuantityInRow || (isSelected && model.selection.takesQuantity(row)) ? (
+      <View
+        style={[
+          { backgroundColor: isSelected ? SELECTED_COLOR : ROW_COLOR },
+          hasQuantityInRow && styles.counted,
+        ]}
+      >
         {content(run => run())}
         <QuantityInputs key={model.idOf(row)} model={model} selected={selected} row={row} />
       </View>
@@ -269,7 +285,7 @@ function ListRow({ model, display: given, row }: RowProps) {
     >
       {press =>
         hasButton ? (
-          <View style={[styles.row, styles.edges, { backgroundColor: ground }]}>
+          <View style={[styles.row, styles.edges, { backgroundColor }]}>
             {content(press)}
             <MoreButton rowName={nameOfRow(model, row)} onPress={() => press(menu)} />
           </View>
@@ -281,6 +297,7 @@ function ListRow({ model, display: given, row }: RowProps) {
   );
 }
 
+/** Says why there are no rows, and offers what may help: another try, a wider search, fewer filters. */
 function NoRows({ model, state }: Props) {
   const { phase, reasons, searchText, searchedIn, fields, filters } = state;
   const title = translate._(resolveValue(model.body.title, state.list));
@@ -346,6 +363,7 @@ function NoRows({ model, state }: Props) {
   );
 }
 
+/** Draws an icon, a text and buttons in the middle of the page. */
 function Notice({ icon, text, children }: { icon: string; text: string; children?: React.ReactNode }) {
   return (
     <View style={styles.center}>
@@ -360,6 +378,9 @@ function Notice({ icon, text, children }: { icon: string; text: string; children
 
 type ListFooterProps = { model: ListModel } & Pick<ListState, 'nextPage' | 'canSearchMore'>;
 
+/**
+ * Draws what comes after the last row: that more are being read, that this was the end, or a button for another try.
+ */
 function ListFooter({ model, nextPage, canSearchMore }: ListFooterProps) {
   const [isLong, again] = useRetry(nextPage === 'loading', model.retryLoadMore);
   if (nextPage === 'failed' || isLong)
@@ -388,7 +409,7 @@ const ROW_COLOR = '#E0E2E9';
 const SELECTED_COLOR = '#CFE8D8';
 const TICK_WIDTH = 44;
 const MENU_BUTTON_WIDTH = 44;
-/** What stands beside the columns of a table. */
+/** Width that a table needs beside its columns. */
 const WIDTH_BESIDE_COLUMNS = { list: MENU_BUTTON_WIDTH, pick: 0, pickMany: TICK_WIDTH };
 const TABLE_HEADER_STYLES = {
   list: { marginRight: MENU_BUTTON_WIDTH },
@@ -397,9 +418,9 @@ const TABLE_HEADER_STYLES = {
 };
 
 const styles = StyleSheet.create({
-  // Above a keyboard there is room for a row and its quantity: what stands over the list gives way.
+  // While the keyboard is open, there has to be room for a row and its quantity; what is above the list shrinks.
   list: { flexGrow: 1, flexShrink: 1, flexBasis: 150 },
-  // The round button reaches a little over the list's edge.
+  // The round button covers a little of the list's end.
   content: { paddingBottom: 16 },
   row: { flexDirection: 'row', flexGrow: 1 },
   edges: {
@@ -407,12 +428,12 @@ const styles = StyleSheet.create({
     borderRightWidth: 1,
     borderColor: colors.PAGEBACKGROUNDLIGHT,
   },
-  // Its quantity stands below, in the same row.
+  // The fields for its quantity are below, in the same row.
   joined: { borderBottomWidth: 0 },
   counted: { borderBottomWidth: 1, borderColor: colors.PAGEBACKGROUNDLIGHT },
   pressed: { opacity: 0.7 },
   fill: { flex: 1 },
-  // In line with a higher neighbour.
+  // At the top of the line if the neighbour is higher.
   top: { alignSelf: 'flex-start', flexDirection: 'row' },
   tick: { width: TICK_WIDTH, alignItems: 'center', justifyContent: 'center' },
   mark: { width: 28, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.BUTTONDARK },

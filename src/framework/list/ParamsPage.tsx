@@ -11,13 +11,14 @@ import { isChosen } from './optionValues';
 import { QueryPage, type QueryPageProps, useListState } from './QueryPage';
 import { type ListOption, resolveValue } from './types';
 
-/** The list's own options, and which fields its search looks into. */
+/** The page for a list's options, and for the fields that a search looks into. */
 export function NuvParamsPage({ componentId, model }: QueryPageProps) {
   const options = model.options.all;
   const [values, setValues] = useState<Record<string, any>>({ ...model.context.optionValues });
 
+  /** Notes what is chosen for an option, until the user confirms the page. */
   function setOption(option: ListOption, value: unknown) {
-    // Only one of two such options holds: a choice in one clears the other.
+    // Of two such options only one can have a value.
     const rests = option.clearsOption && isChosen(value) ? { [option.clearsOption]: undefined } : {};
     setValues(all => ({ ...all, ...rests, [option.key]: value }));
   }
@@ -45,6 +46,7 @@ export function NuvParamsPage({ componentId, model }: QueryPageProps) {
   );
 }
 
+/** Draws a switch or a choice. Nothing if there is nothing to choose from. */
 function OptionField({ option, model, ...p }: OptionFieldProps) {
   const [choices, setChoices] = useState(model.options.choicesOf(option));
   useEffect(() => {
@@ -52,7 +54,7 @@ function OptionField({ option, model, ...p }: OptionFieldProps) {
   }, [option, model]);
   const field = { label: option.title, readonly: p.fixed, testID: option.key, onChange: p.onChange };
   if (option.control === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;
-  // Nothing to choose from: this opening knows no such option.
+  // Without choices the option has no meaning for this list.
   if (!choices.length && !option.fetchChoices) return null;
   if (option.control === 'many') return <NuvMultiCombo {...field} options={choices} value={p.value} />;
   return <NuvCombo {...field} options={choices} value={p.value} />;
@@ -66,6 +68,7 @@ interface OptionFieldProps {
   onChange: (value: unknown) => void;
 }
 
+/** Shows in which fields the list searches, and lets the user choose others. */
 function SearchFieldsPicker({ model }: { model: ListModel }) {
   const [fields, setFields] = useState(model.query.defaultSearchFields());
   const offered = queryFields(useListState(model).fields).filter(
@@ -75,6 +78,7 @@ function SearchFieldsPicker({ model }: { model: ListModel }) {
   if (!options.length) return null;
   const title = 'Öntanımlı Hızlı Filtreler';
 
+  /** Asks the user for the fields and stores them on the server at once. */
   async function pickFields() {
     const chosen = await pickOptions({
       title: 'Arama yapmak istediğiniz kategorileri seçiniz:',

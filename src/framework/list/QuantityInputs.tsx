@@ -11,7 +11,7 @@ import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import type { ListModel } from './listModel';
 import type { Row } from './types';
 
-/** Who may give a discount on a document's lines. */
+/** Rights to give a discount on a document's lines, by kind of document. */
 const DISCOUNT_RIGHTS: Record<string, string> = {
   FAT: 'gen.scf.scf3000.03',
   IRS: 'gen.scf.scf3000.02',
@@ -19,44 +19,48 @@ const DISCOUNT_RIGHTS: Record<string, string> = {
   SIP: 'gen.scf.scf3000.01',
 };
 
-/** Quantity, unit and discount of a ticked row, or of every row where all take a quantity. */
+/**
+ * Draws the fields for quantity, unit and discount of a selected row or, where every row takes a quantity, of any row.
+ */
 export function QuantityInputs({ model, selected, row }: { model: ListModel; selected: Row[]; row: Row }) {
   const { lots, isDepoSayim, TSIFSifType } = model.openedList.screenParams.props;
-  const fill = model.body.pick?.quantityOfEveryRow;
-  const chosen = selected.find(one => model.idOf(one) === model.idOf(row));
-  const first = fill?.(row, model.context);
-  const item: Row = chosen ?? { ...row, ...first };
-  const least = isDepoSayim || fill ? 0 : 1;
+  const quantityOfEveryRow = model.body.pick?.quantityOfEveryRow;
+  const selectedRow = selected.find(one => model.idOf(one) === model.idOf(row));
+  const firstQuantity = quantityOfEveryRow?.(row, model.context);
+  const item: Row = selectedRow ?? { ...row, ...firstQuantity };
+  const minimum = isDepoSayim || quantityOfEveryRow ? 0 : 1;
+  /** Changes what is entered for the row. Selects it first if needed. */
   const change = (values: Partial<Row>) => {
-    if (!chosen) model.selection.toggle(row);
-    model.selection.updateRow(row, chosen ? values : { ...first, ...values });
+    if (!selectedRow) model.selection.toggle(row);
+    model.selection.updateRow(row, selectedRow ? values : { ...firstQuantity, ...values });
   };
+  /** Adds to the quantity, but doesn't go below the least. */
   const step = (by: number) => {
-    const now = toBig(item.selectedMiktar || (fill && '0'));
+    const now = toBig(item.selectedMiktar || (quantityOfEveryRow && '0'));
     const next = now?.plus(by);
-    change({ selectedMiktar: next?.gte(least) ? next.toFixed() : (now?.toFixed() ?? String(least)) });
+    change({ selectedMiktar: next?.gte(minimum) ? next.toFixed() : (now?.toFixed() ?? String(minimum)) });
   };
-  // Serials are counted one by one, where they are entered.
-  const counted = lots || !['S', 'L'].includes(row.takip);
+  // Products with serial numbers have no quantity here: it follows from the serials, which are entered later.
+  const hasQuantity = lots || !['S', 'L'].includes(row.takip);
   const discount = DISCOUNT_RIGHTS[TSIFSifType];
   return (
-    <View style={[styles.controls, fill && styles.filled]}>
-      {lots || (fill && !item.birimList) ? null : (
+    <View style={[styles.controls, quantityOfEveryRow && styles.filled]}>
+      {lots || (quantityOfEveryRow && !item.birimList) ? null : (
         <NuvCombo
           label="Birim"
-          hideLabel={Boolean(fill)}
+          hideLabel={Boolean(quantityOfEveryRow)}
           options={item.birimList ?? []}
           value={item.selectedBirim}
           onChange={selectedBirim => change({ selectedBirim: selectedBirim ?? row.anabirimkey })}
           style={styles.unit}
         />
       )}
-      {counted ? (
+      {hasQuantity ? (
         <View style={styles.count}>
           <NuvButton icon="remove" label="Azalt" color={colors.ACTIONNEGATIVE} onPress={() => step(-1)} />
           <NuvQuantityInput
             label="Miktar"
-            hideLabel={Boolean(fill)}
+            hideLabel={Boolean(quantityOfEveryRow)}
             decimals={decimalsFor('miktar')}
             value={item.selectedMiktar}
             onChange={selectedMiktar => change({ selectedMiktar })}

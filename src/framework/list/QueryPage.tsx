@@ -20,13 +20,16 @@ export interface QueryPageProps {
   model: ListModel;
 }
 
-/** The frame of the pages that change a list's query. Leaving one by the back key changes nothing. */
+/**
+ * The frame of the pages for sorts, filters and options. `onConfirm` applies the changes, then the page closes. The
+ * back button closes it without a change.
+ */
 export function QueryPage(p: {
   componentId: string;
   title: string;
   confirm?: string;
   testID?: string;
-  /** What would be confirmed is still on its way. */
+  /** What would be confirmed is still being read. */
   disabled?: boolean;
   onConfirm: () => void;
   buttons?: ReactNode;
@@ -61,10 +64,10 @@ export function QueryPage(p: {
   );
 }
 
-/** The list's state, drawn again with every change of it. */
-export const useListState = (model: ListModel): ListState => useObservable(model.stateCell);
+/** Returns the list's state, and draws again when it changes. */
+export const useListState = (model: ListModel): ListState => useObservable(model.observableState);
 
-/** Shown until the server's list of fields has come: the rows can be there earlier. */
+/** Asks the server for the field list and shows that this is going on, with a button for another try. */
 function FieldsMissing({ model }: { model: ListModel }) {
   const isLong = useLongWait();
   useEffect(() => model.readFieldsAgain(), [model]);
@@ -75,14 +78,14 @@ function FieldsMissing({ model }: { model: ListModel }) {
         <NuvButton
           text={translate._('Tekrar Dene')}
           icon="refresh"
-          onPress={() => model.readFieldsAgain(true)}
+          onPress={() => model.readFieldsAgain({ evenIfPending: true })}
         />
       ) : null}
     </View>
   );
 }
 
-/** The list's fields whose titles contain what is typed, and the box to type in. */
+/** Returns a search box, and the list's fields whose titles contain what is typed there. */
 export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {
   const [text, setText] = useState('');
   const known = useListState(model).fields;
@@ -97,7 +100,7 @@ export function useFieldSearch(model: ListModel): { fields: ListField[]; box: Re
       placeholder="Arama Yap"
       upper={false}
       value={text}
-      // Who looks for a record here would stand before an empty page.
+      // Some users look for a record here, and would only see an empty page.
       error={wanted && !fields.length ? 'Bu adda bir alan yok.' : undefined}
       onChange={value => setText(value ?? '')}
       actions={text ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => setText('') }] : undefined}

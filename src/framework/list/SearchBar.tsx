@@ -52,15 +52,17 @@ function ToolButton({
   );
 }
 
-/** The search field, the ways to sort, filter and options, and what is in force of them. */
+/**
+ * Draws the search field, the buttons for sorts, filters, options and the camera, and what the rows are restricted to.
+ */
 export function NuvListSearchBar({ model, state }: { model: ListModel; state: ListState }) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [draft, setDraft] = useState<string>();
-  /** The same, for what comes after the present drawing. */
-  const typed = useRef<string>(undefined);
+  /** The typed text, for functions that run before the next drawing. Undefined while nobody types. */
+  const typedText = useRef<string>(undefined);
   const { quiet, focusForScanner, onPressIn } = useFocusWithoutKeyboard(box, false);
-  /** Codes are awaited: from the beginning where they can be looked up. */
-  const scanned = useRef(Boolean(model.body.scan));
+  /** True while the field waits for codes of a scanner. */
+  const expectsCodes = useRef(Boolean(model.body.scan));
   const ticked = state.selected.length;
   const screen = useContext(ScreenIdContext);
   const isFront = useFrontScreenId() === screen;
@@ -73,50 +75,56 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
     () => new KeyStream({ onTyping() {}, onTyped() {}, onScanned: code => onScan.current(code) }),
   );
   useLayoutEffect(() => {
-    // Not all scanners end their codes with a return key. A word can be typed as fast as one.
+    // Not all scanners send a return key after a code. Texts without digits can also be typed quickly by hand.
     onScan.current = code => {
       if (!model.body.scan || !/^\d{5,}$/.test(code)) return;
       setText(code);
       submit();
     };
   });
-  const [scanning, setScanning] = useState(false);
-  const [mode, setMode] = useState(model.body.scan?.codeTypes?.[0] ?? '');
-  const editing = draft !== undefined;
-  // What goes when the field is left takes no focus from the Tab key: it would be lost with it.
-  const passing = editing ? -1 : undefined;
-  // A phone's width is for what is being typed; with a mouse the field has the focus from the start.
+  const [isCameraOpen, setCameraOpen] = useState(false);
+  const [codeType, setCodeType] = useState(model.body.scan?.codeTypes?.[0] ?? '');
+  const isEditing = draft !== undefined;
+  // These buttons disappear when the field loses the focus. If the Tab key reached them, the focus would be lost.
+  const tabIndexWhileEditing = isEditing ? -1 : undefined;
+  // On phones the typed text needs the width of the buttons. With a mouse the field has the focus from the start, so
+  // they stay.
   const isNarrow = columnCount(useWindowDimensions().width) === 1;
-  const modes = model.body.scan?.codeTypes ?? [];
+  const codeTypes = model.body.scan?.codeTypes ?? [];
   const { fieldListCode, hasOptionsPage = fieldListCode !== false || model.options.all.length > 0 } =
     model.body;
 
   function setText(text: string | undefined) {
-    typed.current = text;
+    typedText.current = text;
     setDraft(text);
   }
-  // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
-  function finishEditing(text = typed.current) {
+  /**
+   * Searches for what was typed. Leaving the field, the return key and the search button all call it for the same text,
+   * which is searched only once.
+   */
+  function finishEditing(text = typedText.current) {
     keys.takeText();
     if (text === undefined) return;
     setText(undefined);
-    // What a hand scanner types while a kind of code is chosen is one of that kind.
-    if (scanning && modes.length > 1 && text.trim()) void model.searchByCode(text.trim(), mode);
+    // The user has chosen a type of code, and a hand scanner types into the field: the text is a code of that type.
+    if (isCameraOpen && codeTypes.length > 1 && text.trim())
+      void model.searchByCode(text.trim(), { codeType });
     else model.searchFor(text);
   }
+  /** Ends the input and, if the list understands codes, waits for the next one. */
   function submit() {
     box.current?.blur();
-    scanned.current = Boolean(model.body.scan);
+    expectsCodes.current = Boolean(model.body.scan);
     awaitCodeIfScanning();
   }
-  /** Whoever scans goes on scanning, also after a tap on a row, or a look at what a code has opened. */
+  /** Puts the focus into the field if codes are expected: whoever scans goes on scanning. */
   function awaitCodeIfScanning() {
-    if (scanned.current) focusForScanner();
+    if (expectsCodes.current) focusForScanner();
   }
   return (
     <View>
       <View style={styles.bar}>
-        <View style={[styles.field, editing && styles.focused]}>
+        <View style={[styles.field, isEditing && styles.focused]}>
           <TextInput
             ref={box}
             testID="list-page-search"
@@ -126,7 +134,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             value={draft ?? state.searchText}
             onChangeText={text => {
               setText(text);
-              // What stood there was marked: the first key has taken its place.
+              // The text before was selected, so the first key has replaced it.
               const before = text.length === 1 ? '' : (draft ?? state.searchText);
               keys.applyFieldText(before, text, keyPressTime(text.slice(-1)) ?? performance.now());
             }}
@@ -135,7 +143,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
               selectTextOnFocus(event);
             }}
             {...pressInProps(onPressIn)}
-            // A row that is tapped meanwhile opens before the search takes it away.
+            // If the user leaves the field by tapping a row, that row opens before the search removes it.
             onBlur={() => runAfterPress(finishEditing, true)}
             onSubmitEditing={submit}
             showSoftInputOnFocus={!quiet}
@@ -147,11 +155,11 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             returnKeyType="search"
             style={styles.input}
           />
-          {editing || state.searchText ? (
+          {isEditing || state.searchText ? (
             <ToolButton
               icon="close"
               label="Aramayı temizle"
-              tabIndex={passing}
+              tabIndex={tabIndexWhileEditing}
               onPress={() => {
                 finishEditing('');
                 box.current?.blur();
@@ -163,14 +171,19 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
           <ToolButton
             icon="barcode-scan"
             label="Barkod Oku"
-            active={scanning}
-            onPress={() => setScanning(!scanning)}
+            active={isCameraOpen}
+            onPress={() => setCameraOpen(!isCameraOpen)}
           />
         ) : null}
-        {editing ? (
-          <ToolButton icon="search" label="Ara" tabIndex={passing} onPress={() => box.current?.blur()} />
+        {isEditing ? (
+          <ToolButton
+            icon="search"
+            label="Ara"
+            tabIndex={tabIndexWhileEditing}
+            onPress={() => box.current?.blur()}
+          />
         ) : null}
-        {editing && isNarrow ? null : (
+        {isEditing && isNarrow ? null : (
           <>
             {model.body.fieldListCode === false ? null : (
               <>
@@ -195,14 +208,14 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
           </>
         )}
       </View>
-      {scanning ? (
+      {isCameraOpen ? (
         <View style={styles.scanner}>
-          {modes.length > 1 ? (
+          {codeTypes.length > 1 ? (
             <NuvCombo
               label="Tip Seçiniz"
-              options={modes.map(one => [one, one] as const)}
-              value={mode}
-              onChange={setMode}
+              options={codeTypes.map(one => [one, one] as const)}
+              value={codeType}
+              onChange={setCodeType}
             />
           ) : null}
           <NuvBarkod
@@ -210,7 +223,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             style={styles.camera}
             finderWidth={220}
             finderHeight={110}
-            barcodeReceived={({ data }) => model.searchByCode(data, mode)}
+            barcodeReceived={({ data }) => model.searchByCode(data, { codeType })}
           />
         </View>
       ) : null}
@@ -219,14 +232,14 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   );
 }
 
-/** A condition in words: days, amounts and choices are said as they were picked. */
+/** Returns a condition as a text for the user: "Tarih: 01.03.2026 – 31.03.2026". */
 function describeFilter(
   { field, value }: UserFilter,
   fieldInfo: ListField | undefined,
-  words: Record<string, string> | undefined,
+  valueTexts: Record<string, string> | undefined,
 ): string {
   const title = translate._(fieldInfo?.title ?? field);
-  const choice = fieldInfo && choicesOfField(fieldInfo, words).find(([key]) => String(key) === value);
+  const choice = fieldInfo && choicesOfField(fieldInfo, valueTexts).find(([key]) => String(key) === value);
   if (choice) return `${title}: ${choice[1]}`;
   const [from = '', to = ''] =
     fieldInfo?.tablefieldtype === 'date'
@@ -237,7 +250,7 @@ function describeFilter(
   return `${title}: ${from === to ? from || value : `${from} – ${to}`.trim()}`;
 }
 
-/** All that the user has restricted the rows to; a tap takes it away. */
+/** Draws a button for everything that the user has restricted the rows to. A tap removes it. */
 function RestrictionChips({ model, state }: { model: ListModel; state: ListState }) {
   const fields = queryFields(state.fields);
   const chips = [
@@ -296,7 +309,7 @@ const styles = StyleSheet.create({
     borderColor: colors.TEXTINPUTBORDER,
     backgroundColor: colors.TEXTINPUTBACKGROUND,
   },
-  // As the fields of a form: a thicker border would move the whole list.
+  // The same as in forms: a thicker border would move the whole list.
   focused: { borderColor: colors.TEXTINFO, boxShadow: `0px 0px 0px 1px ${colors.TEXTINFO}` },
   input: {
     flex: 1,

@@ -9,7 +9,10 @@ import { Columns } from '@/ui/page/columns';
 import type { UserSort } from './listMemory';
 import { QueryPage, type QueryPageProps, useFieldSearch } from './QueryPage';
 
-/** One tap sorts descending, the next ascending, the third takes the field out. Several sort in the order of their titles. */
+/**
+ * Returns the sorts after a tap on a field: it is sorted descending, then ascending, then not at all. Several fields
+ * sort in the order of their titles.
+ */
 function nextSorts(sorts: UserSort[], field: ListField): UserSort[] {
   const name = columnOf(field);
   const now = sorts.find(sort => sort.field === name)?.sorttype;
@@ -19,6 +22,7 @@ function nextSorts(sorts: UserSort[], field: ListField): UserSort[] {
   return [...others, next].sort((a, b) => a.title.localeCompare(b.title, 'tr'));
 }
 
+/** The page on which the user chooses the fields to sort by. */
 export function NuvSortsPage({ componentId, model }: QueryPageProps) {
   const { fields, box } = useFieldSearch(model);
   const [sorts, setSorts] = useState(model.state.sorts);
@@ -62,7 +66,7 @@ export function NuvSortsPage({ componentId, model }: QueryPageProps) {
   );
 }
 
-/** The chosen sorts, above all fields: each can be turned round or taken out without looking for its field. */
+/** Draws the chosen sorts above all fields. Each can be reversed or removed. */
 function ChosenSorts({ sorts, onChange }: { sorts: UserSort[]; onChange: (sorts: UserSort[]) => void }) {
   if (!sorts.length) return null;
   const reversed = (one: UserSort): UserSort => ({

@@ -13,13 +13,13 @@ import {
   type ValueOrGetter,
 } from './types';
 
-/** What the letters of a record's state mean. */
+/** For `valueTexts` of `durum`: the state of a record. */
 export const ACTIVE_TEXTS = { A: 'Aktif', P: 'Pasif' };
 
-/** What the letter behind a price says. */
+/** For `valueTexts`: whether a price includes tax. */
 export const TAX_TEXTS = { D: 'Dahil', H: 'Hariç' };
 
-/** Active, passive or all records; active ones at first. */
+/** Returns the option for active, passive or all records. Lists begin with the active ones. */
 export const statusOption = (title = 'Aktif - Pasif', key = 'durum'): ListOption => ({
   key,
   title,
@@ -32,12 +32,16 @@ export const statusOption = (title = 'Aktif - Pasif', key = 'durum'): ListOption
   appliesToTypedCodes: true,
 });
 
+/** Returns the choices yes and no, with these values. */
 export const yesNoChoices = (yes: string, no: string): Choice[] => [
   [yes, 'Evet'],
   [no, 'Hayır'],
 ];
 
-/** What the server leaves out of its sums, or counts in: sent as a parameter of that name. */
+/**
+ * Returns an option with the choices yes and no, which the server gets as the parameter `key`: "True" or "False".
+ * Without a choice it gets nothing.
+ */
 export const yesNoOption = (
   key: string,
   title: string,
@@ -50,13 +54,16 @@ export const yesNoOption = (
   requestPart: value => (value ? { params: { [key]: value } } : {}),
 });
 
-/** Nobody's rows are shown to who may see none. */
+/**
+ * Returns a function that turns keys, separated by commas, into a condition on the field. Without keys no row matches:
+ * the user may see none.
+ */
 const filterByKeys =
   (key: string) =>
   (keys: string): RequestPart =>
     keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { matchesNothing: true };
 
-/** All of the user's branches, or one of them. */
+/** Returns an option for one branch, or for all that the user may see (`allOfUser`). */
 const createBranchOption = (
   key: string,
   allOfUser: (list: ListContext) => unknown,
@@ -75,15 +82,17 @@ const createBranchOption = (
   requestPart,
 });
 
+/** Returns the keys of the user's branches, and 0 for records without a branch. */
 const allBranchesAndNone = () => `${data.yetkiliSubelerJson.value},0`;
 
 interface BranchOptionSettings {
-  /** Lets records without a branch in. */
+  /** Also lists records without a branch. */
   includesNone?: boolean;
-  /** Which of them can be chosen one by one: all, or those whose movements the user may see. */
+  /** Which branches can be chosen one by one: all of the user's, or those whose movements he may see. */
   selectable?: 'all' | 'movements';
 }
 
+/** Returns the option for one or all of the user's branches. Records of other branches are never listed. */
 export const branchOption = (
   key = '_key_sis_sube',
   { includesNone = false, selectable = 'all' }: BranchOptionSettings = {},
@@ -94,14 +103,19 @@ export const branchOption = (
     () => (selectable === 'all' ? data.subeler : data.subeListHareket),
   );
 
-/** Functional lists go by the user's branches alone, and show what has none. */
+/**
+ * Returns whether the list is a functional one. These go by the user's branches alone, and list records without a
+ * branch.
+ */
 const isFunctional = ({ dialect }: ListContext) => dialect === 'functional';
 
-/** A record's own documents, in a tab, are looked at as a whole: what has no branch or warehouse is among them. */
+/**
+ * Adds 0, for records without a branch or warehouse, if the list is a tab: there all documents of one record are shown.
+ */
 const withNoneInTab = (keys: string, { tabLabel }: ListContext): string =>
   keys && tabLabel ? `${keys},0` : keys;
 
-/** For slips and documents: the branches whose movements the user may see, or one of them. */
+/** Returns the option for lists of slips and documents: one or all branches whose movements the user may see. */
 export const movementBranchOption = (key = '_key_sis_sube'): ListOption =>
   createBranchOption(
     key,
@@ -113,7 +127,10 @@ export const movementBranchOption = (key = '_key_sis_sube'): ListOption =>
     filterByKeys(key),
   );
 
-/** For `base`: nothing but what moved in the warehouses whose movements the user may see. */
+/**
+ * Returns a `baseRequest` that lists only movements of warehouses whose movements the user may see. Functional lists
+ * aren't restricted.
+ */
 export const inVisibleWarehouses =
   (key = '_key_sis_depo') =>
   (list: ListContext): RequestPart =>
@@ -121,19 +138,24 @@ export const inVisibleWarehouses =
       ? {}
       : filterByKeys(key)(withNoneInTab(data.depoListHareket.map(row => keyText(row._key)).join(','), list));
 
-/** As choices, with their branch: of those whose quantities, or whose movements, the user may see. */
+/** Returns the warehouses as choices, named with their branches. */
 export const warehouseChoices = (rows: Depo[]): Choice[] =>
   rows.map(row => [keyText(row._key), warehouseNameWithBranch(row)]);
 
-/** What a group of warehouses holds, as far as the user may see it. */
+/** A group of warehouses, with those of them that the user may see. */
 export interface WarehouseGroup {
   key: string;
   name: string;
+  /** Keys of the warehouses in the group that the user may see. */
   visibleKeys: string[];
-  /** He may see all that is in it: only then he may read one sum. */
+  /** True if the user may see all warehouses of the group. Only then may he see sums over it. */
   isFullyVisible: boolean;
 }
 
+/**
+ * Asks the server for the groups of warehouses, `[]` if it doesn't answer. Each has those of the `visibleWarehouses`
+ * that are in it.
+ */
 export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<WarehouseGroup[]> {
   const params = { __depoDetay: true, combo: true };
   const rows = await fetchRows('sis_depo_grubu_listele', {
@@ -153,13 +175,13 @@ export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<W
   });
 }
 
-/** One warehouse, or a group of them: a choice in one option clears the other. */
+/** Returns two options, for one warehouse and for a group of them. Choosing in one clears the other. */
 export const warehouseOptions = (settings: {
   visibleWarehouses: () => Depo[];
   initialValue?: ValueOrGetter<string | undefined>;
   requestForOne(key: string, list: ListContext): RequestPart;
   requestForGroup(group: Pick<WarehouseGroup, 'key' | 'visibleKeys'>, list: ListContext): RequestPart;
-  /** The server adds up what is in a group. */
+  /** Offers only groups that the user may see completely, because the server adds up what they hold. */
   needsFullGroups?: true;
 }): [ListOption, ListOption] => [
   {
@@ -175,7 +197,7 @@ export const warehouseOptions = (settings: {
     key: 'depogrubu',
     title: 'Depo Grubu',
     clearsOption: 'depo',
-    // The choice carries the group's warehouses, so that nothing has to be read before it can be asked for.
+    // The value has the keys of the group's warehouses, so that they needn't be fetched for the request.
     fetchChoices: async () => {
       const groups = (await fetchWarehouseGroups(settings.visibleWarehouses())).filter(
         one => one.isFullyVisible || !settings.needsFullGroups,
@@ -193,7 +215,7 @@ export const warehouseOptions = (settings: {
   },
 ];
 
-/** Another period than the session's: it holds for this list only. */
+/** Lets the user choose another fiscal period, or all of them, for this list only. */
 export const fiscalPeriodOption: ListOption = {
   key: 'donem',
   title: 'Dönem',
@@ -208,7 +230,10 @@ export const fiscalPeriodOption: ListOption = {
   requestPart: value => ({ fiscalPeriod: Number(value) || 'all' }),
 };
 
-/** Every type ticked restricts nothing. */
+/**
+ * Lets the user choose types of upper operations, which are read from the server. Without a choice rows of all types
+ * are listed.
+ */
 export const upperOperationsOption: ListOption = {
   key: 'ustIslemTuruKeys',
   title: 'Üst İşlem Türü',
@@ -225,6 +250,7 @@ export const upperOperationsOption: ListOption = {
   requestPart: (keys: unknown[]) => (keys?.length ? { params: { ustIslemTuruKeys: keys } } : {}),
 };
 
+/** The kinds of documents that can belong to a project, in the order of the server's numbers, which begin with 1. */
 const DOCUMENT_KINDS = [
   'Teklif',
   'Sipariş',
@@ -245,7 +271,7 @@ const DOCUMENT_KINDS = [
   'Rezervasyon Fişi',
 ];
 
-/** The kinds of documents that can belong to a project, keyed from 1. */
+/** Lets the user choose kinds of documents, for lists of what belongs to a project. */
 export const documentKindsOption: ListOption = {
   key: 'belgeturu',
   title: 'Fiş Türleri',

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import { RecordHeading } from '@/ui/page/RecordHeading';
 import type { ListContext } from './types';
 
-/** For `top`: whose rows these are, where a list belongs to one record. */
+/** Returns a component for `headers` that shows whose rows these are: title and code of a record. */
 export const createHeading = <L,>(
   describeRecord: (list: ListContext<L>) => [title: string | undefined, code?: string] | undefined,
 ): ComponentType<{ list: ListContext<L> }> =>

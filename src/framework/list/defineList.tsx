@@ -11,7 +11,7 @@ export interface ListScreen {
   draw: ComponentType<any>;
 }
 
-/** Which records the list begins with, for codes that are typed elsewhere. */
+/** Returns the conditions of all options that apply to typed codes, with their initial values. */
 function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
   const list = { dialect: 'class', optionValues: {} } as ListContext;
   return options
@@ -26,14 +26,15 @@ function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilte
     .map(toFilterEntry);
 }
 
+/** Returns the screen for one version of a list. */
 function createListScreen(def: ListDefinition<any, any>, dialect: Dialect): ListScreen {
   const draw = (props: { componentId: string }) => <NuvListPageBase {...props} def={def} dialect={dialect} />;
   return { def, method: def.method, typedCodeFilters: () => initialFiltersOf(def), draw };
 }
 
 /**
- * Declares a list. What is exported goes into the area's screens.ts under the list's code; `.functional` is the
- * twin registered under the code followed by "Functional".
+ * Creates a list's screen from its definition. Export the result in the area's screens.ts under the list's code, and
+ * `.functional` under the code followed by "Functional".
  */
 export function defineList<R extends Row = Row, L = undefined>(
   def: ListDefinition<R, L>,

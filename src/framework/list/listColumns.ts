@@ -14,26 +14,27 @@ import type { ListService } from './listService';
 import { hasRight } from './rights';
 import type { ListBody, ListParams, ValueTexts } from './types';
 
+/** What is known of a list's columns. */
 export interface ColumnInfo {
-  /** By these the list can be sorted and filtered. The names of the saved filters stand in the first one. */
+  /** Fields by which the list can be sorted and filtered. The first one holds the names of the saved filters. */
   fields: ListFieldGroups | undefined;
   types: FieldTypeMap;
-  /** Letters and keys that are shown as words, by column: as the list says, else as the server does. */
+  /** Texts that are shown in place of values, by column. */
   valueTexts: Record<string, ValueTexts | undefined>;
 }
 
-/** What is known of a list's columns: what the list itself says, and what the server does. */
+/** What is known of a list's columns from its definition and, once they have been read, from the server. */
 export class ListColumns {
   constructor(
     private readonly body: ListBody<any, any>,
-    /** Name of the server's field list. */
+    /** Code of the server's field list; `false` if there is none. */
     private readonly fieldListCode: string | false,
     private readonly screenParams: ListParams,
     private readonly service: ListService,
     private readonly memory: ListMemory,
   ) {}
 
-  /** As far as it has been read. */
+  /** What is known by now. */
   get current(): ColumnInfo {
     const { fields } = this.memory;
     const { fieldTypes, valueTexts } = this.body.row;
@@ -48,11 +49,12 @@ export class ListColumns {
     };
   }
 
+  /** Whether the server's field list has been read, or there is none. */
   get isRead(): boolean {
     return Boolean(this.memory.fields) || this.fieldListCode === false;
   }
 
-  /** Asks for what hasn't been read yet. */
+  /** Asks the server for the field list and for texts of values, unless they have been read before. */
   async loadMissing(): Promise<void> {
     const { memory } = this;
     const [, words] = await Promise.all([
@@ -62,11 +64,15 @@ export class ListColumns {
     memory.formTexts = words;
   }
 
+  /**
+   * Asks the server for the field list again. Without an answer, of which the user isn't told, the list keeps what it
+   * has.
+   */
   async readFields(): Promise<void> {
     if (this.fieldListCode === false) return;
     const groups = await this.service.getFields(this.fieldListCode, this.body.fieldListParams);
     if (!groups) return;
-    // Filtering or sorting by a hidden amount would tell it.
+    // Filtering or sorting by a hidden amount would give it away.
     const hidden = this.hiddenTest();
     this.memory.fields = !Array.isArray(groups)
       ? groups
@@ -76,6 +82,10 @@ export class ListColumns {
         }));
   }
 
+  /**
+   * Asks the server for the texts that only the record's form has. Undefined if the list needs none, or there is no
+   * answer.
+   */
   private async fetchFormTexts(): Promise<ListMemory['formTexts']> {
     const { valueTextsFromForm } = this.body.row;
     if (!valueTextsFromForm) return undefined;
@@ -89,7 +99,9 @@ export class ListColumns {
     );
   }
 
-  /** What the user may not see of the rows; nothing for whoever may see all. */
+  /**
+   * Returns a function that tells whether a row's field is hidden from the user; undefined if he may see everything.
+   */
   hiddenTest(): IsColumnHidden | undefined {
     const amounts = createColumnFilter(
       this.body.method,

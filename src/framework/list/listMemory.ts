@@ -2,7 +2,7 @@ import { data, type ListSortEntry } from '@/core/data';
 import type { ListFieldGroups } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 
-/** A condition as the user typed it. */
+/** A condition as the user has typed it, such as ">=5". */
 export interface UserFilter {
   field: string;
   value: string;
@@ -11,26 +11,32 @@ export interface UserSort extends ListSortEntry {
   title: string;
 }
 
-/** What a list still knows when it is opened again: the user's own sorts and filter, and what it read once. */
+/**
+ * What a list still knows when it is opened again, until the app closes: the user's sorts and filter, and what was read
+ * from the server.
+ */
 export interface ListMemory {
   filters?: UserFilter[];
-  /** Name of the saved filter in force, "" for none. */
+  /** Name of the saved filter that applies; "" for none. */
   filterName?: string;
   sorts?: UserSort[];
-  /** Choices that are filters too, such as all records in place of the active ones. */
+  /** Chosen values of options that only filter, such as all records instead of the active ones. */
   optionValues?: Record<string, unknown>;
   fields?: ListFieldGroups;
-  /** What the form of its records calls their letters, by column. */
+  /** Texts for values that were read from the record's form, by column. */
   formTexts?: Record<string, Record<string, string>>;
   design?: RowDesign;
-  /** The fields that the user has chosen for the search; empty for "not chosen". */
+  /** The fields that the user has chosen to search in. Empty if he hasn't. */
   searchFields?: string[];
 }
 
 let memories: Record<string, ListMemory> = {};
 let owner = '';
 
-/** Nothing of one login or company may be left for the next, so the memory belongs to both. */
+/**
+ * Returns what the app remembers of a list since it was started, to be changed in place. It is empty after another
+ * login and in another company.
+ */
 export function listMemoryOf(code: string): ListMemory {
   const now = `${data.loginNumber}/${data.firma_kodu}`;
   if (now !== owner) {

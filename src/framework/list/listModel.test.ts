@@ -180,7 +180,7 @@ describe('loading', () => {
   ])('who scrolls to the end while the rows are read again gets the next ones%s', async (_, answer) => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    void list.reload(true);
+    void list.reload({ isQuiet: true });
     await settled();
     void list.loadMore();
     await calls[1]!.answer(answer);
@@ -195,7 +195,7 @@ describe('loading', () => {
     await calls[0]!.answer(rowsFrom(0));
     void list.loadMore();
     await end(calls[1]!);
-    void list.reload(true);
+    void list.reload({ isQuiet: true });
     await settled();
     // There is nothing to ask for again meanwhile.
     expect(list.state).toMatchObject({ nextPage: 'more', isRefreshing: true });
@@ -983,7 +983,12 @@ test.each([
 ])('who was checked in is said, unless the server says more: %s', async (msg, said) => {
   const call = async () => ({ state: 'done', reply: { code: 200, msg } });
   const { list } = await open({}, {}, { service: { call } as unknown as ListService });
-  void list.context.sendRowChange({ _key: 5 }, 'x', { kart: {} }, undefined, 'Şule, Oda 102: giriş yapıldı');
+  void list.context.sendRowChange(
+    { _key: 5 },
+    'x',
+    { kart: {} },
+    { successText: 'Şule, Oda 102: giriş yapıldı' },
+  );
   await settled();
   expect(infoPanel.msg).toBe(said);
 });

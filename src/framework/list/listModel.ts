@@ -29,6 +29,7 @@ import {
   type Params,
   type Rights,
   type Row,
+  type RowChangeOptions,
   resolveValue,
 } from './types';
 
@@ -37,56 +38,60 @@ export interface OpenedList extends SharedOptions {
   componentId: string;
   screenParams: ListParams;
   dialect: Dialect;
-  loaded?: any;
+  /** The definition's `load`. It runs once for all tabs. */
   load?: (list: ListContext) => Promise<any>;
-  /** The one run of `load`, whichever tab asked first. */
+  /** The running or finished `load`. Undefined before the first tab needs it, and after a failure. */
   loadPromise?: Promise<any>;
 }
 
-/** What an open list shows: its rows, and what its parts (columns, designs, ticks) know. */
+/** What an open list shows. */
 export interface ListState extends ColumnInfo, PreferenceInfo, SelectionState {
-  /** first: nothing to show yet; failed and refused: `reasons` say why, and there is another try. */
+  /**
+   * `first`: nothing to show yet. `failed`: couldn't be read, `reasons` say why, and the user can try again. `left`:
+   * the list can't be used, and closes.
+   */
   phase: 'first' | 'ready' | 'failed' | 'noRight' | 'left';
   reasons: string[];
   rows: Row[];
-  /** The row of what the user has just added: it can stand anywhere. -1: none. */
+  /** Index of the row that the user has just added; -1 if there is none. */
   addedIndex: number;
-  /** What stands below the rows. */
+  /** What follows after these rows: `more` can be read, are `loading` or have `failed`, or it is the `end`. */
   nextPage: 'more' | 'loading' | 'failed' | 'end';
-  /** The rows shown are being read again. */
+  /** The rows are being read again, and stay until the new ones are there. */
   isRefreshing: boolean;
   searchText: string;
-  /** The fields in which it was looked for. */
+  /** The fields in which the text was searched. */
   searchedIn: string[];
-  /** It can stand in others, too. */
+  /** The text may also be found in other fields or spellings. */
   canSearchMore: boolean;
   filters: UserFilter[];
+  /** Name of the saved filter that applies; "" for none. */
   filterName: string;
   sorts: UserSort[];
-  /** What a definition's functions work with. */
+  /** What the functions of the definition get. A new object after each change, so that components draw again. */
   list: ListContext;
 }
 
-/** Rows don't wait longer for what is said about them: their types, the user's design. It is taken in when it comes. */
+/** Rows don't wait longer for the field list and the user's design. These are applied when they come. */
 const FIELDS_TIMEOUT_MS = 2500;
 
-/** An action doesn't wait longer to hear whether its row is still true. */
+/** An action doesn't wait longer for the present state of its row. */
 const ROW_TIMEOUT_MS = 5000;
 
-/** Rows that are older are read anew when somebody comes back to them. */
+/** Rows that are older are read again when the user comes back to them. */
 const MAX_AGE_MS = 5 * 60_000;
 
-/** What scanners type: only digits, and more of them than other numbers have. */
+/** A typed text that can be a scanned code: digits only, and more than other numbers have. */
 const SCANNED_CODE = /^\d{8,}$/;
 
 /**
- * One open list (or one tab of it). It opens the list, takes what the user wants of it, reads its rows page by page, and
- * changes them on the server. What the user has chosen, ticked and saved, what is known of the columns, and the request
- * that follows from all this belong to its parts, each in a file of its own.
+ * One open list, or one tab of it. Reads its rows page by page and changes them on the server. Its parts hold the
+ * chosen options, the selection, what the user has saved, and the request. No React in here: components follow
+ * `observableState`.
  */
 export class ListModel {
-  /** Whoever shows the list follows this. */
-  readonly stateCell: Observable<ListState>;
+  /** What the list shows. Components draw again when it changes. */
+  readonly observableState: Observable<ListState>;
   readonly rights: Record<keyof Rights, boolean>;
   readonly options: OptionValues;
   readonly selection: RowSelection;
@@ -97,35 +102,33 @@ export class ListModel {
 
   private isOpened = false;
   private openNumber = 0;
-  /** `load` and the options' first values are there. */
+  /** `load` has finished, and all options have a value. */
   private isLoaded = false;
-  /** Whether columns and designs have been read; `asked`: an answer is awaited. */
+  /** Whether the field list and the user's preferences have been read. `asked`: not yet answered. */
   private fieldsState: 'no' | 'asked' | 'yes' = 'no';
-  /** Resolves when they have been read. */
+  /** Resolves when the field list and the preferences have been read, or couldn't be. */
   private fieldsPromise: Promise<void> = Promise.resolve();
 
-  /** Raised with every search: a code that is still being looked up may be overtaken. */
+  /** Grows with every search, so that the answer to an earlier scanned code is ignored. */
   private searchNumber = 0;
+  /** The unit and quantity that the last scanned code stands for. */
   private scannedQuantity: Promise<Partial<Row> | undefined> | undefined;
-  /**
-   * The search looks into all fields that are shown: the usual ones held nothing of what was typed, or the user wants
-   * it.
-   */
+  /** The search looks into all fields and spellings, because the usual one has found nothing or the user wants it. */
   private isWideSearch = false;
   private wantsWideSearch = false;
 
-  /** Raised with every read from the first page: rows that an older read still brings are dropped. */
+  /** Grows with every read from the first page, so that the rows of an earlier read are ignored. */
   private readNumber = 0;
   private currentRead: Promise<void> = Promise.resolve();
   private offset = 0;
   private readAt = Date.now();
-  /** The query of the rows shown. */
+  /** The signature of the request that has brought the rows. */
   private shownSignature = '';
-  /** The rows of the last page, as it came. */
+  /** Identities of the rows in the last answer. The same answer twice means that there are no more. */
   private lastPageIds = '';
-  /** The rows shown, by `idOf`. */
+  /** Identities of the rows that are shown. */
   private shownIds = new Set<string>();
-  /** The values that the user may not see, by row. */
+  /** Values that the user may not see, by the row's identity. */
   private readonly hiddenValues = new Map<string, Row>();
   /** How often this app had stored something when the rows were read. */
   private changesSeen = savedChanges.count();
@@ -133,7 +136,7 @@ export class ListModel {
   private addedKey: unknown;
 
   constructor(
-    /** A tab that borrows a list brings that one's own `load`. */
+    /** For a tab that shows another list this also has that list's `load`. */
     readonly body: ListBody<any, any> & Pick<ListDefinition<any, any>, 'load'>,
     readonly code: string,
     readonly openedList: OpenedList,
@@ -160,8 +163,8 @@ export class ListModel {
       },
     );
     this.query = new ListQuery(body, openedList, this.columns, this.options, () => this.state);
-    const own = screenParams.mode === 'list' && !screenParams.newestFirstWith ? this.memory : {};
-    this.stateCell = new Observable<ListState>({
+    const remembered = screenParams.mode === 'list' && !screenParams.newestFirstWith ? this.memory : {};
+    this.observableState = new Observable<ListState>({
       phase: 'first',
       reasons: [],
       rows: [],
@@ -171,9 +174,9 @@ export class ListModel {
       searchText: screenParams.searchText,
       searchedIn: [],
       canSearchMore: false,
-      filters: own.filters ?? [],
-      filterName: own.filterName ?? '',
-      sorts: own.sorts ?? [],
+      filters: remembered.filters ?? [],
+      filterName: remembered.filterName ?? '',
+      sorts: remembered.sorts ?? [],
       selected: screenParams.sharedSelection?.get().length
         ? screenParams.sharedSelection.get()
         : screenParams.selectedRows,
@@ -189,15 +192,15 @@ export class ListModel {
         tabLabel,
         fiscalPeriod: screenParams.fiscalPeriod,
         readCount: 0,
-        hasRight: hasRight,
+        hasRight,
         setRequestPart: (owner, part) => {
           this.query.headerParts = { ...this.query.headerParts, [owner]: part };
           this.ensureUpToDate();
         },
         setOptions: values => this.options.setValues(values),
         reload: () => void this.reload(),
-        sendRowChange: (row, method, args, is, told) => this.sendRowChange(row, method, args, is, told),
-        // The screen puts its own in place of these.
+        sendRowChange: (...change) => this.sendRowChange(...change),
+        // `connectToScreen` replaces these.
         describeRow: () => '',
         confirmAndRemove: async () => {},
         openRowDesigner: () => {},
@@ -206,25 +209,29 @@ export class ListModel {
         openRowMenu: () => {},
       },
     });
-    this.stateCell.watch(() => screenParams.sharedSelection?.set(this.state.selected));
-    this.selection = new RowSelection(this.stateCell, body.pick, this.idOf, context, () =>
+    this.observableState.watch(() => screenParams.sharedSelection?.set(this.state.selected));
+    this.selection = new RowSelection(this.observableState, body.pick, this.idOf, context, () =>
       this.query.scannedPart ? this.scannedQuantity : undefined,
     );
   }
 
   get state(): ListState {
-    return this.stateCell.get();
+    return this.observableState.get();
   }
 
   get context(): ListContext {
     return this.state.list;
   }
 
+  /** Changes parts of the state. */
   private update(change: Partial<ListState>): void {
-    this.stateCell.change(change);
+    this.observableState.change(change);
   }
 
-  /** Comes (back) into view: reads again when something was stored meanwhile or the query is another one. */
+  /**
+   * Call it whenever the list comes into view. Loads it the first time. Later reads the rows again if something was
+   * stored since, the request has changed, or they are older than five minutes. Doesn't wait for the rows.
+   */
   ensureUpToDate(): void {
     if (!this.isOpened) {
       this.isOpened = true;
@@ -234,38 +241,43 @@ export class ListModel {
     if (!this.shownSignature) return;
     if (this.options.isOutdated) this.updateContext();
     const { selected, list } = this.state;
-    // Colleagues have gone on while nobody looked. What is being picked stays as it is.
+    // Colleagues may have changed something. While the user is picking rows, they stay as they are.
     const isOld = Date.now() - this.readAt > MAX_AGE_MS && selected === list.screenParams.selectedRows;
     if (this.changesSeen !== savedChanges.count() || this.shownSignature !== this.query.signature())
       void this.reload();
-    else if (isOld) void this.reload(true);
+    else if (isOld) void this.reload({ isQuiet: true });
   }
 
+  /** Loads the list, in place of an earlier try. */
   private startLoading(): Promise<void> {
     this.currentRead = this.load();
     return this.currentRead;
   }
 
+  /**
+   * Runs the definition's `load`, gives the options their values and reads the first page. Failures are put into the
+   * state.
+   */
   private async load(): Promise<void> {
     const { openedList, body } = this;
-    const mine = ++this.openNumber;
+    const openNumber = ++this.openNumber;
     if (!this.rights.list && openedList.dialect === 'functional') return this.update({ phase: 'noRight' });
     this.update({ phase: 'first', nextPage: 'loading' });
-    let borrowed = false;
+    let hasOwnLoad = false;
     try {
       openedList.loadPromise ??= openedList.load?.(this.context) ?? Promise.resolve(undefined);
       const loadedData = await openedList.loadPromise;
-      if (mine !== this.openNumber) return;
+      if (openNumber !== this.openNumber) return;
       this.updateContext({ loadedData });
-      borrowed = body.load !== undefined && body.load !== openedList.load;
-      if (borrowed)
+      hasOwnLoad = body.load !== undefined && body.load !== openedList.load;
+      if (hasOwnLoad)
         this.updateContext({ loadedData: { ...(await body.load!(this.context)), ...loadedData } });
-      if (mine !== this.openNumber) return;
+      if (openNumber !== this.openNumber) return;
     } catch (error) {
-      if (mine !== this.openNumber) return;
+      if (openNumber !== this.openNumber) return;
       const reasons = [(error as Error).message];
-      // A tab that can't be used leaves the others alone.
-      if (error instanceof ListUnavailable && !borrowed) return this.update({ phase: 'left', reasons });
+      // If only one tab can't be used, the list stays open for the others.
+      if (error instanceof ListUnavailable && !hasOwnLoad) return this.update({ phase: 'left', reasons });
       if (!(error instanceof ListUnavailable || error instanceof ListNotLoaded)) throw error;
       openedList.loadPromise = undefined;
       return this.update({ phase: 'failed', reasons, nextPage: 'failed' });
@@ -273,21 +285,21 @@ export class ListModel {
     await this.options.setInitialValues(() => this.updateContext());
     this.isLoaded = true;
     const { searchText } = openedList.screenParams;
-    // What a field has opened it with can be the code on a box.
+    // A form's field may have opened the list with the code on a box.
     const isCode = !this.searchNumber && this.body.scan && SCANNED_CODE.test(searchText);
-    await (isCode ? this.searchByCode(searchText, undefined, true) : this.reload());
+    await (isCode ? this.searchByCode(searchText, { isTyped: true }) : this.reload());
   }
 
-  /** A new object for each change, so that whoever draws from it draws again. */
+  /** Replaces the context by a new object with the present options and these changes. */
   private updateContext(change: Partial<ListContext> = {}): void {
     this.update({ list: { ...this.state.list, optionValues: this.options.readValues(), ...change } });
-    // The options need each other's values to say which period is asked for.
+    // The fiscal period follows from the options, which need the context with each other's values.
     const { fiscalPeriod } = this.options;
     if (fiscalPeriod !== this.state.list.fiscalPeriod)
       this.update({ list: { ...this.state.list, fiscalPeriod } });
   }
 
-  /** After a failure, or when an answer is overdue: whatever is still missing is asked for again. */
+  /** Reads again what is missing, after a failure or if an answer takes too long. */
   retry = (): Promise<void> => {
     if (this.fieldsState === 'asked') this.fieldsState = 'no';
     if (this.isLoaded) return this.reload();
@@ -295,12 +307,18 @@ export class ListModel {
     return this.startLoading();
   };
 
-  /** For pages that can't do without the fields. `anyway`: also when an earlier try may still be answered. */
-  readFieldsAgain(evenIfPending = false): void {
+  /**
+   * Asks the server again for the field list, for pages that can't do without. Does nothing while an earlier try isn't
+   * answered, unless `evenIfPending`.
+   */
+  readFieldsAgain({ evenIfPending = false } = {}): void {
     if (evenIfPending || this.fieldsState !== 'asked') this.fieldsPromise = this.readFieldsAndPreferences();
   }
 
-  /** Columns and saved designs are read beside the first page, until they have come once. */
+  /**
+   * Asks the server for the field list and the user's preferences, unless they have been read. Then applies the filter
+   * that the user has saved to begin with.
+   */
   private async readFieldsAndPreferences(): Promise<void> {
     this.fieldsState = 'asked';
     await Promise.all([
@@ -311,35 +329,45 @@ export class ListModel {
     await this.applyInitialFilter();
   }
 
-  /** The user can have saved a filter as the one to begin with. */
+  /** Applies the saved filter that the user wants to begin with, unless he has already set another one. */
   private async applyInitialFilter(): Promise<void> {
     const { mode, newestFirstWith } = this.openedList.screenParams;
     const { initial } = savedFilterChoices(this.state.fields);
     if (!initial || this.memory.filters || mode !== 'list' || newestFirstWith) return;
     const values = await this.preferences.fetchFilter(initial);
-    // The user may have filtered meanwhile.
+    // The user may have set a filter meanwhile.
     if (values && !this.memory.filters) this.setFilters(filtersFromValues(values), initial);
   }
 
+  /** Shows the rows in this layout. Doesn't store it on the server. */
   setDesign(design: RowDesign): void {
     this.memory.design = design;
     this.update({ design });
   }
 
+  /**
+   * Sets the user's conditions, in place of those before, and reads the rows again. `filterName` is the saved filter
+   * that they come from.
+   */
   setFilters(filters: UserFilter[], filterName = ''): void {
     if (this.openedList.screenParams.mode === 'list') Object.assign(this.memory, { filters, filterName });
     this.update({ filters, filterName });
     void this.reload();
   }
 
-  /** Keeps the conditions under a name, for this user on every device. */
+  /**
+   * Stores conditions on the server under a name, for this user on every device. Returns false if that isn't confirmed.
+   */
   async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
     const isSaved = await this.preferences.saveFilter(name, filters);
     if (isSaved) await this.refreshFilterNames();
     return isSaved;
   }
 
-  /** Takes the saved filter away, and out of the list when it is the one in force. */
+  /**
+   * Deletes a saved filter on the server, and removes its conditions if they apply now. Returns false if that isn't
+   * confirmed.
+   */
   async deleteFilter(name: string): Promise<boolean> {
     const isDeleted = await this.preferences.deleteFilter(name);
     if (isDeleted) {
@@ -349,25 +377,30 @@ export class ListModel {
     return isDeleted;
   }
 
-  /** The names of the saved filters come with the list's fields. */
+  /** Asks the server again for the names of the saved filters. They come with the field list. */
   private async refreshFilterNames(): Promise<void> {
     await this.columns.readFields();
     this.update(this.columns.current);
   }
 
+  /** Sorts the rows by these fields, in place of those before, and reads them again. */
   setSorts(sorts: UserSort[]): void {
     if (this.openedList.screenParams.mode === 'list') this.memory.sorts = sorts;
     this.update({ sorts });
     void this.reload();
   }
 
+  /**
+   * Searches for a text that the user has typed, and reads the rows again; "" shows all. A text that looks like a
+   * scanned code is looked up as one. Does nothing if the text is the same as before, unless the last read has failed.
+   */
   searchFor(text: string): void {
     const value = text.trim();
     const failed = this.state.nextPage === 'failed';
     if (value === this.state.searchText.trim() && !failed) return;
     const { scan } = this.body;
     if (scan && (SCANNED_CODE.test(value) || scan.typedCodePattern?.test(value)))
-      return void this.searchByCode(value, undefined, true);
+      return void this.searchByCode(value, { isTyped: true });
     this.searchNumber++;
     this.query.scannedPart = undefined;
     this.wantsWideSearch = false;
@@ -376,24 +409,24 @@ export class ListModel {
   }
 
   /**
-   * A read code restricts the list until the search field is emptied or holds another text. One that was typed can
-   * be any other number as well.
+   * Shows only the rows that a code stands for, until the user searches for something else. With `isTyped` a code that
+   * matches no row is searched for as a text. If there is still no row, shows a message and plays a sound. Does nothing
+   * in lists without `scan`.
    */
   async searchByCode(
     code: string,
-    codeType = this.body.scan?.codeTypes?.[0] ?? '',
-    isTyped = false,
+    { codeType = this.body.scan?.codeTypes?.[0] ?? '', isTyped = false } = {},
   ): Promise<void> {
     const { scan } = this.body;
     if (!scan) return;
-    const search = ++this.searchNumber;
+    const searchNumber = ++this.searchNumber;
     this.wantsWideSearch = false;
     this.update({ searchText: code });
     if (this.openedList.screenParams.props.isRowChange) this.scannedQuantity = scan.fetchQuantity?.(code);
-    // What belongs to the list is still on its way: a code can need that.
-    if (!this.isLoaded) await this.stateCell.until(() => this.isLoaded);
+    // Some lists need their loaded data to understand a code.
+    if (!this.isLoaded) await this.observableState.until(() => this.isLoaded);
     const found = await scan.interpretCode(code, codeType, this.context);
-    if (search !== this.searchNumber) return;
+    if (searchNumber !== this.searchNumber) return;
     let reason = scan.notFoundText ?? 'Barkod bulunamadı !';
     this.query.scannedPart = undefined;
     if (typeof found === 'string') reason = found;
@@ -402,27 +435,30 @@ export class ListModel {
       await this.reload();
     }
     let isMissing = typeof found === 'string' || !this.state.rows.length;
-    if (isTyped && isMissing && search === this.searchNumber && this.state.nextPage !== 'failed') {
-      // It was a text after all.
+    if (isTyped && isMissing && searchNumber === this.searchNumber && this.state.nextPage !== 'failed') {
+      // It is no code, so search for it as a text.
       this.query.scannedPart = undefined;
       await this.reload();
       isMissing = !this.state.rows.length;
     }
-    if (search !== this.searchNumber || this.state.nextPage === 'failed') return;
+    if (searchNumber !== this.searchNumber || this.state.nextPage === 'failed') return;
     if (!isMissing) return infoPanel.removeMessage(reason);
     infoPanel.updatePanel(reason, 'Warning');
     void playErrorSound();
   }
 
-  /** Also searches the other fields that are shown, until another text is typed. */
+  /** Searches again for the same text, in all fields that are shown and in other spellings. */
   searchAllFields = (): void => {
     this.wantsWideSearch = true;
-    // These are other rows: the list begins anew.
+    // The rows will be others, so none of the present ones stay.
     this.shownSignature = '';
     void this.reload();
   };
 
-  /** Stores which fields the search looks into. */
+  /**
+   * Stores on the server which of `allFields` are searched, and searches again if there is a text. Returns false if
+   * that isn't confirmed.
+   */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     if (!(await this.preferences.saveSearchFields(fields, allFields))) return false;
     this.update({ userSearchFields: fields });
@@ -431,50 +467,58 @@ export class ListModel {
   }
 
   /**
-   * Reads from the first page, and is over when the rows are there: a read that was overtaken waits for the newer one.
-   * What is still opening will read what is wanted by then. `quietly`: where that fails the rows stay, without a word.
+   * Reads the rows again from the first page, and resolves when they are shown. If a newer read overtakes this one,
+   * waits for that. With `isQuiet` the user isn't told of a failure, and the rows stay.
    */
-  reload(quietly = false): Promise<void> {
+  reload({ isQuiet = false } = {}): Promise<void> {
     if (!this.isLoaded) return this.state.nextPage === 'failed' ? this.retry() : this.currentRead;
     const readNumber = ++this.readNumber;
-    this.currentRead = this.readFirstPage(readNumber, quietly).then(() =>
+    this.currentRead = this.readFirstPage(readNumber, isQuiet).then(() =>
       readNumber === this.readNumber ? undefined : this.currentRead,
     );
     return this.currentRead;
   }
 
-  /** Rows of the same query stay in view until the new ones are there. */
-  private async readFirstPage(readNumber: number, quietly: boolean): Promise<void> {
+  /**
+   * Asks the server for the first page and shows it. Rows of the same request stay in view until then; for another
+   * request the list is emptied first.
+   */
+  private async readFirstPage(readNumber: number, isQuiet: boolean): Promise<void> {
     if (this.fieldsState === 'no') this.fieldsPromise = this.readFieldsAndPreferences();
     this.addedKey = this.changesSeen === savedChanges.count() ? undefined : savedChanges.lastCreatedKey();
     this.changesSeen = savedChanges.count();
     this.offset = 0;
     this.isWideSearch = this.wantsWideSearch;
     this.lastPageIds = '';
-    const same = this.shownSignature === this.query.signature();
-    const keeps = same && this.state.rows.length;
+    const isSameRequest = this.shownSignature === this.query.signature();
+    const keepsRows = isSameRequest && this.state.rows.length;
     const { nextPage } = this.state;
-    // The next page, which somebody has scrolled to, follows these rows.
-    const wantsMore = keeps && (nextPage === 'loading' || nextPage === 'failed');
+    // The user has scrolled to the next page: it is read after these rows.
+    const wantsMore = keepsRows && (nextPage === 'loading' || nextPage === 'failed');
     this.update({
       addedIndex: -1,
-      ...(keeps
+      ...(keepsRows
         ? { isRefreshing: true, nextPage: wantsMore ? 'more' : nextPage }
         : { rows: [], phase: 'first', nextPage: 'loading' }),
     });
-    // What the user typed is asked for as the fields want it, or once more when they are known.
+    // How the typed text is sent depends on the types of fields. If these come too late, the request is sent again with
+    // them.
     if (
       (this.state.searchText || this.state.filters.length) &&
       !(await isDoneWithin(this.fieldsPromise, FIELDS_TIMEOUT_MS))
     )
       void this.fieldsPromise.then(() => this.ensureUpToDate());
-    if (readNumber === this.readNumber) await this.readPage(readNumber, quietly && !!keeps);
+    if (readNumber === this.readNumber) await this.readPage(readNumber, isQuiet && !!keepsRows);
     if (wantsMore && readNumber === this.readNumber && this.state.nextPage === 'more') void this.loadMore();
   }
 
+  /**
+   * Reads the next page and adds its rows. Does nothing if there is none, or it is already being read. After a failure
+   * the list offers another try.
+   */
   async loadMore(): Promise<void> {
     const { readNumber } = this;
-    // Nobody asks again for who has reached the end meanwhile.
+    // The user has reached the end while rows are read again: nothing else would load the next page afterwards.
     if (this.state.isRefreshing) await this.currentRead;
     if (readNumber !== this.readNumber || this.state.phase !== 'ready' || this.state.nextPage === 'loading')
       return;
@@ -483,35 +527,43 @@ export class ListModel {
     await this.readPage(this.readNumber);
   }
 
-  /** The next page once more: it failed, or is overdue. What the earlier try still brings is dropped. */
+  /**
+   * Reads the next page again, after a failure or if the answer takes too long. A late answer to the earlier try is
+   * ignored.
+   */
   retryLoadMore = (): void => {
     this.readNumber++;
     this.update({ nextPage: 'failed' });
     void this.loadMore();
   };
 
+  /** Asks the server for the rows that the typed text names exactly. `[]` if there are none or it doesn't answer. */
   private async fetchExactMatches(): Promise<Row[]> {
     const condition =
       !this.query.scannedPart && this.body.exactMatch?.(this.state.searchText.trim(), this.state.list);
-    const request = condition && this.query.createRequest(false, { filters: [condition] });
+    const request = condition && this.query.createRequest({ searchPart: { filters: [condition] } });
     return (request && rowsOf(await this.service.fetchPage(this.body.method, request, PAGE_SIZE, 0))) || [];
   }
 
-  private async readPage(readNumber: number, quietly = false): Promise<void> {
+  /**
+   * Reads the page at `offset` and puts its rows, or the reason why there are none, into the state. If the search has
+   * found nothing, tries the wider one.
+   */
+  private async readPage(readNumber: number, isQuiet = false): Promise<void> {
     const { offset } = this;
-    const first = offset === 0;
-    // What is shown is read again as a whole: whoever has changed a record far down goes on there.
-    const limit = first
+    const isFirstPage = offset === 0;
+    // Reads as many rows as are shown, so that a user who has scrolled far down stays there.
+    const limit = isFirstPage
       ? Math.max(PAGE_SIZE, Math.ceil(this.state.rows.length / PAGE_SIZE) * PAGE_SIZE)
       : PAGE_SIZE;
-    const request = this.query.createRequest(this.isWideSearch);
+    const request = this.query.createRequest({ isWide: this.isWideSearch });
     this.shownSignature = this.query.signature();
     if (!request) return this.update({ phase: 'ready', rows: [], nextPage: 'end', isRefreshing: false });
     const [answer, exactMatches] = await Promise.all([
-      this.service.fetchPage(this.body.method, request, limit, offset, quietly),
-      first ? this.fetchExactMatches() : [],
+      this.service.fetchPage(this.body.method, request, limit, offset, isQuiet),
+      isFirstPage ? this.fetchExactMatches() : [],
     ]);
-    if (first) await isDoneWithin(this.fieldsPromise, FIELDS_TIMEOUT_MS);
+    if (isFirstPage) await isDoneWithin(this.fieldsPromise, FIELDS_TIMEOUT_MS);
     if (readNumber !== this.readNumber) return;
     if (
       this.openedList.screenParams.newestFirstWith &&
@@ -520,76 +572,89 @@ export class ListModel {
     ) {
       this.query.canSortByTime = !!rowsOf(answer)?.length;
       if (answer.state === 'refused') infoPanel.removeMessage(answer.reasons.join('\n'));
-      // Then in its own order: whoever looks for his record must not take it for lost.
+      // The server can't sort this list by time. Uses the list's own order: an empty list would look as if the record
+      // were lost.
       if (!this.query.canSortByTime) return this.readPage(readNumber);
     }
-    // A server that doesn't let itself be searched so widely has answered already: there is nothing.
-    const denied = answer.state === 'refused' && first && this.isWideSearch;
-    if (denied && this.wantsWideSearch) {
+    // The server refuses the wider search. The usual one has been answered already: there is nothing.
+    const isRefused = answer.state === 'refused' && isFirstPage && this.isWideSearch;
+    if (isRefused && this.wantsWideSearch) {
       this.isWideSearch = this.wantsWideSearch = false;
-      return this.readPage(readNumber, quietly);
+      return this.readPage(readNumber, isQuiet);
     }
-    if (answer.state !== 'done' && quietly) {
+    if (answer.state !== 'done' && isQuiet) {
       this.offset = limit;
       return this.update({ isRefreshing: false });
     }
-    if (answer.state !== 'done' && !denied) {
+    if (answer.state !== 'done' && !isRefused) {
       const reasons = answer.state === 'refused' ? answer.reasons : [];
-      const shown = this.state.rows.length > 0;
-      // A missing right explains a refusal, but not a lost connection.
-      const forbidden = answer.state === 'refused' && !this.rights.list;
-      const phase = shown ? 'ready' : forbidden ? 'noRight' : 'failed';
+      const hasRows = this.state.rows.length > 0;
+      // Without the right to the list a refusal is no surprise; a lost connection has another reason.
+      const lacksRight = answer.state === 'refused' && !this.rights.list;
+      const phase = hasRows ? 'ready' : lacksRight ? 'noRight' : 'failed';
       return this.update({ phase, reasons, nextPage: 'failed', isRefreshing: false });
     }
     const result = resultOf(answer);
     const page = Array.isArray(result) ? result : [];
-    if (first && !page.length && !exactMatches.length && !this.isWideSearch && this.query.createWidePart()) {
+    if (
+      isFirstPage &&
+      !page.length &&
+      !exactMatches.length &&
+      !this.isWideSearch &&
+      this.query.createWidePart()
+    ) {
       this.isWideSearch = true;
       return this.readPage(readNumber);
     }
-    if (first) this.readAt = Date.now();
-    // A server may give less at a time.
+    if (isFirstPage) this.readAt = Date.now();
+    // The server may return fewer rows than were asked for.
     this.offset = offset + Math.max(PAGE_SIZE, Math.min(limit, page.length));
-    const next = this.takeNewRows([...exactMatches, ...page], first ? new Set() : this.shownIds);
-    // Some lists give all their rows whatever page is asked for. While others add records, a page can hold only known
-    // rows: that is no end.
-    const answered = page.map(row => this.idOf(row) || toJson(row)).join();
+    const next = this.takeNewRows([...exactMatches, ...page], isFirstPage ? new Set() : this.shownIds);
+    // Some lists return all their rows for every page: the same answer twice is the end. A page that only has rows
+    // which are already shown is not, because records may have been added meanwhile.
+    const pageIds = page.map(row => this.idOf(row) || toJson(row)).join();
     const isShort = page.length < limit && page.length % PAGE_SIZE > 0;
-    const fits = isShort && (first || this.openedList.dialect === 'functional');
-    const ended = !page.length || fits || answered === this.lastPageIds;
-    this.lastPageIds = answered;
+    const isComplete = isShort && (isFirstPage || this.openedList.dialect === 'functional');
+    const isEnd = !page.length || isComplete || pageIds === this.lastPageIds;
+    this.lastPageIds = pageIds;
     this.update({
       phase: 'ready',
       reasons: [],
       isRefreshing: false,
-      rows: first ? next : [...this.state.rows, ...next],
-      nextPage: ended ? 'end' : 'more',
+      rows: isFirstPage ? next : [...this.state.rows, ...next],
+      nextPage: isEnd ? 'end' : 'more',
       canSearchMore: !this.isWideSearch && !!this.query.createWidePart(),
       searchedIn:
-        (this.isWideSearch && !denied && this.query.wideSearchFields()) ||
+        (this.isWideSearch && !isRefused && this.query.wideSearchFields()) ||
         (this.query.scannedPart ? [] : this.query.searchFields()),
-      ...(first && {
+      ...(isFirstPage && {
         list: { ...this.state.list, readCount: this.state.list.readCount + 1 },
         addedIndex: hasKey(this.addedKey) ? next.findIndex(({ _key }) => sameKey(_key, this.addedKey)) : -1,
       }),
     });
-    // A field that knew no such code has said so before it opened this list: that held for its search only.
+    // The form's field has shown this message before it opened the list. It no longer applies.
     if (next.length && (this.state.searchText || this.searchNumber))
       infoPanel.removeMessage('Kayıt bulunamadı.');
-    if (first && !ended && hasKey(this.addedKey) && this.state.addedIndex < 0)
+    if (isFirstPage && !isEnd && hasKey(this.addedKey) && this.state.addedIndex < 0)
       void this.showAddedRow(this.addedKey, readNumber, request);
-    // Nobody can scroll on where nothing was added.
-    if (!ended && !next.length) await this.loadMore();
+    // Without new rows the user can't scroll, which would load the next page.
+    if (!isEnd && !next.length) await this.loadMore();
   }
 
-  /** What was added stands on a later page: it comes to the front. */
+  /**
+   * Asks the server for the record that the user has just added, and shows it before all others. For records that are
+   * on a later page.
+   */
   private async showAddedRow(key: unknown, readNumber: number, request: ListRequest): Promise<void> {
     const found = await this.service.fetchByKey(this.body.method, request, key);
     const rows = found && readNumber === this.readNumber ? this.takeNewRows(found, this.shownIds) : [];
     if (rows.length) this.update({ rows: [...rows, ...this.state.rows], addedIndex: 0 });
   }
 
-  /** Rows move between pages while others add records: each is shown once. */
+  /**
+   * Returns those rows that aren't in `known`, without the values that the user may not see, and adds them to `known`.
+   * While others add records, the same row can come on two pages.
+   */
   private takeNewRows(page: Row[], known: Set<string>): Row[] {
     this.shownIds = known;
     const { identityOf } = this.body.row;
@@ -602,25 +667,33 @@ export class ListModel {
     return this.hideForbiddenValues(rows);
   }
 
-  /** Empties what the user may not see. */
+  /**
+   * Returns the rows with empty fields where the user may not see the value. Keeps those values for `withHiddenValues`.
+   */
   private hideForbiddenValues(rows: Row[]): Row[] {
-    const hidden = this.columns.hiddenTest();
-    if (!hidden) return rows;
+    const isHidden = this.columns.hiddenTest();
+    if (!isHidden) return rows;
     return rows.map(row => {
-      const fields = Object.keys(row).filter(field => hidden(field, row));
+      const fields = Object.keys(row).filter(field => isHidden(field, row));
       this.hiddenValues.set(this.idOf(row), Object.fromEntries(fields.map(field => [field, row[field]])));
       return { ...row, ...Object.fromEntries(fields.map(field => [field, ''])) };
     });
   }
 
+  /** Returns what identifies a row in this list. */
   idOf = (row: Row): string => this.body.row.identityOf?.(row) ?? keyText(row._key);
+  /** Whether one of `rows` is this row, perhaps in another state. */
   isAmong = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
+  /** Returns the row as the list shows it now, or as given if it is no longer shown. */
   currentRow = (row: Row): Row => this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? row;
 
-  /** As it is handed over: a line that goes back keeps its price, also where whoever picks it may not see it. */
+  /**
+   * Returns the row with the values that the user may not see, to be handed to another screen: a returned line has to
+   * keep its price.
+   */
   withHiddenValues = (row: Row): Row => ({ ...row, ...this.hiddenValues.get(this.idOf(row)) });
 
-  /** Rows that are this one by now; undefined when nobody can say. */
+  /** Asks the server for this row. `[]` if the request doesn't find it, undefined if there is no answer. */
   private async fetchRow(row: Row, request: ListRequest | undefined): Promise<Row[] | undefined> {
     if (!request || !hasKey(row._key)) return undefined;
     const found = await this.service.fetchByKey(this.body.method, request, row._key, ROW_TIMEOUT_MS);
@@ -628,24 +701,27 @@ export class ListModel {
   }
 
   /**
-   * The row as the server has it by now, which the list then shows as well, whatever was searched for. Null: it is no
-   * longer in this list; undefined: nobody can say.
+   * Asks the server for the row as it is now, and puts it into the list. Null if it is no longer in this list,
+   * undefined if there is no answer.
    */
   async refreshRow(row: Row): Promise<Row | null | undefined> {
-    const found = await this.fetchRow(row, this.query.createRequest(false, {}));
+    const found = await this.fetchRow(row, this.query.createRequest({ searchPart: {} }));
     if (!found) return undefined;
     const [now] = found;
     if (now) {
       this.update({ rows: this.state.rows.map(one => (this.idOf(one) === this.idOf(row) ? now : one)) });
       return now;
     }
-    // Not every server finds a row by its key.
+    // Some lists can't be searched by key.
     await this.reload();
     if (this.state.nextPage === 'failed') return undefined;
     return this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? null;
   }
 
-  /** The same, also where its new state has taken it out of this list: null only when it is gone. */
+  /**
+   * Asks the server for the row as it is now, and also finds it if its new state has taken it out of this list. Null
+   * only if the record is deleted, undefined if there is no answer.
+   */
   private async fetchRecord(row: Row): Promise<Row | null | undefined> {
     const listed = await this.refreshRow(row);
     if (listed !== null) return listed;
@@ -662,12 +738,15 @@ export class ListModel {
     return found && (found[0] ?? null);
   }
 
+  /**
+   * Calls a method that changes or deletes the row's record, shows the outcome and reads the rows again. Returns false
+   * unless the change surely was stored.
+   */
   private sendRowChange(
     row: Row,
     method: string,
     args: Params,
-    isDone = createDoneCheck(args),
-    successText?: string,
+    { isDone = createDoneCheck(args), successText }: RowChangeOptions = {},
   ): Promise<boolean> {
     return sendRowChange({
       row,

@@ -4,19 +4,20 @@ import type { ListMemory, UserFilter } from './listMemory';
 import type { ListService } from './listService';
 import type { Dialect, ListBody, ListParams } from './types';
 
+/** What the user has set for a list. */
 export interface PreferenceInfo {
-  /** How a row is laid out. */
+  /** The layout of a row. */
   design: RowDesign;
-  /** The fields in which the user wants to search; none: he has not chosen. */
+  /** The fields in which the user wants to search. Empty if he hasn't chosen any. */
   userSearchFields: string[];
 }
 
-/** How the server marks the fields of a list: searched or not. Each kind of list spells that otherwise. */
+/** How the server stores whether a field is searched: `[yes, no]`. Each kind of list writes that differently. */
 const SEARCHED_FLAGS = { class: ['2', '3'], functional: [2, 3] };
 
 /**
- * What a user has saved for a list, for himself on every device: how its rows are laid out, where the search looks, and
- * filters under names.
+ * What the user has stored on the server for a list: the layout of its rows, the fields to search in, and named
+ * filters.
  */
 export class ListPreferences {
   constructor(
@@ -27,7 +28,7 @@ export class ListPreferences {
     private readonly memory: ListMemory,
   ) {}
 
-  /** As far as it has been read. */
+  /** What is known by now, or else the list's own design. */
   get current(): PreferenceInfo {
     const { design = this.body.row.design, searchFields: userSearchFields = [] } = this.memory;
     const [time, amount] = this.openedList.screenParams.newestFirstWith ?? [];
@@ -35,21 +36,22 @@ export class ListPreferences {
     return { design: time ? withTopLine(top, design) : design, userSearchFields };
   }
 
-  /** The name under which the layout of the rows is saved. */
+  /** The name under which the server keeps the layout of the rows. */
   get designName(): string {
     return storageNameOf(this.body, this.code, this.openedList.screenParams);
   }
 
-  /** The name under which filters and searched fields are saved. */
+  /** The name under which the server keeps filters and search fields. */
   private get filtersName(): string {
     return this.body.filterStorageName ?? this.code;
   }
 
+  /** The server keeps the search fields as a filter with this name. */
   private get searchFieldsName(): string {
     return `mobil.${this.filtersName}.filtrelerim`;
   }
 
-  /** Asks for what hasn't been read yet. */
+  /** Asks the server for the user's row design and search fields, unless they have been read before. */
   async loadMissing(): Promise<void> {
     const { memory } = this;
     const [rows, searched] = await Promise.all([
@@ -60,11 +62,16 @@ export class ListPreferences {
     memory.searchFields = searched;
   }
 
+  /**
+   * Asks the server for the fields that the user has chosen to search in. Undefined if he hasn't, or there is no
+   * answer.
+   */
   private async fetchSearchFields(): Promise<string[] | undefined> {
     const marks = await this.fetchFilter(this.searchFieldsName);
     return marks ? Object.keys(marks).filter(field => Number(marks[field]) === 2) : undefined;
   }
 
+  /** Stores on the server which of `allFields` are searched. Returns false if that isn't confirmed. */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     const [searched, other] = SEARCHED_FLAGS[this.openedList.dialect];
     const marks = allFields.map(field => [field, fields.includes(field) ? searched : other]);
@@ -73,13 +80,15 @@ export class ListPreferences {
     return isSaved;
   }
 
-  /** Values by field. */
+  /** Asks the server for a saved filter: a value for each field. Undefined without an answer. */
   fetchFilter = (name: string) =>
     this.service.getSavedFilter(this.filtersName, name, this.body.fieldListParams);
 
+  /** Stores the conditions on the server under this name. Returns false if that isn't confirmed. */
   saveFilter = (name: string, filters: UserFilter[]): Promise<boolean> =>
     this.saveValues(name, Object.fromEntries(filters.map(({ field, value }) => [field, value])));
 
+  /** Deletes a saved filter on the server, and shows what the server says. Returns false if that isn't confirmed. */
   async deleteFilter(name: string): Promise<boolean> {
     const answer = await this.service.deleteListScreenDesign(
       this.filtersName,
@@ -90,6 +99,7 @@ export class ListPreferences {
     return answer.state === 'done';
   }
 
+  /** Stores values by field on the server, under this name. */
   private async saveValues(name: string, values: Record<string, unknown>): Promise<boolean> {
     const { fieldListParams } = this.body;
     const answer = await this.service.saveListScreenDesign(this.filtersName, name, values, fieldListParams);
@@ -97,14 +107,14 @@ export class ListPreferences {
   }
 }
 
-/** The name under which a list's sorts, filter and rows' layout are kept. */
+/** Returns the name under which a list's sorts, filter and row design are kept. */
 export const storageNameOf = (
   { storageName }: ListBody<any, any>,
   code: string,
   params: ListParams,
 ): string => (typeof storageName === 'function' ? storageName(params) : (storageName ?? code));
 
-/** A saved filter's values, without the empty ones. */
+/** Returns the conditions of a saved filter, without the empty ones. */
 export const filtersFromValues = (values: Record<string, unknown>): UserFilter[] =>
   Object.entries(values)
     .filter(

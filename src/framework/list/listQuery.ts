@@ -14,13 +14,16 @@ import {
 } from './types';
 import { createWideSearch, hasOtherSpellings } from './wideSearch';
 
-/** What an open list asks the server for: all that its definition, its opener, its options and its user want. */
+/**
+ * Puts together what an open list asks the server for: conditions of its definition, of the opening screen, of options
+ * and headers, and of the user.
+ */
 export class ListQuery {
-  /** What headers restrict the list to, by owner. */
+  /** What each header adds to the request, by owner. */
   headerParts: Record<string, RequestPart> = {};
-  /** What a read code restricts the list to. */
+  /** Conditions for the rows that the scanned code stands for. Undefined if no code was scanned. */
   scannedPart: RequestPart | undefined;
-  /** Whether the server can put this list in order by time: that shows with its first answer. */
+  /** Whether the server can sort this list by time. Undefined until it has answered once. */
   canSortByTime?: boolean;
 
   constructor(
@@ -35,25 +38,30 @@ export class ListQuery {
     return this.getState();
   }
 
-  /** The fields that a search looks into now. */
+  /**
+   * Returns the fields that a search looks into: those that the user has chosen, else the list's own, else the text
+   * fields of its design.
+   */
   defaultSearchFields(): string[] {
     if (this.state.userSearchFields.length) return this.state.userSearchFields;
-    const own = this.body.searchFields;
-    if (own?.length) return own;
+    const listFields = this.body.searchFields;
+    if (listFields?.length) return listFields;
     const hidden = this.columns.hiddenTest();
     return fieldsInDesign(this.body.row.design).filter(field => !this.state.types[field] && !hidden?.(field));
   }
 
-  /** Who picks for a field looks for its code, whatever else the list searches by itself. */
+  /**
+   * Returns the fields that a search looks into. If a form's field has opened the list, these include the code that
+   * this field needs.
+   */
   searchFields(): string[] {
     const code = this.openedList.screenParams.props.lookupCode;
     return [...new Set([...(code ? [String(code)] : []), ...this.defaultSearchFields()])];
   }
 
   /**
-   * For a text that the usual fields don't hold: all that the rows show, as far as the server knows these fields.
-   * Nothing where that says no more. Whoever has chosen where to search finds there what the rows say in words, and other
-   * spellings.
+   * Returns the fields to search again if the usual search has found nothing: all that the rows show, or those that the
+   * user has chosen. Undefined if that couldn't find more.
    */
   wideSearchFields(): string[] | undefined {
     const { searchText, userSearchFields, design, fields, valueTexts } = this.state;
@@ -62,12 +70,18 @@ export class ListQuery {
       return userSearchFields.some(name => valueTexts[name]) || hasOtherSpellings(searchText)
         ? userSearchFields
         : undefined;
-    const known = queryFields(fields).map(columnOf);
-    const usual = this.searchFields();
-    const all = [...new Set([...usual, ...fieldsInDesign(design).filter(field => known.includes(field))])];
-    return all.length > usual.length || hasOtherSpellings(searchText) ? all : undefined;
+    const searchable = queryFields(fields).map(columnOf);
+    const usualFields = this.searchFields();
+    const all = [
+      ...new Set([...usualFields, ...fieldsInDesign(design).filter(field => searchable.includes(field))]),
+    ];
+    return all.length > usualFields.length || hasOtherSpellings(searchText) ? all : undefined;
   }
 
+  /**
+   * Returns the conditions of the wider search: every word in one of the fields, in any spelling. Undefined if it
+   * couldn't find more.
+   */
   createWidePart(): RequestPart | undefined {
     const { types, searchText, valueTexts } = this.state;
     const fields = this.wideSearchFields()?.map(name => ({
@@ -79,13 +93,20 @@ export class ListQuery {
     return fields && createWideSearch(searchText, fields);
   }
 
-  /** Something above the rows leaves out others: what isn't found can be among them. */
+  /** Whether a header leaves out rows, among which a missing one may be. */
   get isFilteredByHeader(): boolean {
     return Object.values(this.headerParts).some(part => part.filters?.length);
   }
 
-  /** The sum of all parts, in the order in which each kind of list sends them. `only`: in place of what was typed. */
-  createRequest(isWide = false, searchPart?: RequestPart): ListRequest | undefined {
+  /** Returns the complete request for the server; undefined if no row can match. */
+  createRequest({
+    isWide = false,
+    searchPart,
+  }: {
+    isWide?: boolean;
+    /** Conditions in place of what the user has typed. */
+    searchPart?: RequestPart;
+  } = {}): ListRequest | undefined {
     const { body, openedList, state } = this;
     const { dialect, screenParams } = openedList;
     const user: RequestPart = {
@@ -121,15 +142,17 @@ export class ListQuery {
       dialect === 'class'
         ? [period, base, ...userParts, user, ...accessParts, ...headerParts, openedWith]
         : [period, user, ...userParts, ...accessParts, ...headerParts, base, openedWith];
-    // The user's order comes before the one that the list starts with.
-    const first = state.sorts.length
+    // Only one of the parts sorts: the user's sorts replace those of the list.
+    const sortingPart = state.sorts.length
       ? user
       : screenParams.newestFirstWith && this.canSortByTime !== false && openedWith;
-    const ordered = first ? parts.map(part => (part === first ? part : { ...part, sorts: [] })) : parts;
-    return mergeParts([...ordered, search], dialect);
+    const partsToMerge = sortingPart
+      ? parts.map(part => (part === sortingPart ? part : { ...part, sorts: [] }))
+      : parts;
+    return mergeParts([...partsToMerge, search], dialect);
   }
 
-  /** Two queries that ask for the same have the same. */
+  /** Returns a text that changes whenever the request does. */
   signature = (): string =>
     JSON.stringify(this.createRequest(), (_, v) => (typeof v === 'bigint' ? `${v}n` : v)) ?? 'none';
 }

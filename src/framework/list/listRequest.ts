@@ -14,8 +14,10 @@ import {
   type SearchTree,
 } from './types';
 
+/** Rows that are read at a time. */
 export const PAGE_SIZE = 25;
 
+/** What is sent to the server's list methods, apart from limit and offset. */
 export interface ListRequest {
   filters: ListFilterEntry[];
   sorts: ListSortEntry[] | '';
@@ -23,7 +25,7 @@ export interface ListRequest {
   donem_kodu?: number;
 }
 
-/** A condition as the server reads it. */
+/** Returns a condition in the form in which it is sent. */
 export const toFilterEntry = <Operator extends string>([field, operator, value, extra]: readonly [
   field: string,
   operator: Operator,
@@ -36,17 +38,22 @@ export const toFilterEntry = <Operator extends string>([field, operator, value, 
   ...extra,
 });
 
-/** One condition, or a list of them. */
+/** Returns a list of trees from one condition or several; `[]` for none. */
 const toTrees = (value: unknown): SearchTree[] =>
   !value ? [] : Array.isArray(value) && typeof value[0] !== 'string' ? value : [value as SearchTree];
 
+/** Whether a node is a condition, and no tree of several. */
 const isCondition = Array.isArray as (node: SearchTree) => node is unknown[];
+/** Returns one tree that holds if any of the given ones does. */
 const orTree = (trees: SearchTree[]): SearchTree =>
   trees.length === 1 && !isCondition(trees[0]!)
     ? trees[0]!
     : { OR: trees.map(tree => (isCondition(tree) ? { AND: [tree] } : tree)) };
 
-/** All of them hold. The server reads a list of conditions, or one tree, and never both side by side. */
+/**
+ * Returns trees that hold only if all given ones do. The server takes either a list of conditions or one tree, never
+ * both.
+ */
 function andTrees(nodes: SearchTree[]): SearchTree[] {
   const trees = nodes.filter(node => !isCondition(node));
   if (!trees.length) return nodes;
@@ -55,7 +62,10 @@ function andTrees(nodes: SearchTree[]): SearchTree[] {
   return all.length > 1 ? [{ AND: all }] : all;
 }
 
-/** The sum of the parts, in the order given; `undefined` when one of them says that nothing can match. */
+/**
+ * Returns the request for all parts together, or undefined if one of them matches nothing. Of several fiscal periods
+ * the last one counts.
+ */
 export function mergeParts(parts: (RequestPart | undefined)[], dialect: Dialect): ListRequest | undefined {
   const present = parts.filter(part => part !== undefined);
   if (present.some(part => part.matchesNothing)) return undefined;
@@ -63,7 +73,7 @@ export function mergeParts(parts: (RequestPart | undefined)[], dialect: Dialect)
   const where = present.flatMap(part => [...toTrees(part.params?.__where), ...(part.searchTrees ?? [])]);
   const alternatives = present.map(part => toTrees(part.params?.__whereOR)).filter(trees => trees.length);
   if (alternatives.length > 1) {
-    // The server knows one choice of alternatives: several have to hold all.
+    // The server takes only one list of alternatives. Of several lists each has to hold, so they become trees.
     delete params.__whereOR;
     where.push(...alternatives.map(orTree));
   }
@@ -81,13 +91,16 @@ export function mergeParts(parts: (RequestPart | undefined)[], dialect: Dialect)
 
 const OPERATOR = /^(>=|<=|>|<|!)?([\s\S]*)$/;
 
-/** A value as the server reads it: 1.3.2026 becomes 2026-03-01, 1.234,5 becomes 1234.5. */
+/**
+ * Returns a typed day or amount as the server writes it: "1.3.2026" → "2026-03-01", "1.234,5" → "1234.5". Other texts
+ * stay.
+ */
 const toServerValue = (text: string, type: string | undefined): string =>
   (type === 'date' && parseDay(text)) || (type === 'numeric' && parseAmount(text)) || text;
 
 /**
- * A condition as a user types it: ">=5", "!A", "100:200" (the upper end excluded). Class lists want it taken
- * apart, functional ones take the text whole. A time holds a colon of its own and makes no range.
+ * Returns the conditions for what the user has typed for a field: ">=5", "!A" (not A), or "100:200" (from 100 to less
+ * than 200). Functional lists get the text as a whole.
  */
 export function parseUserFilter(
   field: string,
@@ -113,14 +126,18 @@ export function parseUserFilter(
   return [[field, operator as ListFilterEntry['operator'], operand]];
 }
 
-/** What lies from one value to another, both included. */
+/** Writes and reads conditions for "from … to …", both ends included, as they are typed in a filter. */
 interface RangeFormat {
-  /** As the server reads it: it leaves the upper end out. */
+  /**
+   * Returns the condition: "2026-03-01:2026-04-01" for March, ">=…" or "<…" for one end, "" for none. The server leaves
+   * out the upper end, so it is moved up by one step.
+   */
   format(from?: string | null, to?: string | null): string;
-  /** The ends again, also out of a condition that was typed elsewhere. */
+  /** Returns both ends of a condition, also of one that was typed. An open end is undefined. */
   parse(text: string): [from?: string, to?: string];
 }
 
+/** Returns the format for values that `parseValue` reads and `addSteps` moves up or down. */
 const createRangeFormat = (
   parseValue: (text: string) => string | undefined,
   addSteps: (value: string, steps: number) => string,
@@ -141,13 +158,14 @@ const createRangeFormat = (
   },
 });
 
+/** From one day to another. */
 export const dayRange = createRangeFormat(parseDay, addDays);
-/** To the hundredth, as amounts are shown. */
+/** From one amount to another, in steps of 0.01. */
 export const amountRange = createRangeFormat(parseAmount, (value, steps) =>
   new Big(value).plus(steps / 100).toFixed(),
 );
 
-/** Any of the fields contains the text. */
+/** Returns the condition that one of the fields contains the text; `{}` for an empty text. */
 export function createSearchPart(text: string, fields: string[], types: FieldTypeMap): RequestPart {
   const value = text.trim();
   if (!value || !fields.length) return {};
@@ -158,9 +176,13 @@ export function createSearchPart(text: string, fields: string[], types: FieldTyp
   return { params: { __whereOR: [{ OR: fields.map(term) }] } };
 }
 
+/** Returns the values separated by commas. */
 const joinValues = (values: unknown[]) => values.map(String).join(',');
 
-/** What a chosen option asks for when its list says nothing of its own. */
+/**
+ * Returns the condition for an option without a `requestPart` of its own: its field has the chosen value, or one of
+ * several. `{}` if nothing is chosen.
+ */
 export function defaultOptionPart(
   option: ListOption,
   value: unknown,

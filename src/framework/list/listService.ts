@@ -19,8 +19,9 @@ import { ListNotLoaded, type Params, type Row } from './types';
 
 const SILENT = { silent: true, ms: SHORT_TIMEOUT_MS };
 
-/** What an open list asks of the server. Tests bring their own. */
+/** What an open list asks the server. Tests replace it. */
 export const listService = {
+  /** Asks for one page of rows. `quietly`: the user isn't told of a failure. */
   fetchPage: (
     method: string,
     request: ListRequest,
@@ -30,7 +31,10 @@ export const listService = {
   ): Promise<CallOutcome<Row[]>> =>
     webservice.call(method, { ...request, limit, offset }, quietly ? SILENT : undefined),
 
-  /** The rows of the same query with this key, wherever they stand; undefined when nobody can say. */
+  /**
+   * Asks for the rows of the same request that have this key. Undefined without an answer, of which the user isn't
+   * told.
+   */
   async fetchByKey(
     method: string,
     request: ListRequest,
@@ -43,6 +47,10 @@ export const listService = {
     return found?.filter(row => sameKey(row._key, _key));
   },
 
+  /**
+   * Asks for the fields by which a list can be sorted and filtered. Undefined without an answer, of which the user
+   * isn't told.
+   */
   getFields: async (screen_code: string, params: Params = {}) =>
     resultOf(
       await webservice.call<ListFieldGroups>(
@@ -52,7 +60,10 @@ export const listService = {
       ),
     ),
 
-  /** A saved filter, or the choice of searched fields: field name to value. */
+  /**
+   * Asks for a saved filter, or for the chosen search fields: a value for each field. Undefined without an answer, of
+   * which the user isn't told.
+   */
   getSavedFilter: async (screen_code: string, design_name: string, params: Params = {}) =>
     resultOf(
       await webservice.call<CallArguments>(
@@ -62,9 +73,11 @@ export const listService = {
       ),
     ),
 
+  /** Stores a filter, or the chosen search fields, under the name `design_name`. `kart` has a value for each field. */
   saveListScreenDesign: (screen_code: string, design_name: string, kart: CallArguments, params?: Params) =>
     showWhileSending(webservice.call(methods.dizaynKaydet, { screen_code, design_name, kart, params })),
 
+  /** Deletes a saved filter. */
   deleteListScreenDesign: (screen_code: string, design_name: string, params: Params = {}) =>
     showWhileSending(webservice.call('sis_listeekran_dizayni_sil', { screen_code, design_name, params })),
 
@@ -74,7 +87,7 @@ export const listService = {
 };
 export type ListService = typeof listService;
 
-/** A few rows for a screen that needs them itself; undefined when they couldn't be read. */
+/** Asks the server for rows; undefined without a usable answer. At most as many as `limit` says. */
 export const fetchRows = async <R extends Row = Row>(
   method: string,
   query?: CallArguments,
@@ -82,9 +95,12 @@ export const fetchRows = async <R extends Row = Row>(
   return rowsOf(await webservice.call<R[]>(method, listArguments(query)));
 };
 
-/** At most so many are read to be counted. */
+/** More rows than these aren't counted. */
 const MAX_COUNTED = 100;
-/** How much somebody has done in a record, for the question before it goes; nothing where that can't be read. */
+/**
+ * Asks the server how many rows there are, for a question before something is deleted: "Kalem: 3", or "Kalem: 100+".
+ * Undefined if there are none, or no answer.
+ */
 export async function describeRowCount(
   title: string,
   method: string,
@@ -97,13 +113,19 @@ export async function describeRowCount(
   return `${translate._(title)}: ${rows.length}${rows.length < MAX_COUNTED ? '' : '+'}`;
 }
 
-/** What a list's `load` was answered: nothing where the user has no right to it. Without any answer it gives up. */
+/**
+ * For `load`: returns what the call has brought, undefined if the server refused. Throws `ListNotLoaded` without an
+ * answer, so that the user can try again.
+ */
 export async function resultForLoad<T>(call: Promise<CallOutcome<T>>): Promise<T | undefined> {
   const answer = await call;
   if (answer.state === 'unknown') throw new ListNotLoaded(translate._('Kayıt okunamadı.'));
   return resultOf(answer);
 }
 
-/** What completes a list, such as the name of the card that it belongs to. Whoever may not see it has his rows all the same. */
+/**
+ * For `load`: asks the server for something besides the rows, such as the record that they belong to. Undefined if the
+ * user may not see it. Throws `ListNotLoaded` without an answer.
+ */
 export const fetchForLoad = <T = Row>(method: string, args: CallArguments): Promise<T | undefined> =>
   resultForLoad(webservice.call<T>(method, args, { silent: true }));

@@ -1,7 +1,7 @@
 import { navigation } from '@/core/navigation';
 import type { ListModel } from './listModel';
 
-/** Each page works on the list that opened it, whichever other openings of the same list there are. */
+/** Returns a function that opens one of the pages for a list's sorts, filters and options. */
 const openPage = (page: string) => (model: ListModel) =>
   navigation.push(page, { screenCode: model.code, model });
 

@@ -4,7 +4,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { ListBody, ListContext, OpenMode, Params, RecordForm, RecordLock, Row } from './types';
 
-/** Opens another screen under its usual names. What is opened from a list keeps the list's period. */
+/** Opens another screen and doesn't wait for it. The screen gets `props` and the list's fiscal period. */
 export function pushScreen(
   screen: string,
   props: Params,
@@ -18,8 +18,15 @@ export function pushScreen(
   });
 }
 
-/** How a record may be opened, and the messages that say why not otherwise. */
-export function recordAccess(row: Row, record: RecordForm, hasRight: ListContext['hasRight']) {
+/**
+ * Returns how a record may be opened by the user's rights and its state: `look` only read-only, `change` with fields
+ * that can be changed, `lines` with lines that can be. The caller shows the messages.
+ */
+export function recordAccess(
+  row: Row,
+  record: RecordForm,
+  hasRight: ListContext['hasRight'],
+): { look: boolean; change: boolean; lines: boolean; messages: string[] } {
   const access = { look: false, change: true, lines: true };
   const messages: string[] = [];
   const applyLock = (found?: ReturnType<RecordLock>) => {
@@ -34,22 +41,30 @@ export function recordAccess(row: Row, record: RecordForm, hasRight: ListContext
     canChangeLocked: Boolean(changeLockedRight) && hasRight(changeLockedRight as string),
   };
   applyLock(locks.map(lock => lock(row, rights)).find(Boolean));
-  // A lock that no right opens.
+  // No right allows to change these.
   if (row.kilitli === 'E') applyLock(['Belge kilitlenmiştir. Değiştirilemez!', 'look', 'change', 'lines']);
   else if (changeLockedRight !== undefined && isYes(row.kilitli) && !rights.canChangeLocked && access.change)
     applyLock(['scf02123', 'look', 'change', 'lines']);
   return { ...access, messages };
 }
 
-/** For places that only show what was booked: nobody changes it there, whatever his rights. */
+/**
+ * Returns the form without its own right to change records, for lists that only show what was booked. A form without
+ * rights of its own stays as it is: it has the list's.
+ */
 export const viewOnlyForm = (record: RecordForm): RecordForm =>
   record.rights ? { ...record, rights: { view: record.rights.view } } : record;
 
-/** The kind of record behind a row, or of a new one. */
-export const recordFormOf = ({ record }: ListBody<any, any>, row: Row | undefined, list: ListContext) =>
-  typeof record === 'function' ? record(row, list) : record;
+/** Returns the form for a row's record or, without a row, for a new one. Undefined if the list has none. */
+export const recordFormOf = (
+  { record }: ListBody<any, any>,
+  row: Row | undefined,
+  list: ListContext,
+): RecordForm | undefined => (typeof record === 'function' ? record(row, list) : record);
 
-/** The same, where there is a form for it. */
+/**
+ * Returns the form for a row's record or, without a row, for a new one. Undefined if the app doesn't have its screen.
+ */
 const availableFormOf = (
   body: ListBody<any, any>,
   row: Row | undefined,
@@ -59,16 +74,18 @@ const availableFormOf = (
   return record && navigation.isRegistered(record.screen) ? record : undefined;
 };
 
+/** Whether the app has a form for the row's record or, without a row, for a new one. */
 export const hasForm = (body: ListBody<any, any>, row: Row | undefined, list: ListContext): boolean =>
   Boolean(availableFormOf(body, row, list));
 
+/** Whether the user may view or change such records, by the form's own rights or else by the list's. */
 const hasRecordRight = (
   { rights }: RecordForm,
   action: 'view' | 'change',
   list: Pick<ListContext, 'rights' | 'hasRight'>,
 ): boolean => (rights ? list.hasRight(rights[action]) : list.rights[action]);
 
-/** Whether a list offers to change this row. */
+/** Whether the list offers to change this row. The record itself may still be locked. */
 export const canChangeRow = (body: ListBody<any, any>, row: Row, list: ListContext): boolean => {
   const record = list.rights.change && availableFormOf(body, row, list);
   return Boolean(record && hasRecordRight(record, 'view', list) && hasRecordRight(record, 'change', list));
@@ -76,14 +93,17 @@ export const canChangeRow = (body: ListBody<any, any>, row: Row, list: ListConte
 
 type OpeningList = Pick<ListContext, 'rights' | 'hasRight' | 'fiscalPeriod'>;
 
-/** What the form is told about the way it was opened. */
+/**
+ * Returns the properties that tell a form how it was opened: with which record, and whether the user may change it or
+ * its lines. If he wanted to change it, also shows the messages of the record's locks.
+ */
 function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, list: OpeningList): Params {
   if (!row || mode === 'New') return { mod: 'New' };
   const data = record.recordOfRow?.(row) ?? row;
   if (mode === 'copy') return { mod: 'Modify', isDataCopy: true, data };
   const access = recordAccess(row, record, list.hasRight);
   const change = hasRecordRight(record, 'change', list);
-  // A message that keeps nobody from changing the record is no warning.
+  // If the record can be changed all the same, the message is only a warning.
   const type = access.change && access.lines ? 'Warning' : 'Error';
   if (mode === 'Modify' && access.messages.length) infoPanel.updatePanel(access.messages, type);
   return {
@@ -95,7 +115,10 @@ function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, li
   };
 }
 
-/** The one way to a record: tap, edit button, menu, add button and links from elsewhere obey the same rules. */
+/**
+ * Opens a record's form, as far as the user's rights and the record's state allow, and doesn't wait for it. Shows why,
+ * if it doesn't open or only read-only. All ways to a record go through here.
+ */
 export function openRecord(
   record: RecordForm,
   mode: OpenMode,
@@ -104,7 +127,7 @@ export function openRecord(
   moreParameters?: Params,
 ): void {
   const { screen, title, template } = record;
-  // A copy is a new record.
+  // A copy is a new record, so the right to view isn't needed.
   const view = mode === 'copy' || hasRecordRight(record, 'view', list);
   const obstacle = !navigation.isRegistered(screen)
     ? `${translate._(title)}: ${translate._('Bu ekran mobil uygulamada henüz yok.')}`
@@ -115,8 +138,8 @@ export function openRecord(
     infoPanel.updatePanel(obstacle, 'Warning');
     return;
   }
-  const kind = row && mode === 'copy' && record.addRight?.(row);
-  if (kind && !list.hasRight(kind)) {
+  const copyRight = row && mode === 'copy' && record.addRight?.(row);
+  if (copyRight && !list.hasRight(copyRight)) {
     infoPanel.updatePanel('Bu fişi kopyalama yetkiniz yoktur.', 'Error');
     return;
   }

@@ -13,23 +13,24 @@ import {
   resolveValue,
 } from './types';
 
-/** Key of the option for another period. */
+/** Key of `fiscalPeriodOption`. */
 const PERIOD_KEY = 'donem';
 
-/** The options that all tabs of a list share. */
+/** What all tabs of an open list know of its options. */
 export interface SharedOptions {
-  /** Options that hold for all tabs, and their values. */
+  /** Options that apply to all tabs. */
   options?: ListOption[];
+  /** The values of these options, by key. */
   optionValues: Record<string, any>;
-  /** What the server offered for an option when the options were last shown. */
+  /** The choices that the server has returned, by option. */
   fetchedChoices?: Map<ListOption, Choice[]>;
 }
 
-/** A list's options and what is chosen of each: by the list itself at first, then by the user. */
+/** The options of one list or tab, and what is chosen for each. */
 export class OptionValues {
   /** Values of the options that only this tab has. */
   private tabValues: Record<string, any> = {};
-  /** The values of all tabs' options that this tab has followed. */
+  /** The common values as this tab has last read them. */
   private knownCommonValues: Record<string, any> = {};
 
   constructor(
@@ -38,20 +39,23 @@ export class OptionValues {
     private readonly shared: SharedOptions,
     private readonly memory: ListMemory,
     private readonly context: () => ListContext,
-    /** Period of the list that this one was opened from, until the user takes that back. */
+    /** Fiscal period of the opening screen. Undefined once the user has removed it. */
     public openedForPeriod: number | undefined,
-    /** Called when another choice was made. */
+    /** Called after every choice. */
     private readonly onChange: () => void,
   ) {}
 
-  /** Those of all tabs first. */
+  /** All options, with those that apply to all tabs first. */
   get all(): ListOption[] {
     const common = this.shared.options ?? [];
     const own = this.body.options ?? [];
     return [...common, ...own.filter(option => !common.some(({ key }) => key === option.key))];
   }
 
-  /** Gives those that have no value yet the one that the list starts with. `each` is called after every one. */
+  /**
+   * Gives a value to each option that has none: the opening screen's fiscal period, what the user chose last time, or
+   * the list's own. Calls `onEach` after each of them.
+   */
   async setInitialValues(onEach: () => void): Promise<void> {
     for (const option of this.all)
       if (!(option.key in this.tabValues || option.key in this.shared.optionValues)) {
@@ -60,20 +64,24 @@ export class OptionValues {
       }
   }
 
+  /** Returns the value that an option begins with. Reads what was stored on the device. */
   private async initialValueOf(option: ListOption): Promise<unknown> {
     if (option.key === PERIOD_KEY && this.openedForPeriod) return this.openedForPeriod;
     if (this.isKeptInMemory(option) && this.memory.optionValues && option.key in this.memory.optionValues)
       return this.memory.optionValues[option.key];
-    const kept = option.isRemembered ? await storage.get(this.storageKey(option)) : undefined;
-    return kept ?? resolveValue(option.initialValue, this.context());
+    const stored = option.isRemembered ? await storage.get(this.storageKey(option)) : undefined;
+    return stored ?? resolveValue(option.initialValue, this.context());
   }
 
+  /** Whether the option's value is kept until the app closes, as functional lists do with simple filters. */
   private isKeptInMemory(option: ListOption): boolean {
     const { dialect, screenParams } = this.context();
     return dialect === 'functional' && screenParams.mode === 'list' && !option.requestPart;
   }
+  /** Returns the name under which the option's value is stored on the device. */
   private storageKey = (option: ListOption) => `list/${this.code}/${option.key}`;
 
+  /** Sets values by key, for all tabs where an option applies to all. */
   private assign(values: Record<string, unknown>): void {
     const isCommon = (key: string) => Boolean(this.shared.options?.some(option => option.key === key));
     const entries = Object.entries(values);
@@ -83,18 +91,24 @@ export class OptionValues {
     this.tabValues = { ...this.tabValues, ...Object.fromEntries(entries.filter(([key]) => !isCommon(key))) };
   }
 
-  /** The values by key, also those that were chosen in another tab since. */
+  /**
+   * Returns all values by key, with what was chosen in other tabs. From then on `isOutdated` is false until another tab
+   * chooses again.
+   */
   readValues(): Record<string, any> {
     this.knownCommonValues = this.shared.optionValues;
     return { ...this.tabValues, ...this.knownCommonValues };
   }
 
-  /** Another tab has chosen since `follow`. */
+  /** Whether another tab has chosen something since `readValues`. */
   get isOutdated(): boolean {
     return this.knownCommonValues !== this.shared.optionValues;
   }
 
-  /** The values of the options' page, all at once: one load. */
+  /**
+   * Sets what the user has chosen, by key. Stores it on the device where an option wants that, and makes the list read
+   * its rows again.
+   */
   setValues(values: Record<string, unknown>): void {
     this.assign(values);
     const given = this.all.filter(({ key }) => key in values);
@@ -108,16 +122,18 @@ export class OptionValues {
     this.onChange();
   }
 
+  /** Returns an option's choices: those that the server has returned, else its own. */
   choicesOf = (option: ListOption): Choice[] =>
     this.shared.fetchedChoices?.get(option) ?? resolveValue(option.choices, this.context()) ?? [];
 
+  /** Asks the server for an option's choices, and keeps them for all tabs. */
   async fetchChoices(option: ListOption): Promise<Choice[]> {
     const choices = (await option.fetchChoices?.(this.context())) ?? [];
     this.shared.fetchedChoices = new Map(this.shared.fetchedChoices).set(option, choices);
     return choices;
   }
 
-  /** The period of the rows where it isn't the session's. */
+  /** The fiscal period of the rows, if it isn't the user's. Undefined for all periods, too. */
   get fiscalPeriod(): number | undefined {
     const chosen = this.requestParts(() => true).findLast(
       part => part.fiscalPeriod !== undefined,
@@ -126,10 +142,11 @@ export class OptionValues {
     return period === 'all' || period === Number(data.donem_kodu) ? undefined : period;
   }
 
-  /** What the options add to the request. */
+  /** Returns what the wanted options add to the request. */
   requestParts = (isWanted: (option: ListOption) => boolean): RequestPart[] =>
     this.all.filter(isWanted).map(option => this.requestPartOf(option));
 
+  /** Returns what one option adds to the request, `{}` without a value. */
   private requestPartOf(option: ListOption): RequestPart {
     const list = this.context();
     const value = list.optionValues[option.key];
@@ -137,9 +154,12 @@ export class OptionValues {
     return defaultOptionPart(option, value, this.choicesOf(option), list.dialect);
   }
 
-  /** What the user has set to something else than the list starts with, and each switch that is on, whoever has switched it. */
+  /**
+   * Returns a text for each option that restricts the list other than at its start, and for each switch that is on.
+   * `clear` takes the choice back and reads the rows again.
+   */
   activeRestrictions(list: ListContext): { key: string; text: string; clear: () => void }[] {
-    const startOf = (option?: ListOption) =>
+    const initialValueOf = (option?: ListOption) =>
       option?.control === 'switch' ? false : option && resolveValue(option.initialValue, list);
     const hasPeriod = !this.openedForPeriod || this.all.some(({ key }) => key === PERIOD_KEY);
     const clear = () => {
@@ -149,20 +169,23 @@ export class OptionValues {
     const period = hasPeriod ? [] : [{ key: PERIOD_KEY, text: `Dönem: ${this.openedForPeriod}`, clear }];
     const chosen = this.all.flatMap(option => {
       const value = list.optionValues[option.key];
-      const start = startOf(option);
-      if (!isChosen(value) || String(value) === String(start ?? '')) return [];
+      const initialValue = initialValueOf(option);
+      if (!isChosen(value) || String(value) === String(initialValue ?? '')) return [];
       const other = this.all.find(({ key }) => key === option.clearsOption);
-      const values = { [option.key]: start, ...(other && { [other.key]: startOf(other) }) };
+      const values = { [option.key]: initialValue, ...(other && { [other.key]: initialValueOf(other) }) };
       const text = [option.title, describeValue(value, this.choicesOf(option))].filter(Boolean).join(': ');
       return [{ key: option.key, text, clear: () => this.setValues(values) }];
     });
     return [...period, ...chosen];
   }
 
-  /** What the list leaves out from its start, though it has a choice for all: in words, and the choices that let it in. */
+  /**
+   * Returns what the list leaves out from its start, such as passive records: `text` for the user ("Durum: Aktif", ""
+   * if nothing), and in `valuesWithout` the option values that list these, too.
+   */
   get initialRestrictions(): { text: string; valuesWithout: Record<string, unknown> } {
     const list = this.context();
-    const hiding = this.all.flatMap(option => {
+    const restricting = this.all.flatMap(option => {
       const value = String(list.optionValues[option.key] ?? '');
       if (option.limitsAccess || !value || value !== String(resolveValue(option.initialValue, list) ?? ''))
         return [];
@@ -175,18 +198,19 @@ export class OptionValues {
       return all ? [{ text, key: option.key, all: all[0] }] : [];
     });
     return {
-      text: hiding.map(({ text }) => text).join(', '),
-      valuesWithout: Object.fromEntries(hiding.map(({ key, all }) => [key, all])),
+      text: restricting.map(({ text }) => text).join(', '),
+      valuesWithout: Object.fromEntries(restricting.map(({ key, all }) => [key, all])),
     };
   }
 }
 
+/** Whether an option's value is a choice: not empty, not `[]` and not false. */
 export const isChosen = (value: unknown): boolean =>
   Array.isArray(value)
     ? value.length > 0
     : value !== undefined && value !== null && value !== '' && value !== false;
 
-/** A switch that is on says it by its name alone. */
+/** Returns the text of the chosen value, or the number of several. "" for a switch that is on. */
 function describeValue(value: unknown, choices: Choice[]): string {
   if (value === true) return '';
   const text = (one: unknown) => choices.find(([key]) => String(key) === String(one))?.[1];

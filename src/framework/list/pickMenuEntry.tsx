@@ -11,7 +11,10 @@ interface MenuEntry {
   icon?: string;
 }
 
-/** These stand as buttons above the list, in this order and with these captions, whatever a list calls them. */
+/**
+ * Entries with these keys are buttons above the others, in this order and with these texts, whatever the list calls
+ * them.
+ */
 const BAR_BUTTONS: Record<string, { text: string; icon: string; testID?: string }> = {
   duzenle: { text: 'Düzenle', icon: 'create-outline' },
   incele: { text: 'İncele', icon: 'eye-outline', testID: 'list-incele-btn' },
@@ -19,13 +22,14 @@ const BAR_BUTTONS: Record<string, { text: string; icon: string; testID?: string 
   sil: { text: 'Sil', icon: 'trash-outline', testID: 'list-sil-btn' },
 };
 
-/** Lets the user choose one entry; undefined when the menu was left. */
+/** Shows a menu and returns the entry that the user chooses; undefined if he closes the menu. */
 export const pickMenuEntry = <E extends MenuEntry>(title: string, entries: E[]): Promise<E | undefined> =>
   openDialog<E>(title, close => <MenuDialog title={title} entries={entries} onChoose={close} />, {
     isSheet: true,
     closesOnOutsideTap: true,
   });
 
+/** The dialog of `pickMenuEntry`. */
 function MenuDialog<E extends MenuEntry>({
   title,
   entries,

@@ -22,22 +22,27 @@ import {
 } from './standardActions';
 import { type ListAction, type ListContext, type ListMenu, type Row, rowWithTexts } from './types';
 
-/** What a row is called: rows are narrow, and a code alone is easily another one's. */
+/** Returns the row's title and, if that is another one, the name of its owner: a code alone is easily mistaken. */
 function namesOf({ body }: ListModel, row: Row): string[] {
   const { nameField = '', titleField = nameField } = body.row;
   return [row[titleField], ownerName(row, row[titleField])].filter(Boolean).map(String);
 }
+/** Returns what the user calls a row: "FT000012 · Yılmaz Ltd". "" if it has no name. */
 export const nameOfRow = (model: ListModel, row: Row): string => namesOf(model, row).join(' · ');
 
+/** Fields that hold the total of a slip. */
 const AMOUNT_FIELD = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak))$/;
 
-/** A cell as it is drawn. */
+/** Returns the text of one cell, as the list shows it. */
 const cellTextOf = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): string =>
   cellText(cell, rowWithTexts(row, state.valueTexts), state.types, {
     currencyOf: currencySymbolsIn(body.method, row),
   }).trim();
 
-/** What a slip comes to, as its row says it; a balance belongs to an account and moves on. */
+/**
+ * Returns the amount of a slip as its row shows it, such as "730,50". "" for rows without one, and for accounts, whose
+ * balance changes.
+ */
 function amountOfRow(model: ListModel, row: Row): string {
   if ('bakiye' in row) return '';
   const cell = cellsByLine(model.body.row.design)
@@ -48,31 +53,38 @@ function amountOfRow(model: ListModel, row: Row): string {
       ),
     );
   const text = cell && cellTextOf(model, cell, row);
-  // Without what stands before it: "B: 730,50".
+  // Without the text before the amount: "B: 730,50".
   return text?.replace(/^[^\d-]+/, '') ?? '';
 }
 
+/**
+ * Asks the user, naming all that would be deleted along with the record, deletes it on the server and shows the
+ * outcome. Asks again if something was added meanwhile. Does nothing without the right.
+ */
 async function confirmAndRemove(model: ListModel, row: Row, list = model.context): Promise<void> {
-  const { remove: how } = model.body;
-  if (!how || !model.rights.remove) return;
-  const entity = typeof how.entityName === 'function' ? how.entityName(row) : how.entityName;
-  const holds = async () => ({ held: await how.describeContents?.(row) });
-  const before = await waitWithProgress('Sil', holds());
+  const { remove: removal } = model.body;
+  if (!removal || !model.rights.remove) return;
+  const entity = typeof removal.entityName === 'function' ? removal.entityName(row) : removal.entityName;
+  const describeContents = async () => ({ held: await removal.describeContents?.(row) });
+  const before = await waitWithProgress('Sil', describeContents());
   if (!before) return;
-  const about = [...namesOf(model, row), amountOfRow(model, row), before.held].filter(Boolean).join('\n');
-  if (!(await confirmRemoval(appServices, [translate._(entity), about].filter(Boolean).join(': ')))) return;
-  const params = how.askParams ? await how.askParams(row, list) : '';
-  const now = params !== undefined && (await waitWithProgress('Sil', holds()));
+  const recordText = [...namesOf(model, row), amountOfRow(model, row), before.held]
+    .filter(Boolean)
+    .join('\n');
+  if (!(await confirmRemoval(appServices, [translate._(entity), recordText].filter(Boolean).join(': '))))
+    return;
+  const params = removal.askParams ? await removal.askParams(row, list) : '';
+  const now = params !== undefined && (await waitWithProgress('Sil', describeContents()));
   if (!now) return;
-  // What has come in over the question would go, too.
+  // Something was added to the record while the question was open. It would be deleted, too.
   if (now.held && now.held !== before.held) return confirmAndRemove(model, row, list);
   const name = nameOfRow(model, row);
-  const key = how.keyOf ? how.keyOf(row) : row._key;
-  const told = name && `${name}: ${translate._('silindi')}`;
-  if (key !== undefined) await list.sendRowChange(row, how.method, { key, params }, undefined, told);
+  const key = removal.keyOf ? removal.keyOf(row) : row._key;
+  const successText = name && `${name}: ${translate._('silindi')}`;
+  if (key !== undefined) await list.sendRowChange(row, removal.method, { key, params }, { successText });
 }
 
-/** The designer stores the design itself and answers with it. */
+/** Opens the screen in which the user designs the rows, and shows the new design once it is stored. */
 async function openRowDesigner(model: ListModel, row: Row | undefined): Promise<void> {
   const { fields, types, design } = model.state;
   if (!fields) return infoPanel.updatePanel('Liste alanları okunamadı.', 'Warning');
@@ -87,7 +99,7 @@ async function openRowDesigner(model: ListModel, row: Row | undefined): Promise<
   if (saved) model.setDesign(saved);
 }
 
-/** Gives a definition's functions what needs a screen. */
+/** Gives the model's context those functions that open screens and dialogs. Returns the same model. */
 export function connectToScreen(model: ListModel): ListModel {
   const list = model.context;
   list.confirmAndRemove = row => confirmAndRemove(model, row);
@@ -95,17 +107,18 @@ export function connectToScreen(model: ListModel): ListModel {
   list.openRowDesigner = row => void openRowDesigner(model, row);
   list.openRowMenu = row => void openRowMenu(model, row);
   list.canOpenRecord = row => hasForm(model.body, row, model.context);
-  list.openRecord = (how, row, parameters) => {
-    // What the user has chosen since then, such as the period, counts.
+  list.openRecord = (mode, row, parameters) => {
+    // Uses the present options: the user may have chosen another period since the screen was opened.
     const now = model.context;
     const record = recordFormOf(model.body, row, now);
-    const given = how === 'New' ? { ...now.screenParams.newRecordParameters, ...parameters } : parameters;
-    if (record) openRecord(record, how, row, now, given);
+    const given = mode === 'New' ? { ...now.screenParams.newRecordParameters, ...parameters } : parameters;
+    if (record) openRecord(record, mode, row, now, given);
     else if (model.body.record) infoPanel.updatePanel('Bu hareketin açılacak bir belgesi yok.', 'Info');
   };
   return model;
 }
 
+/** Returns the list's row menu, or the standard one. */
 function rowMenuOf(model: ListModel): ListMenu<any, any> {
   const { body } = model;
   return (
@@ -117,6 +130,7 @@ function rowMenuOf(model: ListModel): ListMenu<any, any> {
   );
 }
 
+/** Lets the user choose one of the row's reports, and opens it. */
 export async function pickAndRunReport(model: ListModel, row: Row): Promise<void> {
   const title = [nameOfRow(model, row), translate._('Raporlar')].filter(Boolean).join(': ');
   const entry = await pickMenuEntry(title, allowedActions(model.body.reports, row, model.context));
@@ -124,8 +138,8 @@ export async function pickAndRunReport(model: ListModel, row: Row): Promise<void
 }
 
 /**
- * A row's menu. Also what else stands behind a swipe, which not everybody finds, and not everybody can make: the reports,
- * and the way to change a record where a tap leads elsewhere.
+ * Returns the actions of a row's menu that the user may use now: the list's own, changing the record if a tap does
+ * something else, and reports.
  */
 export function rowMenuActions(model: ListModel, row: Row): ListAction<any, any>[] {
   const { body, context: list } = model;
@@ -145,7 +159,7 @@ export function rowMenuActions(model: ListModel, row: Row): ListAction<any, any>
 
 const ROW_CHANGED_TEXT = 'Kayıt bu arada değişmiş ya da silinmiş.';
 
-/** What the user has seen of a row, and reads differently by now. */
+/** Returns what the list would show differently now: "Açık → Kapalı" for each changed cell. */
 const changedTexts = (model: ListModel, before: Row, after: Row): string[] =>
   cellsByLine(model.state.design)
     .flat()
@@ -153,18 +167,20 @@ const changedTexts = (model: ListModel, before: Row, after: Row): string[] =>
     .filter(([before, after]) => before !== after)
     .map(texts => texts.join(' → '));
 
+/** Whether an action changes the record without opening a screen for it. */
 const changesRecordAtOnce = ({ right, screen, opensRecord, reportCode }: ListAction): boolean =>
   right !== undefined && !screen && !opensRecord && !reportCode;
 
 /**
- * A row as it is by now, and the entry for that one, once the user has agreed to what reads differently. Where nobody can say
- * it goes on with what is known.
+ * Asks the server for the row as it is now and, if it shows something else, asks the user whether to go on. Returns
+ * that row and its action. Undefined if he doesn't want to, or the action is no longer possible, which is shown.
+ * Without an answer of the server the row is returned as it was listed.
  */
 async function confirmCurrentRow(
   model: ListModel,
   action: ListAction<any, any>,
   seenRow: Row,
-): Promise<{ now: Row; same: ListAction<any, any> } | undefined> {
+): Promise<{ currentRow: Row; currentAction: ListAction<any, any> } | undefined> {
   const read = await waitWithProgress(
     action.text,
     model.refreshRow(seenRow).then(now => ({ now })),
@@ -174,37 +190,44 @@ async function confirmCurrentRow(
   const same = read.now !== null && rowMenuActions(model, now).find(({ key }) => key === action.key);
   if (!same) return void infoPanel.updatePanel(ROW_CHANGED_TEXT, 'Warning');
   const changes = action.rowState ? [] : changedTexts(model, seenRow, now);
-  if (!changes.length) return { now, same };
+  if (!changes.length) return { currentRow: now, currentAction: same };
   const text = [nameOfRow(model, now), ...changes].join('\n');
   const answer = await appServices.askUser('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning');
   return answer === 'Devam Et' ? confirmCurrentRow(model, action, now) : undefined;
 }
 
-/** Colleagues work on the same rows: what is chosen is done to the row as it is then, and as the user has read it. */
+/**
+ * Lets the user choose an action for the row, and runs it. An action that changes the record gets it as it is on the
+ * server by then, after the user has agreed to what has changed.
+ */
 export async function openRowMenu(model: ListModel, row: Row): Promise<void> {
   const entries = rowMenuActions(model, row);
   const entry = entries.length
     ? await pickMenuEntry(nameOfRow(model, row) || 'İşlemler', entries)
     : undefined;
   if (!entry) return;
-  const { rowState: given = changesRecordAtOnce(entry) ? undefined : 'listed' } = entry;
-  if (given === 'listed') return void (await entry.run(model.currentRow(row), model.context));
+  const { rowState = changesRecordAtOnce(entry) ? undefined : 'listed' } = entry;
+  if (rowState === 'listed') return void (await entry.run(model.currentRow(row), model.context));
   const found = await confirmCurrentRow(model, entry, row);
   if (!found) return;
   const list: ListContext = {
     ...model.context,
-    // The entry's own questions have stood meanwhile.
+    // The action has asked its own questions meanwhile, so the row may have changed again.
     sendRowChange: async (...change) =>
-      !!(await confirmCurrentRow(model, entry, found.now)) && model.context.sendRowChange(...change),
+      !!(await confirmCurrentRow(model, entry, found.currentRow)) && model.context.sendRowChange(...change),
     confirmAndRemove: removed => confirmAndRemove(model, removed, list),
   };
-  await found.same.run(found.now, list);
+  await found.currentAction.run(found.currentRow, list);
 }
 
+/**
+ * Does what a tap on a row does: runs the list's `tapAction` or opens the record. If rows are being picked, hands the
+ * row to the opening screen, or selects it where several are picked. Shows why a row can't be picked.
+ */
 export function handleRowPress(model: ListModel, row: Row): void {
   const { body, context: list } = model;
   if (list.screenParams.mode === 'list' || body.pick?.quantityOfEveryRow) {
-    // What isn't there yet says so here, and is left out of menus.
+    // A missing screen is reported after a tap; menus just leave the action out.
     if (body.tapAction)
       void allowedActions([{ ...body.tapAction, screen: undefined, opensRecord: false }], row, list)[0]?.run(
         row,
@@ -220,7 +243,10 @@ export function handleRowPress(model: ListModel, row: Row): void {
   else void toggleRow(model, row);
 }
 
-/** Goods in variants are ticked with the quantities of each; leaving those takes the tick away again. */
+/**
+ * Selects a row, or takes it out of the selection. If quantities are entered and the product has variants, asks for the
+ * quantity of each; without an answer the row isn't selected.
+ */
 async function toggleRow(model: ListModel, row: Row): Promise<void> {
   model.selection.toggle(row);
   if (!model.selection.has(row) || !hasVariants(row) || !model.openedList.screenParams.props.isRowChange)
@@ -233,7 +259,7 @@ async function toggleRow(model: ListModel, row: Row): Promise<void> {
   else model.selection.toggle(row);
 }
 
-/** What the round button offers; nothing hides it. */
+/** Returns what the add button offers; `[]` if the user may add nothing. */
 export function addActions({ body, rights }: ListModel, list: ListContext): ListAction<void, any>[] {
   if (body.addMenu) return allowedActions(body.addMenu, undefined, list);
   return rights.add && list.canOpenRecord()

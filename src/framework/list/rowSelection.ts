@@ -4,52 +4,60 @@ import type { Observable } from '@/core/observable';
 import type { ListBody, ListContext, Row } from './types';
 
 export interface SelectionState {
-  /** The ticked rows in the order of ticking, each with the quantity, unit and discount entered beside it. */
+  /**
+   * The selected rows in the order of selection, each with the quantity, unit and discount that were entered beside it.
+   */
   selected: Row[];
 }
 
-/** Which rows of an open list are ticked, to be handed to the screen that opened it, and what is entered beside them. */
+/** The rows that are selected in an open list, to be handed to the screen that has opened it. */
 export class RowSelection {
   constructor(
-    private readonly stateCell: Observable<SelectionState>,
+    private readonly observableState: Observable<SelectionState>,
     private readonly pick: ListBody<any, any>['pick'],
     private readonly idOf: (row: Row) => string,
     private readonly context: () => ListContext,
-    /** What the scanned code stands for that found the rows, such as a whole box. */
+    /** Returns what the last scanned code stands for, such as a whole box. */
     private readonly fetchScannedQuantity: () => Promise<Partial<Row> | undefined> | undefined,
   ) {}
 
   private get selectedRows(): Row[] {
-    return this.stateCell.get().selected;
+    return this.observableState.get().selected;
   }
 
+  /** Whether the row is selected. */
   has = (row: Row): boolean => this.selectedRows.some(one => this.idOf(one) === this.idOf(row));
 
-  /** Ticks a row or takes the tick away. */
+  /** Selects the row, or takes it out of the selection. */
   toggle(row: Row): void {
     const others = this.selectedRows.filter(item => this.idOf(item) !== this.idOf(row));
-    const isTicked = others.length < this.selectedRows.length;
-    if (isTicked) this.stateCell.change({ selected: others });
+    const isSelected = others.length < this.selectedRows.length;
+    if (isSelected) this.observableState.change({ selected: others });
     else this.add(row);
   }
 
+  /** Selects the row with its first quantity and unit, or with those of the code that has found it. */
   private add(row: Row): void {
     const list = this.context();
-    const ticked = {
+    const selectedRow = {
       ...createSelectedRow(row, list.screenParams.props, this.selectedRows),
       ...this.pick?.quantityWhenSelected?.(row, list),
     };
-    this.stateCell.change({ selected: [...this.selectedRows, ticked] });
-    void this.applyScannedQuantity(ticked);
+    this.observableState.change({ selected: [...this.selectedRows, selectedRow] });
+    void this.applyScannedQuantity(selectedRow);
   }
 
-  /** A box that was scanned is picked as a box, unless the user has entered something else by the time this is known. */
-  private async applyScannedQuantity(ticked: Row): Promise<void> {
+  /**
+   * Gives the row the unit and quantity of the scanned code, unless the user has changed them by the time that these
+   * are known.
+   */
+  private async applyScannedQuantity(selectedRow: Row): Promise<void> {
     const { _key, ...values } = (await this.fetchScannedQuantity()) ?? {};
-    if (sameKey(_key, ticked._key) && this.selectedRows.includes(ticked)) this.updateRow(ticked, values);
+    if (sameKey(_key, selectedRow._key) && this.selectedRows.includes(selectedRow))
+      this.updateRow(selectedRow, values);
   }
 
-  /** Whether quantity, unit and discount are entered beside the ticked row. */
+  /** Whether quantity, unit and discount can be entered beside the row once it is selected. */
   takesQuantity(row: Row): boolean {
     const list = this.context();
     const { isRowChange, lots } = list.screenParams.props;
@@ -59,15 +67,18 @@ export class RowSelection {
     );
   }
 
-  /** Changes what is entered beside a ticked row. */
+  /** Changes what is entered beside a selected row. */
   updateRow(row: Row, values: Partial<Row>): void {
     const id = this.idOf(row);
-    this.stateCell.change({
+    this.observableState.change({
       selected: this.selectedRows.map(item => (this.idOf(item) === id ? { ...item, ...values } : item)),
     });
   }
 
-  /** Those that are handed over: where every row takes a quantity, the ones that have got one. */
+  /**
+   * Returns the rows that the opening screen gets: all selected ones or, where every row has a quantity field, those
+   * with a quantity.
+   */
   rowsToHandOver = (selected: Row[]): Row[] =>
     this.pick?.quantityOfEveryRow || this.context().screenParams.props.lots
       ? selected.filter(row => toBig(row.selectedMiktar)?.gt(0))
@@ -75,16 +86,25 @@ export class RowSelection {
 }
 
 export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
-/** Goods and services are picked with a quantity; what comes in variants gets its quantities there. */
+/**
+ * Whether the row is a product or service, which gets a quantity. The quantities of products with variants are entered
+ * for each variant.
+ */
 const isPickedWithQuantity = (row: Row): boolean =>
   ('ozelliksayisi' in row && !hasVariants(row)) || 'hizmetkartkodu' in row;
 
-/** Lots that are chosen for a line: so much of it has none yet, in the unit that they count in. */
+/** For choosing the lots of a line. */
 export interface LotSelection {
+  /** Quantity of the line that has no lot yet. */
   lacks: string;
+  /** Unit in which lots are counted. */
   unit: string;
 }
 
+/**
+ * Returns a copy of the row with what is entered beside it at first: quantity 1 in the main unit for a product or
+ * service, for a lot what the line still lacks, nothing for other rows.
+ */
 function createSelectedRow(row: Row, { lots }: { lots?: LotSelection }, others: Row[]): Row {
   const item: Row = { ...row, selected: true };
   if (isPickedWithQuantity(row)) {
@@ -93,7 +113,7 @@ function createSelectedRow(row: Row, { lots }: { lots?: LotSelection }, others: 
     item.selectedMiktar = 1;
   } else if (lots) {
     const left = toBigOrZero(lots.lacks).minus(sumField(others, 'selectedMiktar'));
-    // A line that lacks none gets one more.
+    // If the line lacks nothing, the user wants to add one more.
     item.selectedMiktar = toBigOrZero(lots.lacks).gt(0) ? (left.gt(0) ? left : new Big(0)).toFixed() : '1';
   }
   return item;

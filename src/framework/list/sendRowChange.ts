@@ -8,7 +8,10 @@ import { isSameValue } from '@/framework/sending/compare';
 import { type SendResult, savedMessage, sendOnce } from '@/framework/sending/sendOnce';
 import type { Params, Row } from './types';
 
-/** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
+/**
+ * Returns a function that tells from a record whether a call with these arguments was carried out. The record has the
+ * values of `kart` or, if there were none, is deleted.
+ */
 export const createDoneCheck =
   ({ kart }: Params) =>
   (now: Row | null): boolean => {
@@ -19,18 +22,19 @@ export const createDoneCheck =
 
 const STOPPED: SendResult = { state: 'stopped' };
 
-/** The latest change of each row. */
+/** The latest change of each row, by key. */
 const lastChanges = new Map<string, Promise<unknown>>();
 
 /**
- * What is chosen for a row first is done first: on a slow line the first choice could arrive last, and stay. What still
- * waits when its user leaves isn't done in the next one's name, and the next one hears nothing of it.
+ * Runs `send` after all earlier changes of the same row, so that an old change can't overwrite a newer one. Returns
+ * `stopped`, without sending, if the user has logged out or gone to another company or period by then. Also returns
+ * `stopped` if he logs out while it is being sent: the next user hears nothing of it.
  */
 async function sendInTurn(row: Row, send: () => Promise<SendResult>): Promise<SendResult> {
   const key = keyText(row._key);
-  const [login, fiscalPeriod] = [data.loginNumber, loginAndPeriodId()];
-  const own = async () => (fiscalPeriod === loginAndPeriodId() ? send() : STOPPED);
-  const change = (lastChanges.get(key) ?? Promise.resolve()).then(own, own);
+  const [login, loginAndPeriod] = [data.loginNumber, loginAndPeriodId()];
+  const sendIfSamePeriod = async () => (loginAndPeriod === loginAndPeriodId() ? send() : STOPPED);
+  const change = (lastChanges.get(key) ?? Promise.resolve()).then(sendIfSamePeriod, sendIfSamePeriod);
   lastChanges.set(key, change);
   const result = await change;
   return login === data.loginNumber ? result : STOPPED;
@@ -40,20 +44,21 @@ interface RowChange {
   /** The row as the list shows it. */
   row: Row;
   send(): Promise<CallOutcome>;
-  /** The row as the server has it by now; null: it is gone, undefined: nobody can say. */
+  /** Asks the server for the row as it is now. Null: it is deleted. Undefined: no answer. */
   fetchRow(): Promise<Row | null | undefined>;
+  /** Tells from the present row whether the change was carried out. */
   isDone(now: Row | null): boolean;
-  /** Whose row it is: it stands before what the server says. */
+  /** Whose row it is. Shown before what the server says. */
   rowName: string;
-  /** What has happened to it, for servers that only say that a record was stored. */
+  /** Shown if the server only says that a record was stored. */
   successText?: string;
-  /** Reads the list again. */
+  /** Reads the list's rows again. */
   reload(): Promise<void>;
 }
 
 /**
- * Sends a change of a listed row, and tells the user what came of it; false when it isn't known to be done. Without an
- * answer the row itself tells whether it was done; nothing is sent again.
+ * Sends a change of a listed row once, shows the outcome and reads the list again. Returns false unless the change
+ * surely is stored. Without an answer, looks at the row to find out; never sends again.
  */
 export async function sendRowChange({
   row,
@@ -86,23 +91,23 @@ export async function sendRowChange({
   const isStored = result.state === 'stored';
   if (isStored) {
     const { recoveredRecord, reply } = result;
-    const said = recoveredRecord
+    const serverText = recoveredRecord
       ? hasKey(recoveredRecord._key)
         ? 'Kayıt güncellendi.'
         : 'Kayıt silindi.'
       : reply.msg;
-    const news = savedMessage(said, successText);
-    const isAbout = rowName && news && news !== successText;
-    const whole = isAbout ? `${rowName}: ${news.replace(/^Kayıt |\.$/g, '')}` : news;
-    if (whole) infoPanel.updatePanel(whole, 'Success');
+    const text = savedMessage(serverText, successText);
+    const needsRowName = rowName && text && text !== successText;
+    const fullText = needsRowName ? `${rowName}: ${text.replace(/^Kayıt |\.$/g, '')}` : text;
+    if (fullText) infoPanel.updatePanel(fullText, 'Success');
     savedChanges.reloadLists();
   }
   await reload();
   if (result.state === 'unknown') {
-    // On a dead line this comes a minute and a half later, when its user is at work on something else. A
-    // narrow bar cuts off the end.
-    const lost = 'Yanıt gelmedi: yapıldı mı, listeye bakın.';
-    infoPanel.updatePanel(rowName ? [lost, rowName] : lost, 'Error');
+    // Without a connection this comes a minute and a half later, when the user is doing something else. The name comes
+    // last, because narrow screens cut off the end.
+    const noAnswerText = 'Yanıt gelmedi: yapıldı mı, listeye bakın.';
+    infoPanel.updatePanel(rowName ? [noAnswerText, rowName] : noAnswerText, 'Error');
   }
   return isStored;
 }

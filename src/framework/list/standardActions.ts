@@ -3,10 +3,10 @@ import { isScreenAvailable } from '@/core/screenRegistry';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { pushScreen } from './openRecord';
-import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Row } from './types';
+import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Rights, Row } from './types';
 
-/** Rights named after the list's code: `.00` list, `.01` view, `.02` add, `.03` change, `.04` delete. */
-export const standardRights = (code: string) => ({
+/** Returns the five rights that are named after a list's code: `scf.scf2190.00` to `.04`. */
+export const standardRights = (code: string): Required<Rights> => ({
   list: `${code}.00`,
   view: `${code}.01`,
   add: `${code}.02`,
@@ -14,6 +14,7 @@ export const standardRights = (code: string) => ({
   remove: `${code}.04`,
 });
 
+/** Returns the description of a record's form: its screen, its title and whatever `options` add. */
 export const recordForm = <R extends Row = Row>(
   screen: string,
   title: string,
@@ -24,7 +25,7 @@ export const recordForm = <R extends Row = Row>(
   ...options,
 });
 
-// The captions and keys of these four are the same in every list.
+/** Opens the record read-only. */
 export const viewAction: ListAction = {
   key: 'incele',
   text: 'Görüntüle',
@@ -32,6 +33,7 @@ export const viewAction: ListAction = {
   opensRecord: true,
   run: (row, list) => list.openRecord('View', row),
 };
+/** Opens the form for a new record with the values of this one. */
 export const copyAction: ListAction = {
   key: 'kopyala',
   text: 'Kopyala',
@@ -39,19 +41,21 @@ export const copyAction: ListAction = {
   opensRecord: true,
   run: (row, list) => list.openRecord('copy', row),
 };
+/** Asks the user, and deletes the record. */
 export const removeAction: ListAction = {
   key: 'sil',
   text: 'Sil',
   right: 'remove',
   run: (row, list) => list.confirmAndRemove(row),
 };
+/** Lets the user design the list's rows. */
 export const designAction: ListAction = {
   key: 'liste_tasarimi',
   text: 'Liste Tasarımı',
   run: (row, list) => list.openRowDesigner(row),
 };
 
-/** For `menu`: what a list offers by itself, and more. */
+/** Returns a row's menu with the standard actions and, before the last of them, `moreActions`. */
 export const defaultMenu = <R extends Row>(...moreActions: ListAction<R>[]): ListAction<R>[] => [
   copyAction,
   viewAction,
@@ -60,16 +64,16 @@ export const defaultMenu = <R extends Row>(...moreActions: ListAction<R>[]): Lis
   designAction,
 ];
 
-/** For `tap`: the record is only looked at, under its own rights. */
+/** For `tapAction`: opens the record read-only, by the form's own rights. */
 export const viewOnTap: ListAction = { ...viewAction, right: true };
-/** For `tap`: the row's menu, where no entry is the usual one. */
+/** For `tapAction`: opens the row's menu. */
 export const openMenuOnTap: ListAction = {
   key: 'islemler',
   text: 'İşlemler',
   run: (row, list) => list.openRowMenu(row),
 };
 
-/** One entry of an add button that offers several kinds of the list's record. */
+/** Returns an action for the add button of a list that adds several kinds of records. The form gets `parameters`. */
 export const newRecordAction = (
   key: string,
   text: string,
@@ -85,8 +89,8 @@ export const newRecordAction = (
 });
 
 /**
- * A change of one row by a call of its own: asks, calls, shows the server's text and reads the list again.
- * `args` is what the call carries, by default the row's key; without an answer it gives up.
+ * Returns an action that calls a method of the server for one row, shows the outcome and reads the rows again. With
+ * `question` it asks the user before.
  */
 export const changeAction = <R extends Row>(
   key: string,
@@ -95,9 +99,14 @@ export const changeAction = <R extends Row>(
   options: {
     right?: ListAction['right'];
     icon?: string;
+    /** Returns what the user is asked first. Without it he isn't. */
     question?: (row: R) => string;
+    /** Returns the arguments of the call; undefined to give up. By default the row's key. */
     createArgs?: (row: R, list: ListContext) => Params | undefined | Promise<Params | undefined>;
-    /** How its record shows that it was done, where that isn't what was sent. */
+    /**
+     * Tells from the record whether a call without an answer was carried out, where the record doesn't show what was
+     * sent.
+     */
     isDone?: (now: Row, args: Params) => boolean;
   } = {},
 ): ListAction<R> => ({
@@ -118,11 +127,15 @@ export const changeAction = <R extends Row>(
     const args = options.createArgs ? await options.createArgs(row, list) : { key: row._key, params: '' };
     const { isDone } = options;
     if (args)
-      await list.sendRowChange(row as Row, method, args, isDone && (now => !!now && isDone(now, args)));
+      await list.sendRowChange(row as Row, method, args, {
+        isDone: isDone && (now => !!now && isDone(now, args)),
+      });
   },
 });
 
-/** The files attached to a row. */
+/**
+ * Returns an action that opens the list of files attached to a row. `recordKind` is the server's name for such records.
+ */
 export const filesAction = (recordKind: string): ListAction => ({
   key: 'ekdosyalar',
   text: 'Ek Dosyalar',
@@ -139,7 +152,7 @@ export const filesAction = (recordKind: string): ListAction => ({
     ),
 });
 
-/** A record's code, which is kept with its photos, and its name, by its kind. */
+/** The fields with a record's code, which is stored with its photos, and its name, by kind of record. */
 const CODE_AND_NAME_FIELDS: Record<string, [code: string, name: string]> = {
   gts_gorev: ['gorevno', 'aciklama'],
   per_personel: ['carikartkodu', 'adisoyadi'],
@@ -148,8 +161,13 @@ const CODE_AND_NAME_FIELDS: Record<string, [code: string, name: string]> = {
   shy_servisformu: ['fisno', 'cariunvan'],
 };
 
-/** The photos of a record; the list reads again when it comes back, since a row shows its first picture. */
-export function showPhotos(recordKind: string, row: Row, list: ListContext, isEnlarged = false): void {
+/** Opens the photos of a record. With `isEnlarged` the first one is shown large at once. */
+export function showPhotos(
+  recordKind: string,
+  row: Row,
+  list: ListContext,
+  { isEnlarged = false } = {},
+): void {
   const [code, name] = CODE_AND_NAME_FIELDS[recordKind]!;
   pushScreen(
     'NuvImageManager',
@@ -165,6 +183,7 @@ export function showPhotos(recordKind: string, row: Row, list: ListContext, isEn
   );
 }
 
+/** Returns an action that opens the photos of a row. */
 export const photosAction = (recordKind: string, text = 'Fotoğraf Yöneticisi'): ListAction => ({
   key: 'image_manager',
   text,
@@ -172,7 +191,7 @@ export const photosAction = (recordKind: string, text = 'Fotoğraf Yöneticisi')
   run: (row, list) => showPhotos(recordKind, row, list),
 });
 
-/** Opens another list or screen for a row, under its usual names; `props` adds to them. */
+/** Returns an action that opens another screen for a row. The screen gets what `props` returns. */
 export const screenAction = <R extends Row>(
   screen: string,
   text: string,
@@ -186,32 +205,41 @@ export const screenAction = <R extends Row>(
   run: (row, list) => pushScreen(screen, { title: text, ...props(row, list) }, list),
 });
 
-/** For `report`: the slip that it is about. */
+/** For `reportAction`: returns the report's parameter for the slip in this row. */
 export const slipParameter = ({ _key, fisno }: Row): Params => ({ fisno: { _key, fisno } });
 
-/** How lists name a record to people; the first column that is filled counts. */
+/**
+ * Fields that hold the name of a record or of its owner, in the server's various tables. The first filled one counts.
+ */
 const NAME_FIELDS = (
   'unvan cariunvan __cariunvan __carifirma kasacaribanka adsoyad adisoyadi personeladisoyadi ' +
   'misafiradisoyadi misafiradsoyadlari misafirsoyadiadi rezmisafiradi aciklama stokaciklama adi hesapadi marka'
 ).split(' ');
 
-/** Whose or what a row is, unless that is what it is called by anyway. */
+/** Returns the first name in the row that differs from `shownName`, mostly whose record it is; "" if there is none. */
 export function ownerName(row: Row, shownName: unknown): string {
   const name = NAME_FIELDS.find(one => row[one] && row[one] !== shownName);
   return name ? String(row[name]) : '';
 }
 
-/** The row's record with its name: who gets a report sees whose it is, not only a code. */
+/**
+ * Returns the value with the row's name added, if it is the row's own record and has no name: whoever gets a report
+ * then sees whose it is.
+ */
 function withName(value: any, row: Row): unknown {
   if (!hasKey(value?._key) || !sameKey(value._key, row._key) || NAME_FIELDS.some(name => name in value))
     return value;
   const name = NAME_FIELDS.find(one => row[one]);
   return name ? { ...value, [name]: row[name] } : value;
 }
+/** Returns the report's parameters, with the row's name added where they hold its record. */
 const withNames = (parameters: Params, row: Row = {}): Params =>
   Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, withName(value, row)]));
 
-/** Asks for a report's parameters, filled in from the row. */
+/**
+ * Returns an action that opens the page of a report, with parameters filled in from the row. The user can still change
+ * them there.
+ */
 export const reportAction = <R extends Row>(
   report_code: string,
   text: string,
@@ -237,7 +265,7 @@ export const reportAction = <R extends Row>(
     ),
 });
 
-/** For the add button of a list that belongs to one record: entries about that record. */
+/** Returns the same actions for the add button of a list that belongs to one record: they run for that record. */
 export const actionsOnRecord = <R, L>(
   actions: ListAction<R, L>[],
   record: R,
@@ -247,7 +275,7 @@ export const actionsOnRecord = <R, L>(
 
 const LIST_RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 
-/** The entries that this user may use on this row. */
+/** Returns the actions that this user may use on this row, and whose screens the app has. */
 export function allowedActions<R, L>(
   menu: ListMenu<R, L> | undefined,
   row: R,

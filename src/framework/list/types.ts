@@ -7,35 +7,45 @@ import type { Choice, FieldTypeMap } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 
 export type { Choice } from '@/framework/rows/listFields';
-/** Lists that know their fields say so: defineList<Brand>(...). */
+/** Any row of a list. `defineList<Brand>(…)` gives a list's rows a type of their own. */
 export type { Row };
 
 export type Params = Record<string, unknown>;
 
-/** Field, operator, value; members that only this condition carries may follow. */
+/** One condition of a request, such as `['durum', '=', 'A']`. Members of `extra` are sent along with it. */
 export type Condition = [
   field: string,
   operator: ListFilterEntry['operator'],
   value: unknown,
   extra?: Params,
 ];
-/** A search tree: {OR: [...]}, {AND: [...]}, [field, text] or [field, operator, value]. */
+/**
+ * One condition, or several of which any (`OR`) or all (`AND`) hold: `{ OR: [{ AND: [['kod', 'A1']] }, …] }`. `[field,
+ * text]` finds the fields that contain the text.
+ */
 export type SearchTree = { OR: SearchTree[] } | { AND: SearchTree[] } | unknown[];
 
-/** What one owner adds to a request. The request is the sum of all parts; only its owner changes a part. */
+/**
+ * What one part of the app adds to a list's request: its definition, an option, a header or the opening screen.
+ * `mergeParts` joins them.
+ */
 export interface RequestPart {
+  /** All of them have to hold. */
   filters?: Condition[];
+  /** Alternatives, which `filters` can't express. All trees have to hold. */
   searchTrees?: SearchTree[];
+  /** Sent as the `params` of the server's method. */
   params?: Params;
   sorts?: ListSortEntry[];
-  /** Another period than the session's, or all of them. */
+  /** A fiscal period other than the user's, or all of them. */
   fiscalPeriod?: number | 'all';
-  /** Nothing can match: no request is made. */
+  /** True if no row can match: the list stays empty and the server isn't asked. */
   matchesNothing?: boolean;
 }
 
-/** A permission key, `true` for everybody, or left out for nobody. */
+/** The server's key of a right, such as `scf.scf2190.00`; `true` for everybody, undefined for nobody. */
 export type Right = string | true | undefined;
+/** The rights to a list and to its records, usually `standardRights('scf.scf2190')`. */
 export interface Rights {
   list?: Right;
   view?: Right;
@@ -44,144 +54,195 @@ export interface Rights {
   remove?: Right;
 }
 
-/** How this list was opened, whoever opened it. */
+/** What the list was opened with. `parseScreenParams` makes it from the properties of the screen. */
 export interface ListParams {
+  /**
+   * `list`: a tap opens the record. `pick`: a tap hands the row to the opening screen. `pickMany`: all selected rows
+   * are handed over together.
+   */
   mode: 'list' | 'pick' | 'pickMany';
-  /** What the opener restricts the list to. */
+  /** The opening screen's own conditions and sorts. */
   requestPart: RequestPart;
-  /** The period of the list that this one was opened from, where it isn't the session's. */
+  /** The opening screen's fiscal period, if it isn't the user's. */
   fiscalPeriod?: number;
+  /** What the list searches for at first. */
   searchText: string;
-  /** What was stored last comes first, whatever the list's own order and filter, with these fields on top of its row. */
+  /**
+   * Lists what was stored last first, for a user who looks for his record. Each row shows these fields on top: the time
+   * and, if given, an amount.
+   */
   newestFirstWith?: readonly string[];
-  /** The rows chosen before, in the order of choosing. */
+  /** The rows that were selected before, in the order of selection. */
   selectedRows: Row[];
-  /** What is being picked, where the opener keeps it. */
+  /** Receives every change of the selection while the list is open, if the opening screen wants that. */
   sharedSelection?: Observable<Row[]>;
-  /** What a record added here starts with: the account, say, whose list this is. */
+  /** Parameters for the form of a record that is added here, such as the account that the list is about. */
   newRecordParameters?: Params;
-  /** The field definition's own parameters, as the field carries them. */
+  /** The opening screen's `parameters`, such as `{ dataScreen: account }`. */
   parameters?: any;
-  /** Everything that was handed over, for the few lists that look closer. */
+  /** All properties of the screen, as they were given. */
   props: Record<string, any>;
 }
 
+/** Opens a form for a new record, to change one, to view one, or for a new record with the values of another. */
 export type OpenMode = 'New' | 'Modify' | 'View' | 'copy';
 
-/** What the functions of a definition can see and do. */
+export interface RowChangeOptions {
+  /**
+   * Tells from the present record, null if it is deleted, whether a call without an answer was carried out. By default
+   * the record has to have the values of `args.kart` or, if there are none, to be deleted.
+   */
+  isDone?(now: Row | null): boolean;
+  /** Shown if the server only says that a record was stored. */
+  successText?: string;
+}
+
+/** An open list, as the functions of its definition see it: what they can read, and what they can do. */
 export interface ListContext<L = any> {
   componentId: string;
   dialect: Dialect;
   screenParams: ListParams;
+  /** Which of the list's rights the user has. */
   rights: Record<keyof Rights, boolean>;
-  /** What `load` brought; in a tab that borrows a list, what that list's own `load` brought as well. */
+  /** What the definition's `load` has returned. In a tab that shows another list, the data of both. */
   loadedData: L;
-  /** The options' values, by key. */
+  /** The chosen value of each option, by its key. */
   optionValues: Record<string, any>;
-  /** Label of the tab that asks. */
+  /** The label of the tab that the rows are in. */
   tabLabel?: string;
-  /** The period of the rows where it isn't the session's. Whatever is opened from here keeps it. */
+  /** The fiscal period of the rows, if it isn't the user's. Screens that the list opens get it, too. */
   fiscalPeriod?: number;
-  /** Grows each time the first page has been read: a header that reads something itself follows it. */
+  /** Grows whenever the first page has been read. A header that shows data of its own reads it again then. */
   readCount: number;
   hasRight(right: Right): boolean;
-  /** Replaces the part of one owner; the list loads again when it made a difference. */
+  /**
+   * Sets what a header adds to the request, in place of what the same `owner` has set before. Reads the rows again if
+   * that makes a difference.
+   */
   setRequestPart(owner: string, part: RequestPart): void;
-  /** Chooses among the options, as the user does. */
+  /** Chooses these values of options, by key, as if the user had done so. Reads the rows again. */
   setOptions(values: Record<string, unknown>): void;
+  /** Reads the rows again from the first page, without waiting for them. */
   reload(): void;
   /**
-   * Sends a change of a row to the server, shows its text and reads the list again; false when it isn't known to be done.
-   * `is`: how the record, null when it is gone, shows that it was done. By default it has what was sent or, where that
-   * was no record, it is gone.
+   * Calls a method of the server that changes or deletes the row's record, shows the outcome and reads the rows again.
+   * Returns false unless the change surely was stored.
    */
-  sendRowChange(
-    row: Row,
-    method: string,
-    args: Params,
-    isDone?: (now: Row | null) => boolean,
-    /** What has happened, for servers that only say that a record was stored. */
-    successText?: string,
-  ): Promise<boolean>;
-  /** Whose a row is and what it comes to, for questions that name its number. */
+  sendRowChange(row: Row, method: string, args: Params, options?: RowChangeOptions): Promise<boolean>;
+  /** Returns whose the row is, and its amount: "Yılmaz Ltd · 1.250,00". For questions that name only its number. */
   describeRow(row: Row): string;
-  /** Asks, deletes and loads again. */
+  /** Asks the user, deletes the record on the server and reads the rows again. */
   confirmAndRemove(row: Row): Promise<void>;
+  /** Opens the screen in which the user designs the list's rows, with this row as the example. */
   openRowDesigner(row: Row): void;
-  /** Opens the record; `parameters` say which kind a new one is. */
+  /**
+   * Opens the record's form, or shows why it can't be opened. `parameters` are given to the form, such as the kind of a
+   * new slip.
+   */
   openRecord(mode: OpenMode, row?: Row, parameters?: Params): void;
-  /** Whether there is a form for the record. */
+  /** Returns whether the app has a form for the row's record or, without a row, for a new one. */
   canOpenRecord(row?: Row): boolean;
-  /** Opens the row's menu. */
+  /** Lets the user choose from the row's menu, and runs that action. */
   openRowMenu(row: Row): void;
 }
 
-/** A value, or a function asked at each opening: what reads login, date, rights or language must be one. */
+/**
+ * A value, or a function that returns it for the open list. Whatever depends on the login, the date, rights or the
+ * language has to be a function: definitions are made once, when the app starts.
+ */
 export type ValueOrGetter<T, L = any> = T | ((list: ListContext<L>) => T);
+/** Returns the value, or what the function returns for this list. */
 export const resolveValue = <T, L>(value: ValueOrGetter<T, L>, list: ListContext<L>): T =>
   typeof value === 'function' ? (value as (list: ListContext<L>) => T)(list) : value;
 
-/** The choice that restricts nothing. */
+/** The value of an option's choice "all", which adds no condition. */
 export const NO_RESTRICTION = 'hepsi';
 
+/**
+ * Something that the user can choose for a list, such as active or passive records, one branch, or another fiscal
+ * period.
+ */
 export interface ListOption<L = any> {
+  /** Names the option, and the field that it filters unless there is a `requestPart`. */
   key: string;
   title: string;
+  /** `one` of the choices, which is the default, `many` of them, or a `switch` that is on or off. */
   control?: 'one' | 'many' | 'switch';
+  /** Value and text of each choice, such as `[['A', 'Aktif'], ['P', 'Pasif']]`. */
   choices?: ValueOrGetter<Choice[], L>;
-  /** Choices that the server knows: read when the options are shown. */
+  /** Asks the server for the choices, whenever the options are shown. */
   fetchChoices?(list: ListContext<L>): Promise<Choice[]>;
+  /** The value until the user chooses another. */
   initialValue?: ValueOrGetter<unknown, L>;
-  /** Shown, but not to be changed. */
+  /** True if the user sees the option but can't change it. */
   isLocked?: ValueOrGetter<boolean, L>;
-  /** Without it: a condition on the field `key`. */
+  /** Returns what the chosen value adds to the request. By default a condition on the field `key`. */
   requestPart?(value: any, list: ListContext<L>): RequestPart;
-  /** Limits what the user may see (a branch, a department): sent behind the user's own filter. */
+  /**
+   * True for options that say what the user may see, such as his branches. Searching "everywhere" leaves them as they
+   * are.
+   */
   limitsAccess?: boolean;
-  /** What the list begins with also says which records a typed code may mean: no passive ones, none of other branches. */
+  /**
+   * Applies the initial value to codes that are typed in a form as well, so that they find no passive records either.
+   */
   appliesToTypedCodes?: true;
-  /** The other one of two options of which only one holds: a choice in one clears the other. */
+  /** The key of an option that is emptied when this one is chosen: either a warehouse or a group of warehouses. */
   clearsOption?: string;
-  /** Remembered on the device. */
+  /** True if the choice is stored on the device for the next time. */
   isRemembered?: boolean;
-  /** Without effect while the user's own filter is in force. */
+  /** Has no effect while the user has conditions of his own. */
   ignoredWhenFiltered?: true;
-  /** The same for a code: its record is found in any case. */
+  /** Has no effect while the list shows what a scanned code stands for. */
   ignoredWhenScanned?: true;
 }
 
+/**
+ * Something that the user can do with a row, or with the list: an entry of a row's menu, of the add button or of the
+ * toolbar.
+ */
 export interface ListAction<R = Row, L = any> {
+  /** Identifies the action in its menu. `duzenle`, `incele`, `kopyala` and `sil` become buttons above the others. */
   key: string;
   text: string;
   icon?: string;
+  /**
+   * Who may use the action: a key, or the name of one of the list's own rights, such as `change`. By default everybody.
+   */
   right?: Right | keyof Rights;
-  /** The screen that it opens: without it there is no entry. */
+  /** The screen that the action opens. Without that screen in the app, the action isn't shown. */
   screen?: string;
-  /** It opens the list's record: without that form there is no entry. */
+  /** True if the action opens the record's form. Without such a form, the action isn't shown. */
   opensRecord?: boolean;
-  /** The report that it comes to: whoever may not read that one has no entry. */
+  /** The report that the action opens. Who may not read it doesn't see the action. */
   reportCode?: string;
   /**
-   * Which state of the row the action gets. If not given, an action that changes the row at once gets it as the server
-   * has it by then, after the user has agreed to what has changed. `now`: the same without that question, for actions
-   * with rules of their own. `listed`: as the list shows it, for actions that read the record themselves or change
-   * nothing.
+   * Which state of its row `run` gets. `listed`: as the list shows it. `now`: read again from the server. By default an
+   * action with a `right` that opens nothing gets the row as it is now, after the user has agreed to what has changed
+   * in it; all others get it as listed.
    */
   rowState?: 'now' | 'listed';
   run(row: R, list: ListContext<L>): unknown;
 }
+/** Actions, or a function that returns those for one row. */
 export type ListMenu<R = Row, L = any> =
   ListAction<R, L>[] | ((row: R, list: ListContext<L>) => ListAction<R, L>[]);
 
-/** Words for letters. A function has people's names and the like: a value holds several of their keys. */
+/**
+ * The texts for a field's values, such as `{ A: 'Aktif', P: 'Pasif' }`. A function returns names by key, for fields
+ * that hold one or several keys: "12,15".
+ */
 export type ValueTexts = Record<string, string> | (() => Record<string, string>);
-/** The letters that stand for words, as the user reads them. */
+/** Returns the text for each value, translated unless it is a name. Undefined if there are no texts. */
 export const textsByValue = (texts: ValueTexts | undefined): Record<string, string> | undefined =>
   typeof texts === 'function'
     ? texts()
     : texts && Object.fromEntries(Object.entries(texts).map(([letter, word]) => [letter, translate._(word)]));
 
-/** A value as the user reads it. */
+/**
+ * Returns the text for a value, translated, or the value itself if it has none. Where the texts are names, returns
+ * those of all keys in the value: "Ayşe, Mehmet".
+ */
 export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): unknown {
   if (typeof texts !== 'function') {
     const word = texts?.[String(value)];
@@ -195,7 +256,10 @@ export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): 
     .join(', ');
 }
 
-/** A row's letters as words, for the eyes only: the row that is opened or picked keeps its letters. */
+/**
+ * Returns a copy of the row with texts in place of values, only to be shown. What is opened or picked is the row
+ * itself.
+ */
 export function rowWithTexts(row: Row, textsByField: Record<string, ValueTexts | undefined>): Row {
   const shown = Object.entries(textsByField).map(([field, texts]) => [
     field,
@@ -204,181 +268,232 @@ export function rowWithTexts(row: Row, textsByField: Record<string, ValueTexts |
   return { ...row, ...Object.fromEntries(shown) };
 }
 
+/** How the rows of a list look. */
 interface RowDisplay<R extends Row = Row> {
-  /** The row as it looks until the user lays it out anew. */
+  /**
+   * The layout until the user designs his own: `rowDesign(['kod #FF6D00 14 left', 'tarih 12 right'], ['aciklama'])`.
+   */
   design: RowDesign<keyof R & string>;
-  /** Names a row: to tests, and to people where they don't call it something else. */
+  /** The field that names a row for tests and, without a `titleField`, for the user. */
   nameField?: keyof R & string;
-  /** What people call it: in its menu and in the delete question. */
+  /** The field by which users know the record. Its menu and the question before it is deleted show it. */
   titleField?: keyof R & string;
-  /** Numbers, days and hours among the columns, where the server has no field list that says so. */
+  /** Types of fields that the server's field list doesn't describe: `{ tutar: 'numeric', tarih: 'date' }`. */
   fieldTypes?: FieldTypeMap;
-  /** Emptied when a page arrives, for users without the right. */
+  /** Fields that are emptied for users without a right: `{ 'per.per1000.01': ['maas'] }`. */
   hiddenWithoutRight?: Record<string, (keyof R & string)[]>;
-  /** Letters and keys shown as words; the row itself keeps them. */
+  /** Texts that are shown in place of values: `{ durum: { A: 'Aktif', P: 'Pasif' } }`. */
   valueTexts?: { [F in keyof R]?: ValueTexts };
-  /** Columns whose letters only the form of a record explains: the name and type of its screen template. */
+  /** Columns whose texts are only found in the record's form. They are read from its template on the server. */
   valueTextsFromForm?: { columns: (keyof R & string)[]; template: [name: string, type: string] };
-  /** The row's background, by its state. */
+  /** Returns the row's background colour, undefined for the usual one. */
   backgroundColor?(row: R): string | undefined;
-  /** A coloured letter at the row's edge. */
+  /** Returns a letter for the coloured badge at the row's edge, undefined for no badge. */
   badge?(row: R): string | undefined;
   /**
-   * The kind of record under which photos are kept; a tap on a row's picture shows them. A function that names none
-   * leaves the pictures out.
+   * The kind under which the server stores the record's photos, such as `scf_stokkart`. A tap on the row's picture
+   * shows them. If a function returns undefined, rows have no pictures.
    */
   photoKind?: string | (() => string | undefined);
-  /** A small picture at the row's start, where the server's rows name none. */
+  /** Draws the picture at the row's start, where the server's rows have none. */
   thumbnail?: ComponentType<{ row: R }>;
-  /** Identity, where `_key` is not enough: rows of several tables. */
+  /** Returns what identifies a row, where `_key` isn't unique because rows come from several tables. */
   identityOf?(row: R): string;
-  /** Under the row. */
+  /** Drawn below the row's fields. */
   footer?: ComponentType<{ row: R; list: ListContext }>;
 }
 
-/** A kind of record: the form behind a row, and how it may be opened. Kinds that other areas link to: framework/records. */
+/**
+ * The form that shows a row's record, and who may open it how. Forms that several areas open are in framework/records.
+ */
 export interface RecordForm<R = any, L = any> {
   screen: string;
   title: string;
-  /** Its kind, where that names it better: from the parameters that the form is given. */
+  /** Returns a more exact title for a form that is opened with these parameters; undefined for `title`. */
   kindTitle?(parameters: Params): string | undefined;
+  /** Name of the form's template on the server, if it isn't the screen's. */
   template?: string;
+  /** Returns what the form is opened with. `row` is undefined for a new record. */
   parameters?(row: R | undefined, list: ListContext<L>): Params;
-  /** Rights to look at it and to change it, where these aren't the list's. */
+  /** Rights to view and to change the record, if they aren't the list's. */
   rights?: Pick<Rights, 'view' | 'change'>;
-  /** Right to add one of the row's kind: whoever copies it needs that, too. */
+  /** Returns the right that copying this row needs, besides the list's right to add. */
   addRight?(row: R): Right;
-  /** Why it opens only to be looked at, or with fixed lines. The first rule that applies counts. */
+  /** Reasons why a record can't be changed. Only the first that applies counts. */
   locks?: RecordLock<R>[];
-  /** Right to change approved records. */
+  /** The right to change approved records. */
   changeApprovedRight?: Right;
-  /** Right to change records marked as locked; `false` for nobody. */
+  /** The right to change records that are marked as locked; `false` for nobody. */
   changeLockedRight?: Right | false;
-  /** The record to hand over, where a listed row is not the record itself. */
+  /** Returns the record to open, where a listed row isn't the record itself. */
   recordOfRow?(row: R): Row;
 }
 
-/** Why a record can't be changed as usual (texts, or "" for none), and what is closed for it. */
+/**
+ * Returns false or undefined for a record that can be changed. Otherwise the reason, "" for none, and what it forbids.
+ * `look`: the form opens read-only. `change`: its fields can't be changed. `lines`: its lines can't be changed.
+ */
 export type RecordLock<R = any> = (
   row: R,
   rights: { canChangeApproved: boolean; canChangeLocked: boolean },
 ) => [message: string | string[], ...closed: ('look' | 'change' | 'lines')[]] | false | undefined;
 
-/** What a tab or the functional twin may say differently. */
+/** What a list shows and can do. A tab, or the functional version of a list, may replace any of it. */
 export interface ListBody<R extends Row = Row, L = any> {
   title: ValueOrGetter<string, L>;
+  /** The server's method that returns the rows, such as `scf_marka_listele`. */
   method: string;
-  /** Code of the field list, where it isn't the list's own; `false` where the server has none. */
+  /**
+   * Code of the server's list of fields to sort and filter by, if it isn't the list's own. `false` if the server has
+   * none.
+   */
   fieldListCode?: string | false;
-  /** Name under which the row design, the sorts and the filter in force are kept, where it isn't the code. */
+  /** The name under which the row design, sorts and filter are kept, if it isn't the list's code. */
   storageName?: string | ((params: ListParams) => string);
-  /** The same for saved filters and the searched fields. */
+  /** The name under which saved filters and the chosen search fields are kept, if it isn't the list's code. */
   filterStorageName?: string;
   rights: Rights;
-  /** What the server wants to know when it is asked for fields and saved filters. */
+  /** Sent as `params` when the server is asked for fields and saved filters. */
   fieldListParams?: Params;
-  /** Conditions that always hold. */
+  /** Conditions that always apply. */
   baseRequest?: ValueOrGetter<RequestPart, L>;
-  /** What the user can choose. Those of a list with tabs hold for all its tabs, each tab's own come on top. */
+  /**
+   * What the user can choose. The options of a list with tabs apply to all of them, and are shown before a tab's own.
+   */
   options?: ListOption<L>[];
-  /** `false`: there is nothing to choose, not even where to search. */
+  /** `false` if there is nothing to choose, not even search fields: the button is left out. */
   hasOptionsPage?: false;
-  /** The fields searched until the user chooses others. */
+  /**
+   * Fields in which a typed text is searched until the user chooses others. By default the text fields of the row's
+   * design.
+   */
   searchFields?: (keyof R & string)[];
-  /** Instead of "any of these fields contains the text". */
+  /** Returns the request for a typed text, where "one of the fields contains the text" isn't enough. */
   createSearch?(
     text: string,
     searched: { fields: string[]; types: FieldTypeMap },
     list: ListContext<L>,
   ): RequestPart;
-  /** What a text stands for until the user chooses fields, such as a day. Where there is no such row, it is looked for as usual. */
+  /**
+   * Returns conditions for texts with a meaning of their own, such as a day; undefined for ordinary texts. If no row
+   * matches, the text is searched for as usual. Not called once the user has chosen search fields.
+   */
   interpretText?(text: string, list: ListContext<L>): Condition[] | undefined;
-  /** Rows that a text means first of all: they are found too, wherever they stand, and come before all others. */
+  /**
+   * Returns a condition for the rows that a typed text names exactly, such as by their code. These rows come first,
+   * wherever they would stand otherwise.
+   */
   exactMatch?(text: string, list: ListContext<L>): Condition | undefined;
-  /** What a scanned code restricts the list to; a text says why nothing was found. */
+  /** What a scanned code means. Without it the list has no button for the camera. */
   scan?: {
+    /** What the user can scan, such as `['Barkod', 'Seri']`; the first one until he chooses. */
     codeTypes?: string[];
-    /** What is a code here, too, when it is typed above the rows: else only long numbers are. */
+    /** Typed texts that are treated as codes. Numbers with eight or more digits always are. */
     typedCodePattern?: RegExp;
+    /**
+     * Returns the conditions for the rows that a code stands for, or a text that says why there are none. May ask the
+     * server.
+     */
     interpretCode(
       code: string,
       codeType: string,
       list: ListContext<L>,
     ): RequestPart | string | Promise<RequestPart | string>;
-    /** Which row the code stands for, and what it is picked with: a box is no piece. */
+    /**
+     * Asks the server for the key, unit and quantity that a code stands for, such as a whole box. The row with this key
+     * is then picked with that unit and quantity.
+     */
     fetchQuantity?(code: string): Promise<Partial<R> | undefined>;
-    /** Said when no row fits the code. */
+    /** Shown if no row matches the code. */
     notFoundText?: string;
   };
   row: RowDisplay<R>;
-  /** Tap, edit button, copy, view and add lead here. A function where rows are of several kinds. */
+  /**
+   * The form that opens when the user taps, changes, copies, views or adds. A function where rows are of several kinds.
+   */
   record?: RecordForm<R, L> | ((row: R | undefined, list: ListContext<L>) => RecordForm<R, L> | undefined);
-  /** Instead of changing the record: `look`, `rowMenu`, `to(...)`; `null`: a tap does nothing. */
+  /**
+   * What a tap does instead of opening the record to change it: `viewOnTap`, `openMenuOnTap` or `screenAction(…)`.
+   * `null`: nothing.
+   */
   tapAction?: ListAction<R, L> | null;
-  /** By default everything that the rights, the record and `remove` allow, and the row design. */
+  /** By default copy, view and delete, as far as the list has them, and the design of rows. */
   rowMenu?: ListMenu<R, L>;
+  /** Reports about a row. */
   reports?: ListMenu<R, L>;
-  /** By default a new record; several entries open a menu. */
+  /** Actions of the add button. By default it adds a record; several actions open a menu. */
   addMenu?: ListMenu<void, L>;
-  /** Icons in the bar at the top: what concerns the list rather than a row. */
+  /** Icons in the bar at the top, for what concerns the whole list. */
   toolbar?: ListMenu<void, L>;
-  /** What the round button says and shows where its entries add nothing. */
+  /** Label and icon of the add button, if its actions don't add anything. */
   addButton?: { label: string; icon: string };
+  /** How a record is deleted. Without it the user can't. */
   remove?: {
     method: string;
-    /** What is asked about; by its row where several kinds stand in one list. */
+    /** What the question calls the record, such as "Fatura". */
     entityName: string | ((row: R) => string);
-    /** Whose key is sent, where a listed row is not the record itself. */
+    /** Returns the key that is sent, where a listed row isn't the record itself. Nothing is sent if it is undefined. */
     keyOf?(row: R): unknown;
-    /**
-     * What the question names besides the record: what would be deleted along with it, such as its entries, or its days
-     * or its sum where the row's name doesn't tell them.
-     */
+    /** Returns what would be deleted along with the record, such as "Kalem: 3", to be shown in the question. */
     describeContents?(row: R): string | undefined | Promise<string | undefined>;
-    /** A second question; `undefined` as answer gives up. */
+    /**
+     * Asks a second question, after the user has agreed. Returns the `params` of the call; undefined if he gives up.
+     */
     askParams?(row: R, list: ListContext<L>): Promise<Params | '' | undefined>;
   };
+  /** How rows are picked for the screen that has opened the list. */
   pick?: {
-    /** Why this row can't be picked. */
+    /** Returns why a row can't be picked; undefined if it can. */
     refusalReason?(row: R, list: ListContext<L>): string | undefined;
-    /** A ticked row takes a quantity: what it starts with, such as its units (`birimList`). Undefined: it takes none. */
+    /**
+     * Returns the first quantity and the units (`selectedMiktar`, `birimList`) of a row that was just selected, where
+     * it isn't a product or service, which get theirs anyway. Undefined: the row takes no quantity.
+     */
     quantityWhenSelected?(row: R, list: ListContext<L>): Partial<Row> | undefined;
-    /** Instead of ticks, every row takes a quantity: what it starts with, such as its units (`birimList`). */
+    /**
+     * Returns the first quantity and the units of any row, for lists in which the user enters a quantity beside each
+     * row instead of selecting rows.
+     */
     quantityOfEveryRow?(row: R, list: ListContext<L>): Partial<Row>;
-    /** What is handed back, where it isn't the rows; a text says why that can't be yet. */
+    /**
+     * Returns what is handed to the opening screen, if it isn't the rows. A text is shown to the user instead, and the
+     * list stays open.
+     */
     createAnswer?(rows: R[], list: ListContext<L>): unknown;
   };
-  /** Above the rows; each may own a part. */
+  /** Drawn above the rows. A header can restrict them with `list.setRequestPart`. */
   headers?: ComponentType<{ list: ListContext<L> }>[];
 }
 
+/** One tab of a list: what it does differently from the list's definition. */
 export type ListTab = Partial<ListBody<any, any>> & {
   label: string;
-  /** Screen name of the list that this tab borrows: its rows, options and search. A tap looks at the record. */
+  /** Screen name of another list whose rows, options and search the tab shows. Its records open read-only. */
   listScreen?: string;
-  /** Tabs whose list right is missing, or whose list isn't there, are left out anyway. */
+  /** Returns false to leave the tab out. Tabs without a right or without a screen are left out anyway. */
   isShown?(params: ListParams): boolean;
 };
 
+/** A complete list, for `defineList`. */
 export interface ListDefinition<R extends Row = Row, L = any> extends ListBody<R, L> {
+  /** The ERP's code for the list, such as `Scf2190`. */
   code: string;
-  /** Reads or asks what is needed before the first page; `throw new Leave(text)` closes the list. */
+  /**
+   * Fetches or asks what is needed before the first page, and returns it for `list.loadedData`. Throws
+   * `ListUnavailable` to close the list, `ListNotLoaded` to offer another try.
+   */
   load?(list: ListContext<L>): Promise<L>;
   tabs?: ListTab[];
-  /** What the functional twin says differently. */
+  /** What the list does differently when it is opened as `<code>Functional`, its second version. */
   functional?: Partial<ListBody<R, L>>;
 }
 
-/** Thrown by `load`: the list can't be used, and says why. */
+/** Thrown by `load` if the list can't be used. Its text is shown, and the list closes. */
 export class ListUnavailable extends Error {}
-/** Thrown by `load`: something the list needs wasn't read. The user can try again. */
+/** Thrown by `load` if something is missing because the server didn't answer. The user can try again. */
 export class ListNotLoaded extends Error {}
 
-/** The two ways in which the server's lists want to be asked. */
+/**
+ * How a list writes its requests. The server has two kinds of lists, which expect filters, sorts and "all" differently.
+ */
 export type Dialect = 'class' | 'functional';
-
-export interface RowProps {
-  row: Row;
-  design: RowDesign;
-  types: FieldTypeMap;
-}

@@ -21,21 +21,24 @@ import {
   type ListTab,
   NO_RESTRICTION,
   type RequestPart,
+  type Right,
   resolveValue,
 } from './types';
 
+/** Returns a filter entry of the opening screen as a condition. */
 const toCondition = ({ field, operator, value, ...extra }: ListFilterEntry): Condition => [
   field,
   operator ?? '',
   value,
   extra,
 ];
-/** A list of conditions, or a single one. */
+/** Returns the filter entries among the values; one alone may stand without a list. */
 const toFilterEntries = (value: any): ListFilterEntry[] => [value].flat().filter(entry => entry?.field);
+/** Whether the value is an object with parameters, and no filter entry. */
 const isPlainObject = (value: any): boolean =>
   !!value && typeof value === 'object' && !Array.isArray(value) && !value.field;
 
-/** What the opener handed over, under whichever of its names. The one place where they are read. */
+/** Returns what the opening screen has given, whichever of its several names it has used. */
 export function parseScreenParams(props: Record<string, any>): ListParams {
   const { pageType, defaultParam } = props;
   const fills = props.isVaryantAddScreen || props.isBarcodeAddScreen;
@@ -66,11 +69,11 @@ export function parseScreenParams(props: Record<string, any>): ListParams {
   };
 }
 
-/** A list's right is named after its code, as nearly all are. */
-const listRightOf = (tab: ListTab) =>
+/** Returns the right to a tab: its own, or the one that is named after its list's code. */
+const listRightOf = (tab: ListTab): Right =>
   tab.rights?.list ?? `${tab.listScreen!.slice(0, 3)}.${tab.listScreen}.00`.toLowerCase();
 
-/** Those that the user may see. Where there is none the first one stays: it says what is wrong. */
+/** Returns the tabs that the user may see. If there are none, the first one, which then shows what is missing. */
 export function allowedTabs(tabs: ListTab[], params: ListParams): ListTab[] {
   const seen = tabs.filter(
     tab =>
@@ -81,7 +84,7 @@ export function allowedTabs(tabs: ListTab[], params: ListParams): ListTab[] {
   return seen.length ? seen : tabs.slice(0, 1);
 }
 
-/** Both hold: what the other list always asks for, and what the tab adds. */
+/** Returns a `baseRequest` with the conditions of all given ones. */
 const mergeBaseRequests =
   (...bases: ListDefinition['baseRequest'][]) =>
   (list: ListContext): RequestPart => {
@@ -95,20 +98,20 @@ const mergeBaseRequests =
   };
 
 /**
- * A tab says what it does differently. One that names another list takes that one's rows, options and search, and
- * adds its own conditions to that one's. Records are only looked at there: they are kept in their own list.
+ * Returns the definition of a tab. If the tab shows another list, loads that list's definition, adds the tab's
+ * conditions, and lets records only be viewed. Throws if the app has no such list.
  */
 export async function loadTabDefinition(
   def: ListDefinition<any, any>,
   { listScreen, isShown, ...tab }: ListTab,
 ): Promise<ListDefinition<any, any>> {
-  // The options of a list with tabs hold for all of them, so they aren't the tab's.
+  // The options of a list with tabs belong to all tabs (`SharedOptions`), not to one.
   if (!listScreen) return { ...def, options: undefined, ...tab };
   const other = ((await loadDefinition(listScreen)) as { def?: ListDefinition<any, any> } | undefined)?.def;
   if (!other) throw new Error(`${listScreen} is no declared list`);
   return {
     ...other,
-    // What is finished belongs to the record as well.
+    // A record's tab also shows passive and finished rows.
     options: other.options?.map(option =>
       option.key === 'durum' ? { ...option, initialValue: NO_RESTRICTION } : option,
     ),
@@ -132,15 +135,27 @@ export async function loadTabDefinition(
   };
 }
 
-/** Until the tab's list is there. */
+/** Stands for the state until the tab's list is there. */
 const NO_STATE = new Observable(undefined);
 
-/** The logic of an opened list. A screen of one's own can stand on it as well as the engine's. */
+/**
+ * Returns the logic of an open list with its tabs, and follows its state. Screens that draw the rows themselves can use
+ * it, too.
+ */
 export function useList(
   def: ListDefinition<any, any>,
   dialect: Dialect,
   props: Record<string, any> & { componentId: string },
-) {
+): {
+  /** Undefined until the tab's definition is loaded. */
+  model: ListModel | undefined;
+  state: ListState | undefined;
+  tabs: ListTab[] | undefined;
+  /** Index of the tab that is shown. */
+  tab: number;
+  setTab(index: number): void;
+  shared: OpenedList;
+} {
   const [shared] = useState<OpenedList>(() => ({
     componentId: props.componentId,
     screenParams: parseScreenParams(props),
@@ -172,17 +187,21 @@ export function useList(
     };
   }, [model, tab, tabs, def, shared]);
   useOnReappear(props.componentId, () => model?.ensureUpToDate());
+  /**
+   * Reads the rows again if something was stored meanwhile. Does nothing while another screen or a dialog is in front.
+   */
   const refreshIfVisible = () => {
-    // While a question about a row is open, the rows stay as they are.
+    // The rows stay as they are while a dialog about one of them is open.
     if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.ensureUpToDate();
   };
   useOnAppResume(refreshIfVisible);
   const onChange = useEffectEvent(refreshIfVisible);
-  // What was begun on one tab can end while the next one is shown. The tab that it ends on reads again by itself, at once.
+  // Something that the user has begun on one tab may end after he has changed to another. The tab where it began reads
+  // its rows again itself.
   useEffect(() => (tabs ? savedChanges.watch(() => queueMicrotask(onChange)) : undefined), [tabs]);
-  // What is chosen by "today" is another choice now.
+  // Conditions such as "today" now mean another day.
   useOnNewDay(() => model?.ensureUpToDate());
 
-  const state = useObservable<ListState | undefined>(model?.stateCell ?? NO_STATE);
+  const state = useObservable<ListState | undefined>(model?.observableState ?? NO_STATE);
   return { model, state, tabs, tab, setTab, shared };
 }

@@ -4,28 +4,34 @@ import { normalizeForSearch, spellingVariants } from '@/core/text';
 import { parseAmount } from '@/ui/fields/numberTyping';
 import type { RequestPart, SearchTree } from './types';
 
-/** A field that the server can search. */
+/** A field in which the server can search. */
 interface SearchField {
   name: string;
   type?: string;
-  /** What is shown in place of its values. */
+  /** Texts that are shown in place of the field's values. */
   valueTexts?: Record<string, string>;
-  /** Its values hold several keys. */
+  /** True if a value can hold several keys. */
   hasSeveralKeys?: boolean;
 }
 
-/** "10 600,00 TL" and "10 600,00 (B)" are one amount, typed or copied from a row, where its spaces don't break. */
+/** An amount such as "10 600,00 TL", which must not be split into words. */
 const AMOUNT_WITH_SPACES = /^-?\d{1,3}(\s\d{3})+([.,]\d+)?(\s?\D{1,5})?$/;
 const AMOUNT = /^-?[\d.,]*\d[.,]?$/;
 
+/** Returns the words of a text, without those that have no letter or digit. An amount is one word. */
 const splitWords = (text: string): string[] =>
   AMOUNT_WITH_SPACES.test(text) ? [text] : text.split(/\s+/).filter(word => /[\p{L}\p{N}]/u.test(word));
 
-/** Whether a text can stand in a field and not be found there as it was typed. */
+/**
+ * Whether the text can be in a field that the usual search for it doesn't find: it has several words, or Turkish
+ * letters that may be written otherwise.
+ */
 export const hasOtherSpellings = (text: string): boolean =>
   /\s/.test(text.trim()) || spellingVariants(text).some(ways => ways.length > 1);
 
-/** Amounts are shown rounded, and typed without their last decimals. */
+/**
+ * Returns conditions for amounts that are shown as this word, though they have more decimals. `[]` if it is no amount.
+ */
 function amountConditions(field: string, word: string): SearchTree[] {
   if (!AMOUNT_WITH_SPACES.test(word) && !AMOUNT.test(word)) return [];
   const value = parseAmount(word);
@@ -42,12 +48,13 @@ function amountConditions(field: string, word: string): SearchTree[] {
   ];
 }
 
-/** With Turkish letters or without them. */
+/** Returns conditions for the word with Turkish letters and without them. */
 function spellingConditions(field: string, word: string): SearchTree[] {
   const pieces = spellingVariants(word).map(ways => ways.map((way): SearchTree => ({ AND: [[field, way]] })));
   return pieces.length === 1 ? pieces[0]! : [{ AND: pieces.map(ways => ({ OR: ways })) }];
 }
 
+/** Returns the conditions of which one has to hold if the word is in this field. `[]` if it can't be there. */
 function fieldConditions(
   word: string,
   { name, type, valueTexts = {}, hasSeveralKeys }: SearchField,
@@ -65,10 +72,13 @@ function fieldConditions(
   return [...said, ...spellingConditions(name, word)];
 }
 
-/** Every word stands in one of the fields, in whichever order. Nothing where that can't be. */
+/**
+ * Returns conditions for rows that have every word of the text in one of the fields, in any order. Undefined if no row
+ * can match.
+ */
 export function createWideSearch(text: string, fields: SearchField[]): RequestPart | undefined {
   const words = splitWords(text.trim()).map(word => fields.flatMap(field => fieldConditions(word, field)));
-  // For the server an empty choice restricts nothing.
+  // The server ignores an empty list of alternatives, and would return all rows.
   if (!words.length || words.some(terms => !terms.length)) return undefined;
   return { searchTrees: words.map(terms => ({ OR: terms })) };
 }

@@ -28,7 +28,7 @@ import {
   SLOTS,
 } from './rowDesign';
 
-/** The designs' own colours, in a shade that can be read on a row. What is stored keeps its colour. */
+/** Darker shades for the colours in designs, which couldn't be read on a row. The stored design keeps its colour. */
 const LEGIBLE_COLORS: Record<string, string> = {
   '#FF6D00': '#9C4100',
   '#1E8CCC': '#14598F',
@@ -45,14 +45,15 @@ const LEGIBLE_COLORS: Record<string, string> = {
   black: colors.TEXTDARK,
 };
 
-/** Designs go down to size 9, which nobody reads at arm's length. What is stored keeps its size. */
+/** Smaller letters of a design are shown in this size. The stored design keeps its own. */
 const MIN_FONT_SIZE = 13;
 
+/** Returns the style of a cell's text, in a colour and size that can be read. */
 export const textStyle = ({ color = 'black', fontSize = 14, flex, ...style }: CellStyle): TextStyle => ({
   ...style,
   color: LEGIBLE_COLORS[color] ?? color,
   fontSize: Math.max(MIN_FONT_SIZE, Number(fontSize) || 14),
-  // Without a share of its own a cell is as wide as its text.
+  // Without a share of the width a cell is as wide as its text.
   ...(flex === undefined ? { flexShrink: 1 } : { flexGrow: flex, flexShrink: 1, flexBasis: 0, minWidth: 0 }),
 });
 
@@ -62,17 +63,20 @@ interface DesignedRowProps extends CellOptions {
   types?: FieldTypeMap;
   style?: ViewStyle;
   onPicture?: () => void;
-  /** In place of the one whose address the row brings. */
+  /** Shown in place of the picture in the row's `aws_url`. */
   picture?: ReactNode;
-  /** Without its picture. */
+  /** Leaves the picture out. */
   hidesPicture?: boolean;
-  /** Width that something else takes beside the row. */
+  /** Width that something else needs beside the row. */
   widthTaken?: number;
-  /** All lines of the design stand side by side, in columns of these widths (see tableColumns). */
+  /**
+   * Widths of the columns, if the row is part of a table (see `columnWidths`). All lines of the design are then side by
+   * side.
+   */
   columns?: readonly number[];
 }
 
-/** A row as its design lays it out: of a list, of a form's line tab, or of the designer's preview. */
+/** Draws a row in the layout of its design: in lists, in a form's line tab, and in the designer. */
 export function DesignedRow({
   design,
   row,
@@ -89,7 +93,7 @@ export function DesignedRow({
   const { width: window, fontScale } = useWindowDimensions();
   const lines = columns ? [toSingleLine(cellsByLine(design))] : cellsByLine(design);
   const paddingVertical = Math.max(0, 10 - 2 * lines.length);
-  // In large letters a small phone needs its place for the words.
+  // With large letters on a small phone the text needs the picture's place.
   const isSeen = (columnWidth(window) - widthTaken) / fontScale > MIN_WIDTH_WITH_PICTURE;
   const hasPicture = (!!picture || 'aws_url' in row) && !hidesPicture && isSeen;
   const width =
@@ -119,10 +123,10 @@ export function DesignedRow({
   );
 }
 
-/** "Fiş:" names the value behind it. "(B):" says more than that. */
+/** A fixed text that only names the value after it, such as "Fiş:". */
 const VALUE_NAME = /^([^(]*?)\s*:\s*$/;
 
-/** A cell of a table: what names its value stands above the column, once. */
+/** Returns the cell without the text that names its value. In a table `name` is shown once, above the column. */
 function moveNameToTitle(cell: RowDesignCell): RowDesignCell & { name?: string } {
   const { field } = cell;
   const name =
@@ -130,7 +134,7 @@ function moveNameToTitle(cell: RowDesignCell): RowDesignCell & { name?: string }
   return name ? { ...cell, name, field: { ...field, labelOne: NO_FIELD, fieldOne: '' } } : cell;
 }
 
-/** Each line of a design shares out the same width; so do all together when they stand in one. */
+/** Returns the cells of all lines as one line. Each former line gets the same part of the width. */
 function toSingleLine(lines: RowDesignCell[][]): ReturnType<typeof moveNameToTitle>[] {
   return lines.flatMap(cells => {
     const shares = cells.map(({ style }) => Number(style.flex) || 1);
@@ -142,14 +146,14 @@ function toSingleLine(lines: RowDesignCell[][]): ReturnType<typeof moveNameToTit
   });
 }
 
-/** What stands in the columns of a table, by the titles of their fields. */
+/** Returns the title of each column of a table: that of its field or, if it has none, the text that names the value. */
 export const columnTitles = (design: RowDesign, titleOf: (field: string) => string): string[] =>
   toSingleLine(cellsByLine(design)).map(
     ({ field, name = '' }) =>
       SLOTS.map(slot => titleOf(field[`label${slot}`])).find(Boolean) ?? translate._(name),
   );
 
-/** Above a table. */
+/** Draws the titles above a table. Nothing if there are none. */
 export function TableHeader(p: {
   design: RowDesign;
   columns: readonly number[];
@@ -179,8 +183,10 @@ export function TableHeader(p: {
   );
 }
 
-/** What each cell needs: for its whole text, and for its longest word, which can't go on below. */
-const measureCells = (cells: readonly { text: string; style: TextStyle }[]) => {
+/** Returns for each cell the width of its whole text, and that of its longest word. */
+const measureCells = (
+  cells: readonly { text: string; style: TextStyle }[],
+): { widths: number[]; wordWidths: number[] } => {
   const widthOf = (text: string, { fontSize, fontWeight }: TextStyle) =>
     text ? estimateTextWidth(text, fontSize!, fontWeight === 'bold') + CELL_GAP : 0;
   return {
@@ -193,12 +199,13 @@ const measureCells = (cells: readonly { text: string; style: TextStyle }[]) => {
 
 const widthShares = (cells: readonly RowDesignCell[]) => cells.map(({ style }) => Number(style.flex) || 0);
 
+/** Returns the width that a column's title needs. */
 const titleWidth = (text = '') =>
   text ? estimateTextWidth(text, fonts.FONTSIZESMALLTEXT, true) + CELL_GAP : 0;
 
 /**
- * The columns of a table, wide enough for all of these rows: dates and amounts stand below one another, whatever else
- * a row holds.
+ * Returns the width of each column of a table, wide enough for the texts of all these rows. If there isn't enough room,
+ * each gets at least its longest word.
  */
 export function columnWidths(
   design: RowDesign,
@@ -209,7 +216,7 @@ export function columnWidths(
   titles: readonly string[],
 ): number[] {
   const cells = toSingleLine(cellsByLine(design));
-  const rooms = rows.map(row =>
+  const measures = rows.map(row =>
     measureCells(
       cells.map(item => ({
         text: keepNumbersTogether(textOf(item, row).trim()),
@@ -217,81 +224,90 @@ export function columnWidths(
       })),
     ),
   );
-  // The name that the rows left to the head still has its room.
-  const most = (kind: 'widths' | 'wordWidths') =>
+  // The name that was moved to the title needs room, too.
+  const widest = (kind: 'widths' | 'wordWidths') =>
     cells.map(({ name }, at) => {
-      const room = Math.max(0, ...rooms.map(room => room[kind][at]!));
+      const room = Math.max(0, ...measures.map(room => room[kind][at]!));
       return room && Math.max(room, titleWidth(name));
     });
   const width = availableWidth - cells.length * COLUMN_GAP - widthBesideText(hasPicture);
-  // A title is shown whole where that takes no room from the rows.
-  const needs = most('widths');
+  // A title is only shown completely if the rows don't need that width.
+  const needs = widest('widths');
   let free = width - needs.reduce((sum, need) => sum + need, 0);
-  const titled = needs.map((need, at) => {
+  const withTitles = needs.map((need, at) => {
     const more = Math.max(0, titleWidth(titles[at]) - need);
     if (more > free) return need;
     free -= more;
     return need + more;
   });
-  return distributeWidth(widthShares(cells), titled, width, most('wordWidths')).map(Math.round);
+  return distributeWidth(widthShares(cells), withTitles, width, widest('wordWidths')).map(Math.round);
 }
 
-/** The cells of one line with their texts and widths. */
+/**
+ * Returns the text, style and width of each cell in a line. Makes letters up to a fifth smaller where a long word or
+ * number wouldn't fit on one line.
+ */
 function fitCells(
   cells: RowDesignCell[],
   textOf: (item: RowDesignCell) => string,
   width: number,
   columns?: readonly number[],
-) {
+): { text: string; style: TextStyle; lines: number }[] {
   let result = cells.map(item => ({
     text: keepNumbersTogether(textOf(item).trim()),
     style: textStyle(item.style),
     lines: 1,
   }));
   if (cells.some(item => item.style.flex === undefined)) return result;
-  const roomOf = (cells: typeof result) => {
+  const scaleFor = (cells: typeof result) => {
     const words = measureCells(cells).wordWidths.filter(Boolean);
     const gaps = CELL_GAP * words.length;
     return (width - gaps) / (words.reduce((sum, word) => sum + word, 0) - gaps);
   };
-  // "Fiş: FT000001" stays on one line where letters that are hardly smaller make room for it.
-  const whole = result.map(one => ({ ...one, text: one.text.replace(SPACE_BEFORE_NUMBER, ':\u00a0') }));
-  if (roomOf(whole) > NEARLY_FULL_SCALE) result = whole;
-  // Smaller letters are easier to read than a number that goes on below.
-  const room = roomOf(result);
-  if (room < 1)
+  // "Fiş: FT000001" stays on one line if that needs only slightly smaller letters.
+  const withoutBreaks = result.map(one => ({
+    ...one,
+    text: one.text.replace(SPACE_BEFORE_NUMBER, ':\u00a0'),
+  }));
+  if (scaleFor(withoutBreaks) > NEARLY_FULL_SCALE) result = withoutBreaks;
+  // A number in smaller letters is easier to read than one on two lines.
+  const scale = scaleFor(result);
+  if (scale < 1)
     result = result.map(({ style, ...one }) => ({
       ...one,
-      style: { ...style, fontSize: style.fontSize! * Math.max(MIN_SCALE, room) },
+      style: { ...style, fontSize: style.fontSize! * Math.max(MIN_SCALE, scale) },
     }));
   const { widths, wordWidths } = measureCells(result);
-  const fits = columns && wordWidths.every((word, at) => word <= columns[at]! + 1);
-  const shares: readonly number[] = fits
+  const fitsColumns = columns && wordWidths.every((word, at) => word <= columns[at]! + 1);
+  const shares: readonly number[] = fitsColumns
     ? columns
     : distributeWidth(columns ?? widthShares(cells), widths, width, wordWidths);
   return result.map((cell, at) => ({
     ...cell,
     style: { ...cell.style, flexGrow: shares[at], paddingRight: rightPadding(at, result.length) },
-    // A long name goes on below, also in large letters, and a code is never cut.
+    // A long name may take three lines, and a code is never cut.
     lines: widths[at]! > shares[at]! + 1 ? 3 : 1,
   }));
 }
 
-/** The picture or the row's edges. */
+/** Returns the width of the picture, or of the row's edges. */
 const widthBesideText = (hasPicture: boolean) => (hasPicture ? 80 : 16);
 const MIN_WIDTH_WITH_PICTURE = 240;
 const CELL_GAP = 6;
-/** A text that just fits would touch the next one. */
+/** Returns the space after a cell, so that its text doesn't touch the next one. */
 const rightPadding = (at: number, count: number) => (at < count - 1 ? CELL_GAP - 2 : 0);
+/** Letters aren't made smaller than this share of their size. */
 const MIN_SCALE = 0.8;
+/** "Fiş: FT000001" stays on one line if letters needn't be smaller than this. */
 const NEARLY_FULL_SCALE = 0.9;
-/** What names a number stands before it. */
+/** The space between the name of a number and the number. */
 const SPACE_BEFORE_NUMBER = /: (?=\S*\d)/g;
-/** A column that holds nothing in any row has no room to say so. */
+/** Narrower columns have no title: they are empty in all rows. */
 const MIN_TITLE_WIDTH = 30;
-/** Between the columns of a table. */
+/** Space between the columns of a table. */
 const COLUMN_GAP = 14;
 
+/** Draws the row's picture, or an empty frame if it has none. */
 function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
   const picture = url ? (
     <Image source={{ uri: String(url) }} style={styles.picture} accessibilityIgnoresInvertColors />
@@ -301,7 +317,7 @@ function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
     </View>
   );
   if (!onPress) return picture;
-  // A shortcut inside the row's own button; the row's menu holds the same under its name.
+  // Left out for screen readers and the keyboard: the row's menu has the same action.
   return (
     <Pressable accessible={false} tabIndex={-1} onPress={onPress} style={styles.center}>
       {picture}

@@ -8,16 +8,20 @@ interface Props<T> {
   dataSource: readonly T[];
   renderRow: (row: T) => ReactNode;
   keyOf: (row: T, index: number) => string;
-  /** Buttons behind a row, uncovered by sliding it; without them rows stay where they are. */
+  /** Returns the button that appears when the row is moved to the right. */
   buttonLeft?: (row: T) => SwipeButton;
+  /** Returns the buttons that appear when the row is moved to the left. */
   buttonsRight?: (row: T) => (SwipeButton | undefined)[];
-  /** The list can be pulled down only when there is something that reloads it. */
+  /** Reads the rows again. Without it the list can't be pulled down. */
   onRefresh?: () => void;
   isRefreshing?: boolean;
   onEndReached?: () => void;
 }
 
-/** Scrolling rows for screens that hold their rows themselves. No screen needs it yet: all lists stand on the engine. */
+/**
+ * Draws scrolling rows for screens that keep their rows themselves. Not used at present: all lists are made with
+ * `defineList`.
+ */
 export function NuvSwipeList<T>({ dataSource, renderRow, keyOf, isRefreshing, ...p }: Props<T>) {
   const separator = { borderBottomWidth: 1, borderColor: colors.PAGEBACKGROUNDLIGHT };
   return (

@@ -30,21 +30,25 @@ import { saveListDesign } from './storedDesign';
 
 interface Props {
   componentId: string;
-  /** Under which the design is kept: the list's code, or the form's code with the tab's tag. */
+  /** The name under which the design is stored: the list's code, or the form's code and the field of its lines. */
   screenName: string;
-  /** The fields on offer, each {name: title}. */
+  /** The fields that can be shown, each `{ name: title }`. */
   labels: Record<string, string>[];
+  /** The row that is shown as an example. */
   prototypeData?: Record<string, any>;
   fieldTypeDict?: FieldTypeMap;
   currentDesign?: RowDesign;
   defaultDesign?: RowDesign;
-  /** The design is of a form's line tab. */
+  /** True if the design is for the lines in a form. */
   line?: boolean;
 }
 
+/** Five lines of three cells. */
 const GRID_CELLS = 15;
+/** Cells below the grid, in which the user can put something aside. */
 const SPARE_CELLS = 3;
 
+/** Returns copies of the design's cells, filled up with empty ones, and the cells that are put aside. */
 const createCells = (design: RowDesign | undefined, spare: RowDesignCell[] = []): RowDesignCell[] => {
   const items = deepCopy(design?.items ?? []).slice(0, GRID_CELLS);
   const grid = Array.from({ length: GRID_CELLS }, (_, i) => ({ ...emptyDesignCell(), ...items[i] }));
@@ -105,7 +109,10 @@ const NUMBER_KINDS: [NumberKind, string][] = [
   ['gün', 'Gün'],
 ];
 
-/** Lays out the rows of one list. Answers with the design once the server has stored it. */
+/**
+ * The screen on which the user designs a list's rows. It stores the design on the server and hands it to the screen
+ * that has opened it.
+ */
 export function NuvListDesigner(p: Props) {
   const { componentId, fieldTypeDict: types = {}, prototypeData: sample } = p;
   const [rows, setRows] = useState(Number(p.currentDesign?.rowSize ?? 3));
@@ -116,6 +123,7 @@ export function NuvListDesigner(p: Props) {
   const [saving, setSaving] = useState(false);
   useUnsavedCheck(() => true);
 
+  /** Replaces cells by their index. */
   const replaceCells = (changes: Record<number, RowDesignCell>) =>
     setCells(all => all.map((item, at) => changes[at] ?? item));
   const design: RowDesign = {
@@ -124,14 +132,16 @@ export function NuvListDesigner(p: Props) {
     items: cells.slice(0, GRID_CELLS).map((item, at) => (at < rows * columns ? item : emptyDesignCell())),
   };
 
+  /** Chooses a cell to be changed. If another one is being moved, puts that one here. */
   function pressCell(at: number) {
     setChosen(at);
     if (moving === undefined) return;
-    // The source is emptied last, so that a cell moved onto itself ends up empty.
+    // The old place is emptied last, so that a cell moved onto itself ends up empty.
     replaceCells({ [at]: cells[moving]!, [moving]: emptyDesignCell() });
     setMoving(undefined);
   }
 
+  /** Asks the user, stores the design on the server and closes the screen. Stays open if that fails. */
   async function confirmAndSave() {
     const text = 'Tasarımı Kaydetmek İstiyor Musunuz?';
     if ((await askUser({ type: 'Info', title: 'Tasarım', text, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam')
@@ -142,6 +152,7 @@ export function NuvListDesigner(p: Props) {
     if (saved) navigation.closeWithAnswer(componentId, design);
   }
 
+  /** Asks the user, and begins again with the list's default design. Nothing is stored yet. */
   async function confirmDefaultDesign() {
     const text = 'NUV Default Tasarımına Geçmek İstiyor Musunuz?';
     const answer = await askUser({
@@ -156,6 +167,7 @@ export function NuvListDesigner(p: Props) {
     setCells(createCells(p.defaultDesign, cells.slice(GRID_CELLS)));
   }
 
+  /** Draws one cell of the grid, or one that was put aside. */
   const renderCell = (at: number) => {
     const item = cells[at]!;
     const text = isColumnEmpty(item)
@@ -196,6 +208,7 @@ export function NuvListDesigner(p: Props) {
       </Pressable>
     );
   };
+  /** Returns `count` consecutive numbers. */
   const numbersFrom = (from: number, count: number) => Array.from({ length: count }, (_, i) => from + i);
 
   return (
@@ -272,6 +285,7 @@ const StyledCombo = ({ title, choices, ...p }: PickerProps) => (
   <NuvCombo {...p} label={title} options={choices} style={styles.picker} />
 );
 
+/** Draws the choices for one cell: its values, their kinds of numbers and its style. */
 function CellEditor({
   item,
   labels,

@@ -15,51 +15,57 @@ export interface SwipeButton {
 const BUTTON_WIDTH = 75;
 
 interface Props {
-  /** Which row this is: a list reuses its elements for other rows. */
+  /** Identifies the row: a list uses the same element for another row later, which then has to be closed. */
   id?: string;
   left?: SwipeButton;
   /** From the inside to the edge. */
   right?: (SwipeButton | undefined)[];
-  /** The row. What a tap on it does goes through `press`: on an open row a tap only closes it. */
+  /** Draws the row. What a tap does has to go through `press`: if the row is open, a tap only closes it. */
   children: (press: (run: () => void) => void) => ReactNode;
 }
 
-/** A row that slides sideways and uncovers its buttons. They exist only then, so that a long list stays light. */
+/**
+ * Draws a row that slides sideways and uncovers its buttons. The buttons only exist while it does, which keeps long
+ * lists fast.
+ */
 export function SwipeRow({ id, left, right = [], children }: Props) {
   const buttons = right.filter(button => button !== undefined);
   const [open, setOpen] = useState(false);
   const [x] = useState(() => new Animated.Value(0));
-  /** Where the row rests, and when it was dragged last: a browser reports the end of a drag as a click too. */
-  const rest = useRef(0);
-  const dragged = useRef(0);
-  /** How far it goes to either side. */
-  const ends = useRef({ min: 0, max: 0 });
+  /** Where the row rests; 0 if it is closed. */
+  const restingAt = useRef(0);
+  /** When the row was last dragged: browsers report the end of a drag as a click, too. */
+  const draggedAt = useRef(0);
+  /** How far the row can be moved to either side. */
+  const limits = useRef({ min: 0, max: 0 });
   useEffect(() => {
-    ends.current = { min: -BUTTON_WIDTH * buttons.length, max: left ? BUTTON_WIDTH : 0 };
+    limits.current = { min: -BUTTON_WIDTH * buttons.length, max: left ? BUTTON_WIDTH : 0 };
   });
 
   useEffect(() => {
-    rest.current = 0;
+    restingAt.current = 0;
     x.setValue(0);
     setOpen(false);
   }, [id, x]);
 
+  /** Moves the row to this place; 0 closes it. */
   function slideTo(to: number) {
-    rest.current = to;
+    restingAt.current = to;
     Animated.timing(x, { toValue: to, duration: 120, useNativeDriver: false }).start(() => setOpen(to !== 0));
   }
-  // One for as long as the row is there: whoever has begun a drag has to hear of its end. Long lists wait for that before
-  // they draw the rest.
+  // Created only once: a drag has to be ended by the same responder that has begun it. Otherwise long lists wait for
+  // its end and don't draw more rows.
   const [pan] = useState(() => {
-    const at = (dx: number) => Math.max(ends.current.min, Math.min(ends.current.max, rest.current + dx));
+    const at = (dx: number) =>
+      Math.max(limits.current.min, Math.min(limits.current.max, restingAt.current + dx));
     return PanResponder.create({
       onMoveShouldSetPanResponderCapture: (_, { dx, dy }) =>
-        Math.abs(dx) > 12 && Math.abs(dx) > 2 * Math.abs(dy) && at(dx) !== rest.current,
+        Math.abs(dx) > 12 && Math.abs(dx) > 2 * Math.abs(dy) && at(dx) !== restingAt.current,
       onPanResponderGrant: () => setOpen(true),
       onPanResponderMove: (_, { dx }) => x.setValue(at(dx)),
       onPanResponderRelease: (_, { dx }) => {
-        dragged.current = Date.now();
-        const { min, max } = ends.current;
+        draggedAt.current = Date.now();
+        const { min, max } = limits.current;
         const place = at(dx);
         slideTo(place < min / 2 ? min : place > max / 2 ? max : 0);
       },
@@ -68,11 +74,13 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
     });
   });
 
+  /** Runs what a tap does. If the row is open, closes it instead; after a drag does nothing. */
   function press(run: () => void) {
-    if (Date.now() - dragged.current < 100) return;
-    if (rest.current) slideTo(0);
+    if (Date.now() - draggedAt.current < 100) return;
+    if (restingAt.current) slideTo(0);
     else run();
   }
+  /** Draws a button. A tap on it closes the row, too. */
   const renderButton = (button: SwipeButton) => (
     <Pressable
       key={button.icon}
@@ -109,7 +117,7 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
 }
 
 const styles = StyleSheet.create({
-  // As high as its neighbour.
+  // As high as the row beside it.
   grow: { flexGrow: 1 },
   frame: { flexGrow: 1, overflow: 'hidden', touchAction: 'pan-y' } as object,
   strip: {

@@ -15,11 +15,12 @@ import {
   SLOTS,
 } from './rowDesign';
 
-/** "a.b" looks into the record behind a. */
+/** Returns the value of a field, or of a field in a linked record: "stok.kod". */
 function valueAt(row: Record<string, any>, path: string): unknown {
   return path.split('.').reduce<any>((value, name) => value?.[name], row);
 }
 
+/** Returns the text of the chosen value; "" if there is none. */
 function choiceText(value: any, options: unknown): unknown {
   const list = Array.isArray(value);
   const choices: Choice[] = list ? optionsIn(value) : parseChoices(options);
@@ -27,19 +28,23 @@ function choiceText(value: any, options: unknown): unknown {
   return translate._(choices.find(([choice]) => String(choice) === String(key))?.[1] ?? '');
 }
 
-/** How the server spells what it hasn't described yet, or at all: on a slow line the rows come first. */
+/** How the server writes numbers, days and times. For fields whose type isn't known, or not yet. */
 const TYPE_PATTERNS: [type: string, spelling: RegExp][] = [
   ['numeric', /^-?\d+\.\d{10}$/],
   ['date', /^\d{4}-\d\d-\d\d([ T]00:00:00(\.0+)?)?$/],
   ['time', /^\d\d:\d\d:\d\d$/],
 ];
+/** Returns the type that a value seems to have; undefined for a text. */
 const guessType = (value: unknown): string | undefined =>
   typeof value === 'string' ? TYPE_PATTERNS.find(([, spelling]) => spelling.test(value))?.[0] : undefined;
 
-/** A value as people read it. `kind` counts for numbers only. */
+/**
+ * Returns a value as the user reads it, such as "01.03.2026" or "1.234,50". `kind` only matters for numbers. "" for
+ * objects.
+ */
 function formatValue(value: unknown, type: string | undefined, kind: NumberKind): string {
   if (type === 'numeric') {
-    // Half days count.
+    // Days can have halves.
     if (kind === 'gün') return formatNumber(value);
     return kind === 'sayi'
       ? (toBig(value)?.round(0, 0).toFixed() ?? '')
@@ -51,45 +56,50 @@ function formatValue(value: unknown, type: string | undefined, kind: NumberKind)
   return typeof value === 'object' ? '' : String(value);
 }
 
-/** "/", "-" and "·" stand between two values: where one of them is missing there is nothing to keep apart. */
+/** Signs that stand between two values. */
 const SEPARATOR = /^[\s/·-]+$/;
+/** Whether a part is a separator beside which a value is missing. */
 const isNeedlessSeparator = (parts: string[], at: number) =>
   at > 0 &&
   at < parts.length - 1 &&
   SEPARATOR.test(parts[at]!) &&
   !(parts[at - 1]!.trim() && parts[at + 1]!.trim());
 
-/** "Bel.:", "(A)" or "( 0 )" says nothing: words around a value go with it. */
+/** How a fixed text ends that only names the next value: "Bel.:" or "(". Without the value it isn't shown. */
 const LABEL_END = /[:()]\s*$/;
 
 const ZERO = /^\s*0([.,]0+)?\s*$/;
 
-/** Designs are written "Fiş:" and "Fiş : "; people read one of them. */
+/** Some designs have "Fiş:", others "Fiş : ". Both are shown as the first. */
 const COLON_AT_END = /\s*:\s*$/;
 
-/** "Adet" says nothing where the quantity is missing, or isn't for this user's eyes. */
+/** A unit isn't shown if its quantity is missing or hidden from the user. */
 const UNIT_FIELD = /birim/;
 
-/** "(Fat. No :": the server's dictionary knows the words without their signs. */
+/** Returns a fixed text translated, without its signs: "(Fat. No :" is found as "Fat. No". */
 const translateLabel = (words: string): string =>
   words.replace(/[^\s:(/-].*?(?=[\s:()/-]*$)/s, said => translate._(said));
 
-/** A design says "money" of each number of which nobody has told it more. */
+/** Fields that hold quantities, though the design treats them as money unless told otherwise. */
 const QUANTITY_FIELD = /miktar|^(fiili|gercek)_stok$/;
 
-/** What one of the goods costs. A night in a hotel is an amount. */
+/** Fields that hold the price of one unit, which may have more decimals. The price of a hotel room is an amount. */
 const PRICE_FIELD = /^(?!.*(oda|odeme)fiyat).*fiyat(i|_?\d+|indirimli)?$/;
 
+/** Fields that name a currency. */
 const CURRENCY_FIELD = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 
 export interface CellOptions {
-  /** The row is a line of a form: its combo values are shown as words. */
+  /** True for a line of a form: there a choice holds a key, which is shown as its text. */
   isFormLine?: boolean;
-  /** What stands beside an amount, unless the cell names its currency itself. */
+  /** Returns the currency to be shown after an amount, by column. Not used if the cell shows a currency itself. */
   currencyOf?: (column: string) => string;
 }
 
-/** The text of one cell: up to three values, each with a blank in front. */
+/**
+ * Returns the text of a cell: its values and fixed texts, each with a space before it. "" if it would only name a
+ * missing value.
+ */
 export function cellText(
   item: RowDesignCell,
   row: Record<string, any>,
@@ -99,8 +109,8 @@ export function cellText(
   const parts: string[] = [];
   let hasValue: boolean | undefined;
   let inBrackets = false;
-  let isNamed = false;
-  const named = SLOTS.some(slot => CURRENCY_FIELD.test(item.field[`label${slot}`]));
+  let hasLabel = false;
+  const hasCurrencyField = SLOTS.some(slot => CURRENCY_FIELD.test(item.field[`label${slot}`]));
   let lacksAmount = false;
   for (const slot of SLOTS) {
     const label = item.field[`label${slot}`];
@@ -113,7 +123,7 @@ export function cellText(
       const words = (item.field[`field${slot}`] ?? '').replace(COLON_AT_END, ':');
       if (isField) hasValue ??= false;
       else {
-        isNamed ||= LABEL_END.test(words);
+        hasLabel ||= LABEL_END.test(words);
         inBrackets ||= words.trim().endsWith('(');
       }
       parts.push(translateLabel(words));
@@ -121,26 +131,27 @@ export function cellText(
     }
     const type = types[label] ?? guessType(value);
     const shown = isFormLine && type === 'combo' ? choiceText(value, types[`${label}Combo`]) : value;
-    // Nothing is nothing in every currency.
-    const beside = type === 'numeric' && !toBigOrZero(value).eq(0) && !named && currencyOf?.(label);
+    // An amount of 0 needs no currency.
+    const currency =
+      type === 'numeric' && !toBigOrZero(value).eq(0) && !hasCurrencyField && currencyOf?.(label);
     const kind = item.numeric?.[`numericPicker${slot}`] ?? 'para';
-    // An amount in another currency isn't in the company's own one as well, whatever the design says.
-    const amountKind = beside && kind === 'yerelpara' ? 'para' : kind;
+    // With a foreign currency beside it the amount can't be in the company's own, whatever the design says.
+    const amountKind = currency && kind === 'yerelpara' ? 'para' : kind;
     const isPrice = type === 'numeric' && PRICE_FIELD.test(label) && amountKind.endsWith('para');
     const text = isPrice
       ? zxcommon.zxNumericEdit(value, amountKind as 'para', priceDecimals(value))
       : formatValue(shown, type, kind === 'para' && QUANTITY_FIELD.test(label) ? 'miktar' : amountKind);
     hasValue ||= Boolean(text.trim()) && !(inBrackets && ZERO.test(text));
-    parts.push(beside ? `${text}\u00a0${beside}` : text);
+    parts.push(currency ? `${text}\u00a0${currency}` : text);
   }
-  if (isNamed && hasValue === false) return '';
+  if (hasLabel && hasValue === false) return '';
   return parts
     .filter((_, at) => !isNeedlessSeparator(parts, at))
     .map(part => ` ${part}`)
     .join('');
 }
 
-/** What a row is called by: what its first two lines begin with, mostly a code and a name. */
+/** Returns a title for the row from the first texts of its first two lines, mostly code and name: "M001 · Masa". */
 export const titleOfRow = (
   design: RowDesign,
   row: Record<string, any>,
@@ -153,6 +164,6 @@ export const titleOfRow = (
     .slice(0, 2)
     .join(' · ');
 
-/** "10 600,00 ₺" stands on one line: broken behind the 10 it would be read as another amount. */
+/** Returns the text with spaces that don't break within amounts: "10 600,00 ₺" stays on one line. */
 export const keepNumbersTogether = (text: string): string =>
   text.replace(/(\d) (?=\d{3}(?!\d)|₺)/g, '$1\u00a0');

@@ -1,3 +1,4 @@
+/** Returns a width for each text. The shortest ones get all that they need, the others equal parts of the rest. */
 function shareShortestFirst(needs: number[], width: number): number[] {
   const result = needs.map(() => 0);
   let left = width;
@@ -10,9 +11,9 @@ function shareShortestFirst(needs: number[], width: number): number[] {
 }
 
 /**
- * How a line's width is shared out. The design's shares hold as long as every text fits, so that columns stand under
- * each other; a text that would be cut takes what its neighbours leave free. Where there isn't enough for all, nobody
- * gets less than its longest word, `least`, and the short texts, mostly codes and amounts, stay whole.
+ * Returns the width of each cell in a line. The `shares` of the design hold if every text fits. Else a long text takes
+ * what its neighbours don't need. If there isn't enough for all, each gets at least `minimums`, its longest word, and
+ * short texts stay whole.
  */
 export function distributeWidth(
   shares: readonly number[],

@@ -1,6 +1,6 @@
 import { parseOptions } from '@/ui/fields/options';
 
-/** A field as the server describes it for a list. */
+/** A field of a list, as the server describes it. */
 export interface ListField {
   fieldname: string;
   title: string;
@@ -11,24 +11,29 @@ export interface ListField {
   default?: string;
   [entry: string]: unknown;
 }
+/** The server's field list. All fields are in its first group. */
 export type ListFieldGroups = { alanlar?: ListField[] }[];
+/** The type of each field that isn't a text: `numeric`, `date` or `time`. */
 export type FieldTypeMap = Record<string, string>;
-/** What a picker offers: key and text. */
+/** What a choice offers: its value and its text. */
 export type Choice = [key: any, text: string];
 
-/** "filtre.kod" is known as "kod". */
+/** Returns the name that the field has in the rows: "kod" for "filtre.kod". */
 export const columnOf = (field: { fieldname: string }): string =>
   field.fieldname.slice(field.fieldname.indexOf('.') + 1);
 
+/** Returns all fields; `[]` if there is no field list. */
 const fieldsInGroups = (groups: ListFieldGroups | undefined | ''): ListField[] =>
   (Array.isArray(groups) && groups[0]?.alanlar) || [];
 
+/** No real field: its choices are the names of the saved filters. */
 const SAVED_FILTERS_FIELD = '__tablotercihleri';
 
-/** The fields a user can sort and filter by; one more only names the saved filters. */
+/** Returns the fields by which the user can sort and filter. */
 export const queryFields = (groups: ListFieldGroups | undefined): ListField[] =>
   fieldsInGroups(groups).filter(field => columnOf(field) !== SAVED_FILTERS_FIELD);
 
+/** Returns the types of the fields that are numbers, days or times. */
 export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTypeMap {
   const typed = fieldsInGroups(groups)
     .slice(1)
@@ -36,16 +41,20 @@ export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTy
   return Object.fromEntries(typed.map(field => [columnOf(field), field.tablefieldtype!]));
 }
 
+/** Returns the choices that the server describes in a field, `[]` if there are none. */
 export const parseChoices = (given: unknown): Choice[] => parseOptions(given) as unknown as Choice[];
 
-/** What a field can hold: as the server names it, or as the rows of a list say it in words. */
+/**
+ * Returns what the field can hold: the choices that the server names, else those in `valueTexts`. `[]` if it can hold
+ * anything.
+ */
 export function choicesOfField(field: ListField, valueTexts: Record<string, string> = {}): Choice[] {
   const named =
     field.widgettype === 'combo' ? parseChoices(field.widgetinit).filter(([key]) => key !== '') : [];
   return named.length ? named : Object.entries(valueTexts).filter(([, text]) => text);
 }
 
-/** By field, the words that the server has for letters. */
+/** Returns the texts for values, by field, where the server names some. Only for these `columns`, if given. */
 export const textsByField = (
   groups: ListFieldGroups | undefined,
   columns?: readonly string[],
@@ -57,10 +66,10 @@ export const textsByField = (
     }),
   );
 
-/** The choice of searched fields is kept beside the filters under such a name and is never offered as one. */
+/** Whether this is the name under which search fields are stored. They are kept among the saved filters. */
 const isSearchFieldsName = (name: unknown) => String(name ?? '').includes('mobil.');
 
-/** The user's saved filters and the one that applies from the start. */
+/** Returns the names of the user's saved filters, and the one that applies at first; "" for none. */
 export function savedFilterChoices(groups: ListFieldGroups | undefined): {
   choices: Choice[];
   initial: string;
@@ -75,7 +84,7 @@ export function savedFilterChoices(groups: ListFieldGroups | undefined): {
   };
 }
 
-/** For the words of a row: an amount stands on one side, the other side stays empty. */
+/** For `valueTexts`: shows nothing for 0, where an amount is either on one side or on the other. */
 export const ZERO_AS_EMPTY = { 0: '', '0.00': '', '0.0000000000': '' };
-/** For `iptal`: whoever cancelled a document sees that it is done. */
+/** For `valueTexts` of `iptal`: whether a document is cancelled. */
 export const CANCELLED_TEXTS = { X: 'İptal', '-': '' };

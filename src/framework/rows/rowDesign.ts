@@ -1,3 +1,7 @@
+/**
+ * How a number is written: an amount of money, one in the company's currency, an exchange rate, a quantity, a whole
+ * number, or days.
+ */
 export type NumberKind = 'para' | 'yerelpara' | 'dövizkuru' | 'miktar' | 'sayi' | 'gün';
 
 export interface CellStyle {
@@ -8,6 +12,10 @@ export interface CellStyle {
   textAlign?: 'left' | 'center' | 'right';
   flex?: number;
 }
+/**
+ * What a cell shows: up to three fields or fixed texts, one after the other. `labelOne` names the field; `fieldOne` is
+ * the fixed text.
+ */
 interface CellField {
   labelOne: string;
   labelTwo: string;
@@ -16,26 +24,31 @@ interface CellField {
   fieldTwo: string;
   fieldThree: string;
 }
+/** How each of the three values is written if it is a number. */
 interface CellNumeric {
   numericPickerOne: NumberKind;
   numericPickerTwo: NumberKind;
   numericPickerThree: NumberKind;
 }
+/** One cell of a row: what it shows and how. */
 export interface RowDesignCell {
   style: CellStyle;
   field: CellField;
   numeric?: CellNumeric;
 }
-/** How one row is laid out, as the server keeps it for each user. Sizes picked by a user arrive as text. */
+/**
+ * The layout of a list's rows: `items` has the cells line by line, `columnSize` of them in each. The server stores it
+ * for each user, with these names. Sizes that a user has chosen are texts.
+ */
 export interface RowDesign<Fields extends string = string> {
   rowSize: number | string;
   columnSize: number | string;
   items: RowDesignCell[];
-  /** For the compiler only: a list that knows its fields refuses a design that names others. */
+  /** Only for the compiler: a list that knows its fields doesn't accept a design with others. */
   fields?: Fields;
 }
 
-/** The fields that a cell's words name: 'ilce+" "+sehir black 14' are ilce and sehir. */
+/** The fields that a cell's text names: `ilce+" "+sehir black 14` has `ilce` and `sehir`. */
 type FieldsInCell<Words extends string> = Words extends `"${string}"${infer Rest}`
   ? Rest extends `+${infer More}`
     ? FieldsInCell<More>
@@ -47,6 +60,7 @@ type FieldsInCell<Words extends string> = Words extends `"${string}"${infer Rest
     : Words extends `${infer Name} ${string}`
       ? FieldName<Name>
       : FieldName<Words>;
+/** The field, or the record's field for `record.field`. `never` for an empty cell. */
 type FieldName<Name extends string> = string extends Name
   ? never
   : Name extends 'yok' | ''
@@ -55,12 +69,16 @@ type FieldName<Name extends string> = string extends Name
       ? Record
       : Name;
 
+/** Stands in a cell for "no field". */
 export const NO_FIELD = 'yok';
+/** Stands in a cell for a fixed text in place of a field. */
 export const FIXED_TEXT = 'yaziekle';
+/** The three values of a cell. */
 export const SLOTS = ['One', 'Two', 'Three'] as const;
 export type Slot = (typeof SLOTS)[number];
 
 const NUMBER_KINDS: readonly string[] = ['para', 'yerelpara', 'dövizkuru', 'miktar', 'sayi', 'gün'];
+/** Words that a cell's text can have, with the style that each of them means. */
 const STYLE_WORDS: Record<string, CellStyle> = {
   left: { textAlign: 'left' },
   center: { textAlign: 'center' },
@@ -75,6 +93,7 @@ const allMoney = (): CellNumeric => ({
   numericPickerThree: 'para',
 });
 
+/** Returns a new cell that shows nothing, to be changed by the caller. */
 export const emptyDesignCell = (): RowDesignCell => ({
   style: {
     color: 'black',
@@ -96,9 +115,9 @@ export const emptyDesignCell = (): RowDesignCell => ({
 });
 
 /**
- * One cell in words: the fields joined by "+", then colour, size, alignment, width share, "bold", "italic" or a
- * number kind in any order; the first number is the size. A literal text stands in quotes:
- * cell(`"Fatura No:"+faturano #FF6D00 14 left 1`).
+ * Returns a cell from a text: fields joined by "+", then colour, font size, alignment, share of the width, "bold",
+ * "italic" or a kind of number, in any order. Of two numbers the first is the font size. Fixed texts stand in quotes:
+ * `"Fatura No:"+faturano #FF6D00 14 left 1`.
  */
 export function parseCell(text: string): RowDesignCell {
   const [, slots = NO_FIELD, rest = ''] = /^((?:"[^"]*"|[^\s"])+)\s*(.*)$/.exec(text.trim()) ?? [];
@@ -123,7 +142,10 @@ export function parseCell(text: string): RowDesignCell {
   return result;
 }
 
-/** A default design, one argument per line of the row: design(['kod #FF6D00 14 left', 'tarih 12 right'], ['ad']). */
+/**
+ * Returns a layout, with a list of cells for each line of the row: `rowDesign(['kod #FF6D00 14 left', 'tarih 12
+ * right'], ['aciklama'])`. `parseCell` explains the texts.
+ */
 export function rowDesign<const Line extends readonly string[]>(
   ...lines: Line[]
 ): RowDesign<FieldsInCell<Line[number]>> {
@@ -134,7 +156,7 @@ export function rowDesign<const Line extends readonly string[]>(
   return { rowSize: lines.length, columnSize, items };
 }
 
-/** A design with one more line above its own. */
+/** Returns a new layout with one more line above the others. Its cells are written as for `parseCell`. */
 export function withTopLine(topCells: readonly string[], design: RowDesign): RowDesign {
   const columnSize = Math.max(topCells.length, Number(design.columnSize) || 0);
   const lines = [topCells.map(parseCell), ...cellsByLine(design)];
@@ -147,7 +169,10 @@ export function withTopLine(topCells: readonly string[], design: RowDesign): Row
 const FRAME_COLORS = ['#FF6D00', 'black', '#1E8CCC'];
 const FRAME_ALIGN = ['left', 'center', 'right'] as const;
 
-/** The frame of a line tab's rows: up to nine fields, three to a line. */
+/**
+ * Returns the layout for the lines in a form's tab: up to nine fields, three in each line. Without fields all cells are
+ * empty.
+ */
 export function defaultDetailDesign(fields: (string | unknown[] | undefined)[] = []): RowDesign {
   const items = Array.from({ length: 9 }, (_, i) => {
     const item = emptyDesignCell();
@@ -159,10 +184,11 @@ export function defaultDetailDesign(fields: (string | unknown[] | undefined)[] =
   return { rowSize: 3, columnSize: 3, items };
 }
 
+/** Whether a cell shows nothing. */
 export const isColumnEmpty = (cell: RowDesignCell | undefined): boolean =>
   !cell || SLOTS.every(slot => cell.field[`label${slot}`] === NO_FIELD);
 
-/** The cells that are drawn, line by line. */
+/** Returns the cells that show something, line by line. */
 export function cellsByLine(design: RowDesign): RowDesignCell[][] {
   const rows = Number(design.rowSize) || 0;
   const columns = Number(design.columnSize) || 0;
@@ -171,7 +197,7 @@ export function cellsByLine(design: RowDesign): RowDesignCell[][] {
   );
 }
 
-/** The fields a design names, for lists whose search fields nobody chose. */
+/** Returns the fields that a layout shows, each once. Fields of linked records, such as `stok.kod`, are left out. */
 export const fieldsInDesign = (design: RowDesign): string[] => [
   ...new Set(
     cellsByLine(design)

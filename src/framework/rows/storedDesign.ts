@@ -6,17 +6,20 @@ import { preferences } from '@/core/preferences';
 import { SHORT_TIMEOUT_MS } from '@/core/webservice';
 import type { RowDesign } from './rowDesign';
 
-/** Base64 of the text's UTF-8 bytes: the form in which the server keeps a preference. */
+/** Returns the text as Base64 of its UTF-8 bytes, as the server stores preferences. */
 export const encodeText = (text: string): string =>
   btoa(Array.from(new TextEncoder().encode(text), byte => String.fromCharCode(byte)).join(''));
 
+/** Returns the text that `encodeText` has encoded. */
 export const decodeText = (text: string): string =>
   decodeURIComponent(
     Array.from(atob(text), c => `%${c.charCodeAt(0).toString(16).padStart(2, '0')}`).join(''),
   );
 
+/** Returns the code under which the server stores the user's design for a list or a line tab. */
 const preferenceCode = (screenKey: string) => `mobil.${screenKey}${data.kullaniciKey ?? ''}.liste`;
 
+/** Returns the design in a stored preference; null if it is damaged. */
 export function parseStoredDesign(stored: unknown): RowDesign | null {
   try {
     const value = parseJson(decodeText(String(stored))) as RowDesign | null;
@@ -28,12 +31,16 @@ export function parseStoredDesign(stored: unknown): RowDesign | null {
 
 interface StoredDesign {
   design: RowDesign | null;
-  /** Of the preference: a broken design keeps its key, so that the next save mends it. */
+  /** Key of the preference, also if its design is damaged, so that the next one replaces it. Null if there is none. */
   key: Key | null;
 }
 
+/**
+ * Asks the server for the user's design and its key. Undefined without an answer, of which the user is told unless
+ * `silent`.
+ */
 async function fetchStoredDesign(screenKey: string, silent: boolean): Promise<StoredDesign | undefined> {
-  // Their key is part of the code.
+  // The user's key is part of the code.
   if (!(await userRecord.ensureLoaded())) return undefined;
   const answer = await preferences.fetch(preferenceCode(screenKey), { silent, ms: SHORT_TIMEOUT_MS });
   if (answer.state !== 'done') return undefined;
@@ -41,11 +48,17 @@ async function fetchStoredDesign(screenKey: string, silent: boolean): Promise<St
   return { design: first ? parseStoredDesign(first.tercih) : null, key: first?._key ?? null };
 }
 
-/** The user's own design of a list or a line tab; none leaves the default one. */
+/**
+ * Asks the server for the user's own design of a list or a line tab. `design` is null if he has none or there is no
+ * answer; the user isn't told.
+ */
 export const getListDesign = async (screenKey: string): Promise<StoredDesign> =>
   (await fetchStoredDesign(screenKey, true)) ?? { design: null, key: null };
 
-/** True only when the server has stored it. The key is read first: a second preference would never be found again. */
+/**
+ * Stores the user's design on the server, in place of the one before. Returns false if that isn't confirmed. Stores
+ * nothing if the one before can't be read.
+ */
 export async function saveListDesign(screenKey: string, design: RowDesign): Promise<boolean> {
   const stored = await fetchStoredDesign(screenKey, false);
   if (!stored) return false;

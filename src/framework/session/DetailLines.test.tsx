@@ -25,7 +25,7 @@ test('three taps on a slow line are three pieces', async () => {
         });
       }),
   };
-  const document: any = { session: { stateCell: shown, protocol: { linesField: 'm_kalemler' } } };
+  const document: any = { session: { observableState: shown, protocol: { linesField: 'm_kalemler' } } };
   await render(<LotTable record={document} id={7} editor={open} />);
   const more = () => fireEvent.press(screen.getByLabelText('Miktar L1 +1'));
   for (let tap = 0; tap < 3; tap++) await more();
@@ -49,7 +49,7 @@ test('where only whole pieces are counted and lists show whole lira, a variant s
     });
   };
   const open: any = { form: { viewOnly: new Observable(false) }, changeDetail };
-  const record: any = { session: { stateCell: shown, protocol: { linesField: 'm_kalemler' } } };
+  const record: any = { session: { observableState: shown, protocol: { linesField: 'm_kalemler' } } };
   await render(<VariantTable record={record} id={7} editor={open} />);
   const price = screen.getByLabelText('Birim Fiyat XL');
   expect([screen.getByLabelText('Miktar XL').props.value, price.props.value]).toEqual(['3', '49,90']);

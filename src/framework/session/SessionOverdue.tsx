@@ -7,5 +7,5 @@ import type { EditingSession } from './editingSession';
  * missing answer.
  */
 export const SessionOverdue = ({ session }: { session: EditingSession }) => (
-  <Overdue waits={useObservable(session.stateCell, state => state.pendingCalls > 0)} />
+  <Overdue waits={useObservable(session.observableState, state => state.pendingCalls > 0)} />
 );

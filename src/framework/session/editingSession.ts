@@ -116,7 +116,7 @@ const totalAdded = (changes: readonly LineChange[]): Big =>
  */
 export class EditingSession {
   /** Whoever shows the record follows this. */
-  readonly stateCell = new Observable<SessionState>({ lineIds: [], saved: false, pendingCalls: 0 });
+  readonly observableState = new Observable<SessionState>({ lineIds: [], saved: false, pendingCalls: 0 });
   private lastCall: Promise<unknown> = Promise.resolve();
   private loginNumber = data.reloginNumber;
   /**
@@ -159,10 +159,10 @@ export class EditingSession {
   }
 
   get state(): SessionState {
-    return this.stateCell.get();
+    return this.observableState.get();
   }
   private setState(change: Partial<SessionState>) {
-    this.stateCell.change(change);
+    this.observableState.change(change);
   }
 
   get editLog(): EditLog {

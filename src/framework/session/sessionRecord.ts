@@ -212,7 +212,7 @@ export abstract class SessionRecord<
       protocol,
       servicesForPeriod({ ...app, callServer }, props.donem_kodu).callServer,
     );
-    this.session.stateCell.watch(() => this.onSessionChange());
+    this.session.observableState.watch(() => this.onSessionChange());
     this.doubledCalls = new DoubledCallGuard(this);
     this.scanQueue.codes.watch(() => this.saveDraft());
   }

@@ -9,7 +9,7 @@ interface SessionView extends SessionState {
 
 /** What the server's answers have made of the record. What a screen draws comes from here, not from the session. */
 export function useSession(session: EditingSession): SessionView {
-  const state = useObservable(session.stateCell);
+  const state = useObservable(session.observableState);
   const { protocol } = session;
   const lines: Row[] = state.document?.[protocol.linesField] ?? [];
   const footers: Row[] = (protocol.footersField && state.document?.[protocol.footersField]) || [];

@@ -120,7 +120,12 @@ async function run(row: Row, list: ListContext, from: string, to: string, done: 
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
   const told = `${whose(row)}: ${translate._(done)}`;
-  const isDone = await list.sendRowChange(row, 'ote_rezervasyonkarti_guncelle', { kart }, undefined, told);
+  const isDone = await list.sendRowChange(
+    row,
+    'ote_rezervasyonkarti_guncelle',
+    { kart },
+    { successText: told },
+  );
   if (isDone && to === LIVING) await tellOtherRoom(row);
   const asked = from === 'R' && isYes(parameter('ote.cin.cinnotuuyarisi'));
   if (asked && row.cinnotu && isDone)

@@ -80,7 +80,14 @@ async function changeRoom(list: ListContext, guest?: Row): Promise<void> {
   };
   const livesThere = (now: Row | null) => sameKey(now?._key_ote_oda, room._key);
   const told = `${whose(card)}: ${translate._('yeni oda')} ${room.odano}`;
-  if (!(await list.sendRowChange(card, 'ote_rezervasyonkarti_guncelle_basit', { kart }, livesThere, told)))
+  if (
+    !(await list.sendRowChange(
+      card,
+      'ote_rezervasyonkarti_guncelle_basit',
+      { kart },
+      { isDone: livesThere, successText: told },
+    ))
+  )
     return;
   if (!isNews(card, room, begun)) return;
   const compares = Number(parameter('ote.rezkart.odatipikontrol')) === 2;

@@ -106,7 +106,7 @@ const closeCount: ListAction<Row, Loaded> = {
       row,
       'scf_sayimfisi_kapat',
       { params },
-      now => !!now && !isOpen(now),
+      { isDone: now => !!now && !isOpen(now) },
     );
     const said = translate._('fiş numaralı depo sayım fişi kapatılmıştır.');
     if (isClosed) infoPanel.updatePanel(`<< ${row.fisno} >> ${said}`, 'Success');
