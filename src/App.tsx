@@ -4,7 +4,7 @@ import { Component, type ComponentType, type ReactNode, useEffect, useState } fr
 import { Dimensions, Platform } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { AppFrame } from '@/shell/AppFrame';
-import { Sis2102 } from '@/shell/login/Sis2102';
+import { LoginScreen } from '@/shell/login/Sis2102';
 import { NuvScreenWrapper } from '@/shell/NuvScreenWrapper';
 import { ScreenFailed, ScreenLoading } from '@/shell/ScreenState';
 import { screens as shell } from '@/shell/screens';
@@ -29,7 +29,7 @@ registerScreens(shell);
 registerScreenLoader(() => import('./screens'));
 
 /** The login is there at once; every other screen comes when it is first opened. */
-const screens = new Map<string, ComponentType<any>>([['Sis2102', Sis2102]]);
+const screens = new Map<string, ComponentType<any>>([['Sis2102', LoginScreen]]);
 
 /** A screen that fails leaves the others standing; one that couldn't be loaded can be asked for again. */
 class Boundary extends Component<{ id: string; name: string; children: ReactNode }, { error?: Error }> {

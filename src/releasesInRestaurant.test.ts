@@ -22,8 +22,8 @@ import {
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { sales } from '@/framework/payment/sales';
-import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
+import { pendingSales } from '@/framework/payment/sales';
+import { describeTakenPayment, takePayment } from '@/framework/payment/takeMoney';
 import { remaining } from '@/hotel/reservations/checkOut';
 import { tellUnbooked } from '@/hotel/reservations/leaving';
 import { Ote1000Cout } from '@/hotel/reservations/Ote1000Cout';
@@ -335,16 +335,19 @@ const things: ReleaseCase[] = [
         Id: '1',
         FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }],
       });
-      await sales.keep({ id: '1', session: '900', total: '250.00', at: '15.12.2026 08:00' });
-      await sales.keep({ id: '2', session: '901', total: '1', at: '15.12.2026 08:01', answer });
+      await pendingSales.save({ id: '1', session: '900', total: '250.00', at: '15.12.2026 08:00' });
+      await pendingSales.save({ id: '2', session: '901', total: '1', at: '15.12.2026 08:01', answer });
     },
     async () => {
       const app = createTestServices({ answers: { 'Bekleyen Ödeme': 'Başka Faturanın' } });
       const session = { document: { _key: 5, net: '1' }, changeHeader: jest.fn() };
-      await takeMoney({ ...app, session }, NOBODY);
-      const taken = [await moneyTaken({ _key: 900 }), await moneyTaken({ belgeno2: 'PVA1' })];
-      for (const { id } of await sales.list()) await sales.drop(id);
-      return [app.questionTexts, taken, await sales.list()];
+      await takePayment({ ...app, session }, NOBODY);
+      const taken = [
+        await describeTakenPayment({ _key: 900 }),
+        await describeTakenPayment({ belgeno2: 'PVA1' }),
+      ];
+      for (const { id } of await pendingSales.list()) await pendingSales.delete(id);
+      return [app.questionTexts, taken, await pendingSales.list()];
     },
     [
       [

@@ -17,7 +17,7 @@ import {
   testReleases,
 } from '@/framework/drafts/testReleases';
 import { createTestServices } from '@/framework/form/testing';
-import { photosToSend, sendLeft, waiting } from '@/framework/photos/waiting';
+import { photoQueue, sendPhotosOfEarlierRuns, unsentPhotos } from '@/framework/photos/waiting';
 import { EditingSession } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
 import { OpenMail } from '@/reports/mail/openMail';
@@ -431,8 +431,8 @@ const others: ReleaseCase[] = [
     async () => {
       const owner = { kayitturu: 'scf_carikart', _key_kayit: customer()._key, extraInfo: '120.003' };
       const add = async (content: string) => {
-        await photosToSend.add(owner, content);
-        await waiting.until(all => all.every(({ state }) => state === 'waiting'));
+        await photoQueue.add(owner, content);
+        await unsentPhotos.until(all => all.every(({ state }) => state === 'waiting'));
       };
       demoCompany.fault({ kind: 'silent', method: methods.fotografEkle });
       await add('bir');
@@ -450,12 +450,12 @@ const others: ReleaseCase[] = [
         icerik: 'bir',
         ek_bilgi: '120.003',
       });
-      await sendLeft();
-      await waiting.until(all => all.length < 2);
+      await sendPhotosOfEarlierRuns();
+      await unsentPhotos.until(all => all.length < 2);
       const photos: Row[] = demoCompany.result(methods.fotografListele, { _key_kayit });
       return [
         photos.map(one => [one.kayitturu, one.order_id, one.ek_bilgi, one.aws_url]),
-        waiting.get().map(({ photo }) => [photo.content, photo.reason]),
+        unsentPhotos.get().map(({ photo }) => [photo.content, photo.reason]),
       ];
     },
     [

@@ -164,7 +164,7 @@ const things: ReleaseCase[] = [
       const result = await menu();
       const [, stock] = result.current.sections;
       await act(() => result.current.open(stock!));
-      await act(() => result.current.toggle(result.current.sections[0]!));
+      await act(() => result.current.toggleFavourite(result.current.sections[0]!));
     },
     async () => {
       const push = jest.spyOn(navigation, 'push').mockReturnValue(undefined as never);

@@ -7,7 +7,7 @@ import { appServices } from '@/framework/appServices';
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import { connectToScreen, rowMenuActions } from '@/framework/list/rowActions';
-import { says } from '@/framework/question/testing';
+import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { fetchByCode } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { openList } from '../demo-server/opened.ts';
@@ -83,5 +83,5 @@ test.each(['Scf1301', 'Bcs1101'])('%s tells its amounts to who may see no balanc
   const open = new OpenForm(def, { mod: 'Modify', data }, io, () => {});
   await open.load();
   expect(open.form!.hiddenLineFields('m_kalemler')).toEqual([]);
-  expect((await says(def.confirmationRules, open.form)).join()).toMatch(/: [\d ]+,\d\d/);
+  expect((await ruleConfirmationTexts(def.confirmationRules, open.form)).join()).toMatch(/: [\d ]+,\d\d/);
 });

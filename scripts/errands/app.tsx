@@ -15,7 +15,7 @@ import { navigation } from '@/core/navigation';
 import { checkForNewDay } from '@/core/newDay';
 import { loadScreen, registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
-import type { FormScreen } from '@/framework/form/define';
+import type { DefinedForm } from '@/framework/form/define';
 import type { FormOpenProps } from '@/framework/form/openForm';
 import type { FormDefinition } from '@/framework/form/types';
 import type { ListScreen } from '@/framework/list/defineList';
@@ -184,7 +184,7 @@ export const listDefinition = (name: string): ListDefinition | undefined =>
   (screens.get(name)?.() as Partial<ListScreen> | undefined)?.def;
 /** Returns what defines a form. Use it only for screens that are forms, or look for `api` in it first. */
 export const formDefinition = (name: string): FormDefinition | undefined =>
-  (screens.get(name)?.() as Partial<FormScreen> | undefined)?.def;
+  (screens.get(name)?.() as Partial<DefinedForm> | undefined)?.def;
 
 const update = infoPanel.updatePanel.bind(infoPanel);
 infoPanel.updatePanel = (text, type) => {

@@ -1,8 +1,8 @@
 import { defineForm } from '@/framework/form/define';
-import { atPar, atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { CURRENCY_AND_RATE, isRateLocked, linkToMainCurrency, rateRule } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 
 const BANK = 'bankaadi subekodu hesapno iban';
 const SURETIES = 'kefil kefilbilgi kefil2 kefil2bilgi';
@@ -40,18 +40,18 @@ export const Bcs2001 = defineForm({
   fieldStates(form) {
     const [without, settled] = kindOf(form);
     return {
-      dovizkuru: { required: true, locked: atPar(form) },
+      dovizkuru: { required: true, locked: isRateLocked(form) },
       ...(isProcessed(form) && {
-        ...each(`_key_muh_masrafmerkezi toplamtutar vade _key_sis_doviz dovizkuru tutar ${settled}`, {
+        ...statesFor(`_key_muh_masrafmerkezi toplamtutar vade _key_sis_doviz dovizkuru tutar ${settled}`, {
           locked: true,
         }),
         _key_scf_carikart: { locked: false },
       }),
-      ...each(without, { shown: false }),
+      ...statesFor(without, { shown: false }),
     };
   },
-  linkedFields: [atRate('tutar', 'toplamtutar')],
-  mergeTogether: [SLIP_RATE],
+  linkedFields: [linkToMainCurrency('tutar', 'toplamtutar')],
+  mergeTogether: [CURRENCY_AND_RATE],
   rules: [
     {
       on: 'open',
@@ -60,6 +60,6 @@ export const Bcs2001 = defineForm({
         if (isProcessed(form)) void app.askUser('İşlem Görmüş!', text, ['Tamam'], 'Information');
       },
     },
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today }),
+    rateRule('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today }),
   ],
 });

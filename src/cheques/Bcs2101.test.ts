@@ -12,7 +12,7 @@ import {
   type TestSetup,
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
 import { Bcs2001 } from './Bcs2001';
 import { Bcs2101, Bcs2101Kalemler } from './Bcs2101';
@@ -318,7 +318,7 @@ test.each<[string, Steps, string, string]>([
 test('whoever corrects a cheque is asked with the name and the number that stand on it', async () => {
   const data = demo.find('bcs_ceksenet', 'serino', '0048211');
   const { open } = await saveInTest(Bcs2001.def, { mod: 'Modify', data }, { server: demo.send });
-  const facts = await asked(open);
+  const facts = await recordConfirmationTexts(open);
   expect([facts[0], facts.at(-1)]).toEqual([data.borclu, data.serino]);
 });
 

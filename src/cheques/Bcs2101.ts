@@ -5,20 +5,27 @@ import { formatInMainCurrency, integerPart, sumField, toBigOrZero } from '@/core
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { redate, toAll } from '@/framework/form/otherDay';
+import { createLinesPatch, updateLinesWithDate } from '@/framework/form/otherDay';
 import {
-  accountRate,
-  atPar,
-  atRate,
-  atRates,
-  dayRate,
-  forAccount,
-  isConverted,
-  rateOf,
+  accountRateRule,
+  computeLineAtRates,
+  fetchDayRate,
+  isRateLocked,
+  linkToAccountCurrency,
+  linkToMainCurrency,
+  needsAccountAmount,
+  rateRule,
 } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Values } from '@/framework/form/types';
-import { DATE_RIGHT, each, firsts, mayOpen, salesPerson, startSalesPerson } from '@/framework/form/vouchers';
+import {
+  CHANGE_DATE_RIGHT,
+  closeWithoutOperationRight,
+  initialVoucherValues,
+  presetSalesperson,
+  salespersonFromAccount,
+  statesFor,
+} from '@/framework/form/vouchers';
 import { large } from '@/framework/question/rules';
 import { foreignCurrencyOf } from '@/framework/records/amountCurrency';
 import { payrolls } from '@/framework/records/recordForms';
@@ -77,18 +84,21 @@ function completeLines(pages: Page[], form: Form) {
 const RATE = 'dovizkuru_iliski';
 /** What a cheque is worth: in the main currency, and for the account that it comes from or goes to. */
 const linkedFields: LinkedFields[] = [
-  { ...atRate('tutar', 'toplamtutar', RATE), applies: form => 'toplamtutar' in form.values },
-  { ...forAccount('tutar', 'tutar_cari', RATE, 'toplamtutar'), applies: form => 'tutar_cari' in form.values },
+  { ...linkToMainCurrency('tutar', 'toplamtutar', RATE), applies: form => 'toplamtutar' in form.values },
+  {
+    ...linkToAccountCurrency('tutar', 'tutar_cari', RATE, 'toplamtutar'),
+    applies: form => 'tutar_cari' in form.values,
+  },
 ];
 
 /** A lira cheque, too, is worth something else for an account in another currency. */
-const hangs = (line: Values): boolean =>
+const followsDate = (line: Values): boolean =>
   !integerPart(line.tutar).eq(0) && [line[RATE], line.$carikuru ?? 1].some(rate => !integerPart(rate).eq(1));
 
 /** What the account's currency is worth on the payroll's day, also when that becomes another one meanwhile. */
 async function accountWorth(form: Form, app: AppServices, currency: unknown): Promise<string | undefined> {
   const day = payrollDay(form);
-  const rate = await dayRate(form, app, currency, day);
+  const rate = await fetchDayRate(form, app, currency, day);
   return payrollDay(form) === day ? rate : accountWorth(form, app, currency);
 }
 
@@ -101,13 +111,15 @@ const changeAccount: FieldRule = {
     const currency = keyText(keyOf(row._key_sis_doviz));
     const differs = (line: Values) => !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
     const later = async (): Promise<FormPatch> => {
-      const person = await salesPerson(form, app, row);
+      const person = await salespersonFromAccount(form, app, row);
       const $carikuru =
         (form.lines(LINES).some(differs) && (await accountWorth(form, app, currency))) || null;
       const changes = { _key_sis_doviz_cari: currency, $carikuru };
       return {
         set: person,
-        ...toAll(LINES, line => (differs(line) ? atRates(form, line, changes, linkedFields) : undefined)),
+        ...createLinesPatch(LINES, line =>
+          differs(line) ? computeLineAtRates(form, line, changes, linkedFields) : undefined,
+        ),
       };
     };
     return {
@@ -125,7 +137,7 @@ export const Bcs2101 = defineForm({
   listScreen: 'Bcs2100',
   template: ['bcs2101', ''],
   api: 'bcs_cs_bordro',
-  changeDateRight: DATE_RIGHT,
+  changeDateRight: CHANGE_DATE_RIGHT,
   locks: [[() => true, 'Çek-Senet Bordrosu', 'Kaydedilmiş bordrolar değiştirilemez!', true]],
   confirmationRules: [
     form => large(accountOf(form).unvan),
@@ -134,7 +146,7 @@ export const Bcs2101 = defineForm({
   ],
   adaptPages: completeLines,
   initialValues(form) {
-    const { tarih, ...own } = firsts(form, PAYROLL_AUTHORITY);
+    const { tarih, ...own } = initialVoucherValues(form, PAYROLL_AUTHORITY);
     const { cariData, carikartkodu } = form.screenParams;
     const account = cariData?.carikartkodu ? cariData : carikartkodu;
     return {
@@ -149,24 +161,24 @@ export const Bcs2101 = defineForm({
   fieldStates: form => ({
     _key_kodu: { title: 'Cari Kodu', ...(form.screenParams.fromDagitim && { locked: true }) },
     bordrotarihi: { clearable: false },
-    raporlamadovizkuru: { locked: atPar(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+    raporlamadovizkuru: { locked: isRateLocked(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
   }),
   rules: [
-    mayOpen,
-    startSalesPerson(),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', {
+    closeWithoutOperationRight,
+    presetSalesperson(),
+    rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', {
       day: payrollDay,
-      parameter: 'sis.doviz.raporlama',
+      rateParameter: 'sis.doviz.raporlama',
     }),
     changeAccount,
-    redate(LINES, {
-      on: 'bordrotarihi',
+    updateLinesWithDate(LINES, {
+      dateField: 'bordrotarihi',
       question: 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?',
       title: 'Döviz Kur Değişikliği!',
       linkedFields,
-      currencies: { [RATE]: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' },
-      hangs,
-      reports: 'sis.doviz.raporlama',
+      rateFields: { [RATE]: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' },
+      followsDate,
+      reportingRateParameter: 'sis.doviz.raporlama',
     }),
   ],
   tabs: [
@@ -233,19 +245,19 @@ export const Bcs2101Kalemler = defineLineForm({
     const currency = foreignCurrencyOf('bcs_ceksenet.tutar', { _key_sis_doviz: form.values._key_sis_doviz });
     return {
       ...(currency && { tutar: { title: `${translate._('Tutar')} (${currency})` } }),
-      ...each(without[kalemturu] ?? OWN_ACCOUNT, { shown: false }),
+      ...statesFor(without[kalemturu] ?? OWN_ACCOUNT, { shown: false }),
       ...(kalemturu === 'CEK_KND' && { [OWN_ACCOUNT]: { shown: true, required: true } }),
       // The number of a customer's cheque stands on it; one of our own can be drawn.
       serino: { numberSeries: { kategori: kalemturu.charAt(0), getDataOnStart: false } },
       _key_scf_carikart: { title: 'Borçlu Cari' },
-      [RATE]: { required: true, locked: atPar(form, '_key_sis_doviz', RATE) },
-      ...(isConverted(form) && { tutar_cari: { required: true } }),
+      [RATE]: { required: true, locked: isRateLocked(form, '_key_sis_doviz', RATE) },
+      ...(needsAccountAmount(form) && { tutar_cari: { required: true } }),
     };
   },
   linkedFields,
   rules: [
-    rateOf('_key_sis_doviz', RATE, { day: payrollDay }),
-    accountRate({ day: payrollDay }),
+    rateRule('_key_sis_doviz', RATE, { day: payrollDay }),
+    accountRateRule({ day: payrollDay }),
     {
       on: 'bankaadi',
       run(form, _, { value, row }) {

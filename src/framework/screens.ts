@@ -9,4 +9,5 @@ export const screens: ScreenTable = {
 };
 
 /** Photos that an earlier login has left unsent go out, whether or not anybody looks at their record. */
-export const atLogin = async (): Promise<void> => (await import('./photos/waiting')).sendLeft();
+export const atLogin = async (): Promise<void> =>
+  (await import('./photos/waiting')).sendPhotosOfEarlierRuns();

@@ -7,7 +7,7 @@ import { createDoneOutcome, OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices, delayAnswers, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
-import { says } from '@/framework/question/testing';
+import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
 import { Ote1071 } from './folio/deposits';
 import { Ote1201 } from './folio/Ote1201';
@@ -227,7 +227,7 @@ test.each<[string, Values, boolean]>([
   const { body, open } = await saveInTest(Ote1001.def, { mod: 'Modify', data }, { server }, edits);
   const total = isAgreed ? Number(data.toplamodafiyatiyerel) : 10_000 * Number(data.geceleme);
   expect(Number(body!.toplamodafiyatiyerel)).toBe(total);
-  expect(await says(Ote1001.def.confirmationRules, open.form!)).toEqual([
+  expect(await ruleConfirmationTexts(Ote1001.def.confirmationRules, open.form!)).toEqual([
     'Nilay Ovakesen',
     expect.stringContaining(formatNumber(total, 2)),
     'Oda: 101',

@@ -11,7 +11,7 @@ import type { Values } from '@/framework/form/types';
 import { recordAccess } from '@/framework/list/openRecord';
 import { hasRight } from '@/framework/list/rights';
 import type { ListContext, RecordForm } from '@/framework/list/types';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../../demo-server/opened.ts';
 import { company } from '../../demo-server/testing.ts';
@@ -177,7 +177,7 @@ test.each([
     data.ontanimli__key_scf_kasakart = box(own);
     const { open, pays, leaves } = await checkOut();
     await pays({ _key_sis_doviz: dollar });
-    expect((await asked(open)).filter(text => text.includes('işlenecek'))).toEqual(odd);
+    expect((await recordConfirmationTexts(open)).filter(text => text.includes('işlenecek'))).toEqual(odd);
     expect((await leaves())[0]).toMatchObject({ _key_scf_kasa: box(into), _key_sis_doviz: dollar });
   },
 );

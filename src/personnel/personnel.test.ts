@@ -9,7 +9,7 @@ import { field, page } from '@/framework/form/template';
 import { openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import type { ListContext, ListDefinition, RequestPart } from '@/framework/list/types';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
 import { Per1091 } from './deductions/Per1091';
 import { Per1300, Per1301 } from './deductions/Per1300';
@@ -457,7 +457,7 @@ test.each<[string, { def: FormDefinition }, Values, string[]]>([
   const { open, act } = await openWithSlowRates(def, { mod: 'New' }, { server: company().send });
   const person = { _key: 5, sicilno: '1002', adisoyadi: 'Oğuz Narsöken' };
   await act(...Object.entries({ _key_per_personel: person, tarih: today(), ...edits }));
-  expect(await asked(open)).toEqual(expect.arrayContaining(expected));
+  expect(await recordConfirmationTexts(open)).toEqual(expect.arrayContaining(expected));
 });
 
 describe('an advance that a timesheet was made with', () => {

@@ -1,23 +1,23 @@
 import { sameKey } from '@/core/keys';
 import { type Big, toBig, toBigOrZero } from '@/core/numbers';
 import type { AppServices } from '@/framework/appServices';
-import { readUnits } from '@/framework/form/cards';
-import { type Entry, entryOf, optionsOf, selectedKey } from '@/framework/form/offered';
+import { fetchProductUnits } from '@/framework/form/cards';
+import { type OptionEntry, optionEntriesIn, selectedEntry, selectedKey } from '@/framework/form/offered';
 
 /** Units of a card as choices, each with how many main units it is. `named`: the same units with their full names. */
 export async function unitChoices(
   stock: unknown,
   io: Pick<AppServices, 'callServer'>,
   named: unknown,
-): Promise<Entry[]> {
-  const nameOf = (unit: unknown) => optionsOf(named).find(([key]) => sameKey(key, unit))?.[1];
-  const units = (await readUnits(stock, io)) ?? [];
+): Promise<OptionEntry[]> {
+  const nameOf = (unit: unknown) => optionEntriesIn(named).find(([key]) => sameKey(key, unit))?.[1];
+  const units = (await fetchProductUnits(stock, io)) ?? [];
   return units.map(({ _key, birimkod, carpan }) => [_key, nameOf(_key) ?? birimkod, carpan]);
 }
 
 /** How many that are of another unit, `main` of the main one; as many, where that isn't known. */
 export function inOtherUnit(quantity: unknown, main: unknown, from: unknown, to: unknown): Big {
-  const factor = toBig(entryOf(to)?.[2]);
+  const factor = toBig(selectedEntry(to)?.[2]);
   const isSame = sameKey(selectedKey(from), selectedKey(to));
   return isSame || !factor || factor.eq(0) || main === undefined
     ? toBigOrZero(quantity)
@@ -26,6 +26,6 @@ export function inOtherUnit(quantity: unknown, main: unknown, from: unknown, to:
 
 /** The same in main units; nothing where it isn't known how many the chosen one is. */
 export function inMainUnits(quantity: unknown, units: unknown): string | undefined {
-  const factor = toBig(entryOf(units)?.[2]);
+  const factor = toBig(selectedEntry(units)?.[2]);
   return factor && toBigOrZero(quantity).times(factor).toFixed();
 }

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { defineForm } from '@/framework/form/define';
 import type { FormDefinition } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 
 /** A card is valid for the accounting period until somebody says otherwise. */
 export const validity: Pick<FormDefinition, 'initialValues' | 'fieldStates'> = {
@@ -9,7 +9,7 @@ export const validity: Pick<FormDefinition, 'initialValues' | 'fieldStates'> = {
     tarih_baslangic: data.donem_baslangic_tarihi,
     tarih_bitis: data.donem_bitis_tarihi,
   }),
-  fieldStates: () => each('tarih_baslangic tarih_bitis', { clearable: false }),
+  fieldStates: () => statesFor('tarih_baslangic tarih_bitis', { clearable: false }),
 };
 
 export const Prj1001 = defineForm({

@@ -1,11 +1,16 @@
 import { data, defaultBranch, defaultWarehouseIn, warehouseChoices } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { emptiedBy } from '@/framework/form/offered';
-import { followsDay, OF_REPORTS } from '@/framework/form/otherDay';
-import { atPar, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { clearWhenChanged } from '@/framework/form/offered';
+import { REPORTING_RATES, updateRatesWithDate } from '@/framework/form/otherDay';
+import {
+  CURRENCY_AND_RATE,
+  isRateLocked,
+  REPORTING_CURRENCY_AND_RATE,
+  rateRule,
+} from '@/framework/form/rates';
 import type { FieldRule } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 
 /** The lists that a linked document is picked from, by the number of its kind, and what names it there. */
 const documents: Record<string, [list: string, code: string]> = {
@@ -51,26 +56,26 @@ export const Prj3001 = defineForm({
     const kind = form.values.belgeturu;
     const [lookupScreen, lookupField] = documents[String(keyOf(kind))] ?? [];
     return {
-      ...each('tarih saat', { clearable: false }),
+      ...statesFor('tarih saat', { clearable: false }),
       _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
       _key_sis_depo: { choices: warehouseChoices(form.values._key_sis_sube) ?? [] },
       // A document without its kind would never be found again.
       _key_belge: lookupScreen
         ? { lookupScreen, lookupField, lookupInfoFields: [] }
         : { locked: kind !== undefined || undefined },
-      dovizkuru: { required: hasKey(keyOf(form.values._key_sis_doviz)), locked: atPar(form) },
-      raporlamadovizkuru: { locked: atPar(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      dovizkuru: { required: hasKey(keyOf(form.values._key_sis_doviz)), locked: isRateLocked(form) },
+      raporlamadovizkuru: { locked: isRateLocked(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },
-  mergeTogether: [`tutar ${SLIP_RATE}`, REPORTING_RATE],
+  mergeTogether: [`tutar ${CURRENCY_AND_RATE}`, REPORTING_CURRENCY_AND_RATE],
   rules: [
     moved,
-    emptiedBy('belgeturu', '_key_belge'),
+    clearWhenChanged('belgeturu', '_key_belge'),
     // A stored slip keeps the rates that it was booked with, as long as it keeps its day.
-    rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { dated: true }),
-    followsDay(),
-    followsDay({ currencies: OF_REPORTS }),
+    rateRule('_key_sis_doviz', 'dovizkuru', { hasDateField: true }),
+    rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { hasDateField: true }),
+    updateRatesWithDate(),
+    updateRatesWithDate({ rateFields: REPORTING_RATES }),
   ],
   saveChecks: [
     form => (hasKey(keyOf(form.values._key_prj_proje)) ? undefined : 'Proje bilgisi girilmelidir!'),

@@ -8,7 +8,7 @@ import {
   type TestSetup,
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { Prj2001, Prj2001Kalemler } from './Prj2001';
 import { Prj3001 } from './Prj3001';
 
@@ -126,7 +126,7 @@ describe('a project slip', () => {
       tutar: '1250.5',
       _key_prj_proje: { _key: 3, kodu: 'P3' },
     });
-    expect(await asked(open)).toContain('tutar: 1 250,5 €');
+    expect(await recordConfirmationTexts(open)).toContain('tutar: 1 250,5 €');
   });
 
   test('belongs to a project', async () => {

@@ -11,7 +11,7 @@ import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import { Draft } from '@/framework/drafts/draft';
 import { createTestServices, lineScreen, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { toCardRow } from '@/framework/session/cardRow';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { storage } from '@/platform/storage';
@@ -167,7 +167,7 @@ test('a device that is read by its barcode leaves without its number: the questi
   const no = result.m_birimler[0].m_barkodlar[0].barkod;
   await service.enterCodes('barkod', [{ no, miktar: '2' }]);
   await service.enterCodes('serilot', [{ no: 'BO20261001', miktar: '1' }]);
-  expect((await asked(service)).filter(line => line.includes('eksik'))).toEqual([
+  expect((await recordConfirmationTexts(service)).filter(line => line.includes('eksik'))).toEqual([
     'Barkod Okuyucu: seri ya da lot numarası eksik',
   ]);
 });
@@ -182,7 +182,9 @@ test('a copied form doesn’t send the same device out once more: its number has
   expect(numbersIn(data)).toBe('BO20261001');
   const copy = await open(shop, { mod: 'Modify', isDataCopy: true, data });
   expect(copy.service.hasUnsavedChanges).toBe(false);
-  expect((await asked(copy.service)).at(-1)).toBe('Barkod Okuyucu: seri ya da lot numarası eksik');
+  expect((await recordConfirmationTexts(copy.service)).at(-1)).toBe(
+    'Barkod Okuyucu: seri ya da lot numarası eksik',
+  );
   copy.form.setAsUser('fisno', 'SRV000099');
   await copy.service.save();
   expect(numbersIn(shop.rows('shy_servisformu').find(row => row.fisno === 'SRV000099'))).toBe('');
@@ -813,13 +815,13 @@ describe('a technician with a van of his own', () => {
     const { van, my } = his(shop);
     const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const { service, form } = await open(shop, { mod: 'Modify', data }, {}, my);
-    expect((await asked(service)).join()).not.toContain(LEAVES);
+    expect((await recordConfirmationTexts(service)).join()).not.toContain(LEAVES);
     await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
-    expect(await asked(service)).toContain(LEAVES);
+    expect(await recordConfirmationTexts(service)).toContain(LEAVES);
     form.setAsUser(...toOwn(form.values));
     await form.waitForRules();
     // The office's part moves with his.
-    expect((await asked(service)).join()).toMatch(/çıktığı depo: .*Mağaza,.*önceden/);
+    expect((await recordConfirmationTexts(service)).join()).toMatch(/çıktığı depo: .*Mağaza,.*önceden/);
     await service.save();
     const { m_malzemehizmet: lines } = shop.stored(data);
     expect(lines.map((line: Values) => keyOf(line._key_sis_depo))).toEqual([van, van, van]);
@@ -973,7 +975,7 @@ test.each<[string, answer: string, site: string, phone: string, Record<string, F
   form.setAsUser('_key_scf_serilot', device, device);
   await form.waitForRules();
   expect(form.values).toMatchObject({ adres1: { adresadi }, telefon1 });
-  expect((await asked(service)).join().includes(' · Çarşı')).toBe(adresadi === 'Çarşı');
+  expect((await recordConfirmationTexts(service)).join().includes(' · Çarşı')).toBe(adresadi === 'Çarşı');
 });
 
 test('an address that is chosen while the device’s customer is still being taken over stays', async () => {
@@ -1165,7 +1167,7 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
   form.setAsUser('_key_shy_servisformu_tipi', type, type);
   await form.waitForRules();
-  expect((await asked(service)).join()).toContain(' · Çarşı');
+  expect((await recordConfirmationTexts(service)).join()).toContain(' · Çarşı');
   await service.save();
   expect(sign).toHaveBeenLastCalledWith(expect.stringContaining(' · Çarşı\n'));
   const [row] = shop.rows('shy_servisformu');
@@ -1205,9 +1207,9 @@ test('another branch is named, and called at its own number, one without any at 
   expect(await phones()).toEqual(['0212 1', '0500 1']);
   expect(await phones(second)).toEqual([main.telefon1, main.ceptel]);
   expect(await phones(third)).toEqual(['0212 3', '']);
-  expect((await asked(service)).join()).toContain(' · Şube 0212 3');
+  expect((await recordConfirmationTexts(service)).join()).toContain(' · Şube 0212 3');
   expect(await phones(main)).toEqual([main.telefon1, main.ceptel]);
-  expect((await asked(service)).join()).not.toContain(' · ');
+  expect((await recordConfirmationTexts(service)).join()).not.toContain(' · ');
   form.setAsUser('ceptel', '0555 5');
   expect(await phones(first)).toEqual(['0212 1', '0555 5']);
 

@@ -1,9 +1,14 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/homeCountry';
-import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
+import {
+  fillFromTaxpayerRegistry,
+  taxpayerButtonLabel,
+  taxpayerCity,
+  taxpayerOffice,
+} from '@/framework/form/taxpayer';
 import type { FieldStates } from '@/framework/form/types';
-import { closed } from '@/framework/form/vouchers';
+import { lockedWhen } from '@/framework/form/vouchers';
 
 /** Group of the authority codes for accounts. */
 const AUTHORITY = 20;
@@ -16,7 +21,7 @@ const OWN: [kinds: string, fields: string][] = [
 ];
 
 export function ownFields(kind: unknown): FieldStates {
-  const looks = OWN.map(([kinds, names]) => closed(names, !kinds.split(' ').includes(String(kind))));
+  const looks = OWN.map(([kinds, names]) => lockedWhen(names, !kinds.split(' ').includes(String(kind))));
   return Object.assign({}, ...looks);
 }
 
@@ -37,7 +42,7 @@ export const Muh1001 = defineForm({
   fieldStates(form) {
     const own = ownFields(keyOf(form.values.hesapcinsi));
     const country = keyOf(form.values._key_sis_ulke);
-    const asked = own.verginumarasi?.locked ? undefined : inquiry(form);
+    const asked = own.verginumarasi?.locked ? undefined : taxpayerButtonLabel(form);
     const numberSeries = { templateType: '', statu: 2, oneki: prefixOf(String(form.row.hesapkodu ?? '')) };
     return {
       ...own,
@@ -50,13 +55,13 @@ export const Muh1001 = defineForm({
     };
   },
   rules: [
-    taxpayer(found => ({
+    fillFromTaxpayerRegistry(found => ({
       set: {
         aciklama: found.Unvan,
         adres1: `${found.MahalleSemt ?? ''} ${found.CaddeSokak ?? ''}`.trim(),
         adres2: `Kapı No:${found.KapiNO ?? ''} ${found.IlceAdi ?? ''}`.trim(),
-        _key_sis_sehirler: cityOf(found),
-        ...(officeOf(found) && { _key_sis_vergidairesi: officeOf(found) }),
+        _key_sis_sehirler: taxpayerCity(found),
+        ...(taxpayerOffice(found) && { _key_sis_vergidairesi: taxpayerOffice(found) }),
       },
     })),
   ],

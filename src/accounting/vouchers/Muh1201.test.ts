@@ -9,7 +9,7 @@ import { type FormOpenProps, OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { askUserWith, createTestServices, openWithSlowRates, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { writeJson } from '../../../demo-server/json.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -123,7 +123,7 @@ test.each([
       { _key_sis_doviz: Number(USD), yerelborc: '206172.500' },
       { dovizkuru: '1' },
     ]);
-    expect(await asked(slip.opened)).toContain('Toplam: 206 172,50 TL');
+    expect(await recordConfirmationTexts(slip.opened)).toContain('Toplam: 206 172,50 TL');
     const [foreign, own] = slip.form.lines('m_kalemler').map(Muh1201.def.tabs![0]!.cardTexts!);
     expect([foreign, own]).toEqual([{ foreign: '5 000,00 USD' }, { foreign: '' }]);
   },

@@ -3,19 +3,19 @@ import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { formatInMainCurrency, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { balance } from '@/framework/form/Balance';
+import { createBalanceBar } from '@/framework/form/Balance';
 import { defineForm } from '@/framework/form/define';
-import { redate } from '@/framework/form/otherDay';
-import { isMain, REPORTING_RATE, rateOf } from '@/framework/form/rates';
+import { updateLinesWithDate } from '@/framework/form/otherDay';
+import { isInMainCurrency, REPORTING_CURRENCY_AND_RATE, rateRule } from '@/framework/form/rates';
 import type { FieldRule, Form, Values } from '@/framework/form/types';
 import {
-  each,
-  firsts,
-  mayOpen,
-  openingMoment,
-  printAfter,
-  totals,
-  unbalanced,
+  closeWithoutOperationRight,
+  initialVoucherValues,
+  isUnbalanced,
+  offerPrintAfterSave,
+  openingDateAndTime,
+  sideTotals,
+  statesFor,
 } from '@/framework/form/vouchers';
 import { large } from '@/framework/question/rules';
 import { foreignCurrencyOf } from '@/framework/records/amountCurrency';
@@ -38,7 +38,7 @@ function foreignIn(line: Values): string {
 
 /** A closing voucher stands at its books' last moment. */
 function fixedMoment(form: Form): Values | undefined {
-  if (kindOf(form) === OPENING) return openingMoment(form);
+  if (kindOf(form) === OPENING) return openingDateAndTime(form);
   if (kindOf(form) === CLOSING) return { tarih: form.defaults.fiscalPeriod.bitistarihi, saat: '23:59:59' };
   return undefined;
 }
@@ -115,7 +115,7 @@ export const Muh1201 = defineForm({
   confirmationRules: [
     form => `${translate._('Kalemler')}: ${form.lines(LINES).length}`,
     form => {
-      const { borc, alacak } = totals(form.lines(LINES));
+      const { borc, alacak } = sideTotals(form.lines(LINES));
       return large(formatInMainCurrency(borc.gt(alacak) ? borc : alacak), 'Toplam');
     },
   ],
@@ -133,7 +133,7 @@ export const Muh1201 = defineForm({
     ],
   ],
   initialValues: form => ({
-    ...firsts(form),
+    ...initialVoucherValues(form),
     turu: kindOf(form),
     durum: form.parameter('muh.muhasebefisi.durumontanimli') || undefined,
     ...fixedMoment(form),
@@ -142,14 +142,15 @@ export const Muh1201 = defineForm({
     turu: { locked: true, widgetType: 'combo', choices: Object.entries(voucherNames) },
     yevmiyeno: { locked: true },
     ...(isYes(form.parameter('muh.muhasebefisi.mfdurumusabitleme')) && { durum: { locked: true } }),
-    ...(fixedMoment(form) && each('tarih saat', { locked: true })),
+    ...(fixedMoment(form) && statesFor('tarih saat', { locked: true })),
     raporlamadovizkuru: {
-      locked: isMain(form, '_key_sis_doviz_raporlama') || Number(form.values.$raporlamadovizkuru) === 1,
+      locked:
+        isInMainCurrency(form, '_key_sis_doviz_raporlama') || Number(form.values.$raporlamadovizkuru) === 1,
     },
   }),
-  mergeTogether: [REPORTING_RATE],
+  mergeTogether: [REPORTING_CURRENCY_AND_RATE],
   rules: [
-    mayOpen,
+    closeWithoutOperationRight,
     {
       // The books have been handed in: the server says in which words.
       on: 'open',
@@ -159,14 +160,17 @@ export const Muh1201 = defineForm({
         return { makeReadOnly: true };
       },
     },
-    redate(LINES, { title: 'Döviz Kur Değişikliği!', reports: 'sis.doviz.genel' }),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
+    updateLinesWithDate(LINES, {
+      title: 'Döviz Kur Değişikliği!',
+      reportingRateParameter: 'sis.doviz.genel',
+    }),
+    rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     closingLines,
   ],
   menuActions: [
     { key: 'kapanisfisihazirla', text: 'Kapanış Fişi Hazırla', isShown: form => kindOf(form) === CLOSING },
   ],
-  components: { bar: balance(LINES, { must: mustBalance }) },
+  components: { bar: createBalanceBar(LINES, { mustBalance: mustBalance }) },
   tabs: [
     {
       linesField: LINES,
@@ -193,7 +197,7 @@ export const Muh1201 = defineForm({
         : undefined,
     'requiredFields',
     form =>
-      mustBalance(form) && unbalanced(form, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined,
+      mustBalance(form) && isUnbalanced(form, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined,
   ],
   prepareBody(body, form) {
     const stored: Values[] = form.record[LINES] ?? [];
@@ -204,9 +208,13 @@ export const Muh1201 = defineForm({
       [LINES]: body[LINES].map((line: Values) => spread(line, read(line))),
     };
   },
-  afterSave: printAfter('muh1201a', 'Muhasebe Fişi', undefined, {
-    wanted: 'muh.muhasebefisi.yazdirmasorusu',
-    read: 'muh_muhasebefisi_getir',
-    alone: ({ fisno }) => ({ fisno1: fisno, fisno2: fisno, fisturleri: Object.keys(voucherNames) }),
+  afterSave: offerPrintAfterSave('muh1201a', 'Muhasebe Fişi', undefined, {
+    enablingParameter: 'muh.muhasebefisi.yazdirmasorusu',
+    rereadMethod: 'muh_muhasebefisi_getir',
+    paramsForOneRecord: ({ fisno }) => ({
+      fisno1: fisno,
+      fisno2: fisno,
+      fisturleri: Object.keys(voucherNames),
+    }),
   }),
 });

@@ -6,9 +6,9 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineLineForm } from '@/framework/form/define';
 import { originsInLine, typedByUser } from '@/framework/form/origins';
-import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
+import { CURRENCY_AND_RATE, debitAndCredit, isRateLocked, rateRule } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
@@ -156,15 +156,15 @@ export const Muh1201Kalemler = defineLineForm({
     islemfisno: { title: 'Belge No', numberSeries: { getDataOnStart: false } },
     yerelborc: { title: 'Borç (TL)' },
     yerelalacak: { title: 'Alacak (TL)' },
-    dovizkuru: { locked: atPar(form), required: true },
+    dovizkuru: { locked: isRateLocked(form), required: true },
     ...(form.lineIndex === 0 && kindOf(form.parentForm ?? form) === PAYMENT && { borc: { locked: true } }),
     ...(form.lineIndex === 0 && kindOf(form.parentForm ?? form) === RECEIPT && { alacak: { locked: true } }),
-    ...(kindOf(form.parentForm ?? form) === RATE_DIFFERENCE && each('borc alacak', { shown: false })),
+    ...(kindOf(form.parentForm ?? form) === RATE_DIFFERENCE && statesFor('borc alacak', { shown: false })),
   }),
-  linkedFields: [twoSides],
-  mergeTogether: [SLIP_RATE],
+  linkedFields: [debitAndCredit],
+  mergeTogether: [CURRENCY_AND_RATE],
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru'),
+    rateRule('_key_sis_doviz', 'dovizkuru'),
     {
       on: ['borc', 'alacak'],
       alsoRunsFor: 'form',

@@ -2,10 +2,10 @@ import { colors } from '@/core/colors';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { inquiry, taxpayer } from '@/framework/form/taxpayer';
+import { fillFromTaxpayerRegistry, taxpayerButtonLabel } from '@/framework/form/taxpayer';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Form, LinesTab, Values } from '@/framework/form/types';
-import { startSalesPerson } from '@/framework/form/vouchers';
+import { presetSalesperson } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askConsent, needsConsent } from './consent';
 import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
@@ -141,7 +141,7 @@ export const Scf1101 = defineForm({
   adaptPages: prepare,
   tabs,
   fieldStates(form) {
-    const buttonLabel = inquiry(form);
+    const buttonLabel = taxpayerButtonLabel(form);
     return {
       carikartkodu: { required: true, numberSeries: seriesOf(form) },
       tckimlikno: isCompany(form) ? { shown: 'hiddenAndNotSent' } : { shown: true, buttonLabel },
@@ -154,9 +154,9 @@ export const Scf1101 = defineForm({
       on: ['_key_sis_sube', 'potansiyel'],
       run: (form, _, change) => ({ set: { $seri: nextSeries(form, change) ?? form.values.$seri } }),
     },
-    taxpayer(fillCard),
+    fillFromTaxpayerRegistry(fillCard),
     { on: 'press:iys', run: askConsent },
-    startSalesPerson('scf.satiselemani.kullanici.cari'),
+    presetSalesperson('scf.satiselemani.kullanici.cari'),
   ],
   buttons: [
     {

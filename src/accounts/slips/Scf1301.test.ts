@@ -1,6 +1,6 @@
 import { openWithSlowRates, type Steps, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { says } from '@/framework/question/testing';
+import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf1301, Scf1301Kalemler } from './Scf1301';
 
@@ -137,7 +137,9 @@ test('before a card payment is stored its customer and amount are read once more
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   const steps: Steps = [['_key_scf_carikart', account], ['alacak', '1999.99'], rate];
   await line(Scf1301Kalemler.line, 'm_kalemler', undefined, ...steps);
-  expect(await says(Scf1301.def.confirmationRules, form)).toEqual([`${account.unvan}: 1 999,99`]);
+  expect(await ruleConfirmationTexts(Scf1301.def.confirmationRules, form)).toEqual([
+    `${account.unvan}: 1 999,99`,
+  ]);
 });
 
 test('who stores a slip of many lines reads that there are more than those named', async () => {
@@ -146,7 +148,7 @@ test('who stores a slip of many lines reads that there are more than those named
     alacak,
   }));
   const form = { lines: () => lines, hasRight: () => true, screenParams: { fisTur: 'NT' } } as any;
-  expect((await says(Scf1301.def.confirmationRules, form)).slice(2)).toEqual([
+  expect((await ruleConfirmationTexts(Scf1301.def.confirmationRules, form)).slice(2)).toEqual([
     'Ova Ltd.: 300,00',
     '2 kalem daha',
   ]);
@@ -158,7 +160,7 @@ test('whoever moves an amount from one customer to another reads whose is debit 
     { _key_scf_carikart: { unvan: 'Dağ Ltd.' }, alacak: 0, borc: 100 },
   ];
   const form = { lines: () => lines, hasRight: () => true, screenParams: { fisTur: 'VF' } } as any;
-  expect(await says(Scf1301.def.confirmationRules, form)).toEqual([
+  expect(await ruleConfirmationTexts(Scf1301.def.confirmationRules, form)).toEqual([
     'Ova Ltd.: 100,00 (A)',
     'Dağ Ltd.: 100,00 (B)',
   ]);

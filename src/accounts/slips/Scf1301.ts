@@ -1,26 +1,32 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
-import { balance } from '@/framework/form/Balance';
+import { createBalanceBar } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { redate } from '@/framework/form/otherDay';
-import { atPar, REPORTING_RATE, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
+import { updateLinesWithDate } from '@/framework/form/otherDay';
+import {
+  CURRENCY_AND_RATE,
+  debitAndCredit,
+  isRateLocked,
+  REPORTING_CURRENCY_AND_RATE,
+  rateRule,
+} from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import {
-  DATE_RIGHT,
-  each,
-  evened,
-  firsts,
-  mayOpen,
-  moves,
-  openingMoment,
-  ownSalesPerson,
-  paysNothing,
-  printAfter,
-  projectTo,
-  salesPerson,
-  unbalanced,
+  adjustRateToBalance,
+  CHANGE_DATE_RIGHT,
+  closeWithoutOperationRight,
+  copyProjectToLines,
+  describeAccountMovements,
+  fetchUserSalesperson,
+  initialVoucherValues,
+  isUnbalanced,
+  offerPrintAfterSave,
+  openingDateAndTime,
+  salespersonFromAccount,
+  statesFor,
+  withoutPaymentLinks,
 } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
@@ -72,8 +78,10 @@ export const Scf1301 = defineForm({
   template: ['scf1301', 'SHS'],
   api: 'scf_carihesap_fisi',
   emptiedInCopy: ['fisno', 'belgeno'],
-  confirmationRules: [moves(LINES, 'scf_carihesap_fisi_kalemi', form => !!kinds[kindOf(form)]?.[1])],
-  changeDateRight: DATE_RIGHT,
+  confirmationRules: [
+    describeAccountMovements(LINES, 'scf_carihesap_fisi_kalemi', form => !!kinds[kindOf(form)]?.[1]),
+  ],
+  changeDateRight: CHANGE_DATE_RIGHT,
   adaptPages: withLocalAmounts,
   locks: [
     [
@@ -83,32 +91,32 @@ export const Scf1301 = defineForm({
     ],
   ],
   initialValues: form => ({
-    ...firsts(form),
+    ...initialVoucherValues(form),
     turu: kindOf(form),
-    ...(kindOf(form) === 'AF' && openingMoment(form)),
+    ...(kindOf(form) === 'AF' && openingDateAndTime(form)),
   }),
-  fieldStates: form => (kindOf(form) === 'AF' ? each('tarih saat', { locked: true }) : {}),
+  fieldStates: form => (kindOf(form) === 'AF' ? statesFor('tarih saat', { locked: true }) : {}),
   rules: [
-    mayOpen,
-    projectTo(LINES),
-    redate(LINES, { due: 'vade' }),
-    evened(LINES, form => kindOf(form) === 'VF', [twoSides]),
+    closeWithoutOperationRight,
+    copyProjectToLines(LINES),
+    updateLinesWithDate(LINES, { dueDateField: 'vade' }),
+    adjustRateToBalance(LINES, form => kindOf(form) === 'VF', [debitAndCredit]),
     {
       on: 'open',
       async run(form, app) {
-        const _key_scf_satiselemani = await ownSalesPerson(form, app);
+        const _key_scf_satiselemani = await fetchUserSalesperson(form, app);
         return _key_scf_satiselemani && { newLineValues: { [LINES]: { _key_scf_satiselemani } } };
       },
     },
   ],
-  components: { bar: balance(LINES, { shown: form => kindOf(form) === 'VF' }) },
+  components: { bar: createBalanceBar(LINES, { isShown: form => kindOf(form) === 'VF' }) },
   tabs: [
     {
       linesField: LINES,
       lineForm: 'Scf1301Kalemler',
       removedMessage: 'Kalem silindi.',
       isNotSent: isBlank,
-      valuesInCopy: paysNothing,
+      valuesInCopy: withoutPaymentLinks,
       card: rowDesign(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
         ['_key_scf_carikart.unvan black 14 left 1'],
@@ -124,11 +132,11 @@ export const Scf1301 = defineForm({
       return (await app.askUser('Kalemler Boş!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
     },
     form =>
-      kindOf(form) === 'VF' && unbalanced(form, LINES)
+      kindOf(form) === 'VF' && isUnbalanced(form, LINES)
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
         : undefined,
   ],
-  afterSave: printAfter('scf1301a', 'Cari Hesap Fişi', 'scf_carihesap_fisi_getir'),
+  afterSave: offerPrintAfterSave('scf1301a', 'Cari Hesap Fişi', 'scf_carihesap_fisi_getir'),
 });
 
 export const Scf1301Kalemler = defineLineForm({
@@ -144,21 +152,21 @@ export const Scf1301Kalemler = defineLineForm({
       yerelborc: local('borc'),
       alacak: has('alacak'),
       yerelalacak: local('alacak'),
-      ...each('kurfarkiborc kurfarkialacak', { shown: side === 'kurfarki' }),
+      ...statesFor('kurfarkiborc kurfarkialacak', { shown: side === 'kurfarki' }),
       _key_bcs_bankahesabi: card ? undefined : { shown: false },
       _key_scf_banka_odeme_plani: { shown: !!card },
       _key_scf_carikart: { locked: !!form.screenParams.fromDagitim },
       _key_sis_ozelkod: { lookupFilter: [['turkodu', '=', 'CHFS']] },
       aciklama: { title: 'Not' },
-      dovizkuru: { locked: atPar(form), required: true },
-      raporlamadovizkuru: { locked: atPar(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      dovizkuru: { locked: isRateLocked(form), required: true },
+      raporlamadovizkuru: { locked: isRateLocked(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },
-  linkedFields: [twoSides],
-  mergeTogether: [SLIP_RATE, REPORTING_RATE],
+  linkedFields: [debitAndCredit],
+  mergeTogether: [CURRENCY_AND_RATE, REPORTING_CURRENCY_AND_RATE],
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru'),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { parameter: 'sis.doviz.raporlama' }),
+    rateRule('_key_sis_doviz', 'dovizkuru'),
+    rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { rateParameter: 'sis.doviz.raporlama' }),
     {
       on: '_key_scf_carikart',
       run(form, app, { row }) {
@@ -166,7 +174,7 @@ export const Scf1301Kalemler = defineLineForm({
         const currency = keyOf(row._key_sis_doviz);
         return {
           set: hasKey(currency) ? { _key_sis_doviz: currency } : {},
-          later: salesPerson(form, app, row).then(set => ({ set })),
+          later: salespersonFromAccount(form, app, row).then(set => ({ set })),
         };
       },
     },

@@ -11,7 +11,7 @@ import {
   type TestSetup,
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { says } from '@/framework/question/testing';
+import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Bcs1101, Bcs1101Kalemler } from './Bcs1101';
 import { isComplete } from './kinds';
@@ -485,7 +485,7 @@ test.each([
   ['BNK', [': 5,00 (A)', 'Banka Fişi']],
 ])('before a save people read whether the money came or went: %s', async (turu, said) => {
   const { open } = await opened({ ...stored, turu }, [line(1, { alacak: '5' })]);
-  expect(await says(Bcs1101.def.confirmationRules, open.form!)).toEqual(said);
+  expect(await ruleConfirmationTexts(Bcs1101.def.confirmationRules, open.form!)).toEqual(said);
 });
 
 test('a transfer that is entered from a guest’s stay says that his folio doesn’t have it, and is offered again anywhere', async () => {
@@ -494,7 +494,7 @@ test('a transfer that is entered from a guest’s stay says that his folio doesn
     const parameters = { fisTur: 'GEHVL', ...(adi && { folyo: { adi } }) };
     const open = new OpenForm(Bcs1101.def, { mod: 'New', parameters }, app, () => {});
     await open.load();
-    return { open, io: app, said: await says(Bcs1101.def.confirmationRules, open.form!) };
+    return { open, io: app, said: await ruleConfirmationTexts(Bcs1101.def.confirmationRules, open.form!) };
   };
   const { open, said } = await visit('A09 · S/Y Calypso');
   expect(said).toEqual(['A09 · S/Y Calypso folyosuna işlenmez']);

@@ -2,37 +2,41 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { balance } from '@/framework/form/Balance';
+import { createBalanceBar } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { emptiedBy } from '@/framework/form/offered';
-import { ownRates, redate, WITH_ACCOUNT } from '@/framework/form/otherDay';
+import { clearWhenChanged } from '@/framework/form/offered';
 import {
-  accountRate,
-  atPar,
-  forAccount,
-  isConverted,
-  isMain,
-  localSides,
-  REPORTING_RATE,
-  rateOf,
-  SLIP_RATE,
-  sharesCurrency,
+  updateLinesWithDate,
+  VOUCHER_AND_ACCOUNT_RATES,
+  warnOfUnusualRates,
+} from '@/framework/form/otherDay';
+import {
+  accountRateRule,
+  CURRENCY_AND_RATE,
+  hiddenMainAmounts,
+  isInAccountCurrency,
+  isInMainCurrency,
+  isRateLocked,
+  linkToAccountCurrency,
+  needsAccountAmount,
+  REPORTING_CURRENCY_AND_RATE,
+  rateRule,
 } from '@/framework/form/rates';
 import { valueName } from '@/framework/form/template';
 import type { FieldRule, Form, LinkedFields, Values } from '@/framework/form/types';
 import {
-  closed,
-  DATE_RIGHT,
-  each,
-  evened,
-  firsts,
-  moves,
-  openingMoment,
-  ownSalesPerson,
-  paysNothing,
-  projectTo,
-  salesPerson,
-  unbalanced,
+  adjustRateToBalance,
+  CHANGE_DATE_RIGHT,
+  copyProjectToLines,
+  describeAccountMovements,
+  fetchUserSalesperson,
+  initialVoucherValues,
+  isUnbalanced,
+  lockedWhen,
+  openingDateAndTime,
+  salespersonFromAccount,
+  statesFor,
+  withoutPaymentLinks,
 } from '@/framework/form/vouchers';
 import { warning } from '@/framework/question/rules';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -60,13 +64,13 @@ function fromLines(record: Values): Values {
 
 /** A transfer moves the bank's side and that of an account, each in its own currency. */
 const transfer = (side: Side): LinkedFields => ({
-  ...forAccount(side, `${side}_cari`),
+  ...linkToAccountCurrency(side, `${side}_cari`),
   applies: form => sideOf(kindOf(form)) === side,
 });
-const linkedFields = [transfer('borc'), transfer('alacak'), localSides];
+const linkedFields = [transfer('borc'), transfer('alacak'), hiddenMainAmounts];
 
 const hasSide = (form: Form) => !!sideOf(kindOf(form));
-const moved = moves(LINES, 'bcs_banka_fisi_kalemi', hasSide, '_key_scf_cari', true);
+const moved = describeAccountMovements(LINES, 'bcs_banka_fisi_kalemi', hasSide, '_key_scf_cari', true);
 
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',
@@ -80,12 +84,12 @@ export const Bcs1101 = defineForm({
   confirmationRules: [
     form => form.mode !== 'New' && translate._(slipNames[kindOf(form)] ?? ''),
     moved,
-    ownRates(LINES),
+    warnOfUnusualRates(LINES),
     // Opened from a guest's stay, a slip has its customer account only: at the check-out he would be asked for it again.
     ({ screenParams: { folyo } }) =>
       folyo && warning(translate._('%s folyosuna işlenmez', { r: [folyo.adi] })),
   ],
-  changeDateRight: DATE_RIGHT,
+  changeDateRight: CHANGE_DATE_RIGHT,
   locks: [
     [
       form => kindOf(form) === 'KF',
@@ -106,33 +110,33 @@ export const Bcs1101 = defineForm({
     ],
   ],
   initialValues: form => ({
-    ...firsts(form, AUTHORITY),
+    ...initialVoucherValues(form, AUTHORITY),
     turu: kindOf(form),
-    ...(kindOf(form) === 'ACLS' && openingMoment(form)),
+    ...(kindOf(form) === 'ACLS' && openingDateAndTime(form)),
   }),
   fieldStates: form => ({
     turu: { locked: true },
-    ...(kindOf(form) === 'ACLS' && each('tarih saat', { locked: true })),
+    ...(kindOf(form) === 'ACLS' && statesFor('tarih saat', { locked: true })),
     // A copy takes a number of its own, as a new slip does.
     ...(form.mode !== 'New' &&
       !form.isCopy &&
       !isYes(form.parameter('bcs.fisno.enabled')) && { fisno: { locked: true } }),
-    raporlamadovizkuru: { locked: isMain(form, '_key_sis_doviz_raporlama') },
+    raporlamadovizkuru: { locked: isInMainCurrency(form, '_key_sis_doviz_raporlama') },
   }),
-  mergeTogether: [REPORTING_RATE],
+  mergeTogether: [REPORTING_CURRENCY_AND_RATE],
   rules: [
-    projectTo(LINES),
-    redate(LINES, {
+    copyProjectToLines(LINES),
+    updateLinesWithDate(LINES, {
       title: 'Döviz Kur Değişikliği!',
       linkedFields,
-      currencies: WITH_ACCOUNT,
-      reports: 'sis.doviz.genel',
+      rateFields: VOUCHER_AND_ACCOUNT_RATES,
+      reportingRateParameter: 'sis.doviz.genel',
     }),
-    evened(LINES, form => kindOf(form) === 'VRM', linkedFields, true),
+    adjustRateToBalance(LINES, form => kindOf(form) === 'VRM', linkedFields, true),
     {
       on: 'open',
       async run(form, app) {
-        const _key_scf_satiselemani = await ownSalesPerson(form, app);
+        const _key_scf_satiselemani = await fetchUserSalesperson(form, app);
         const _key_prj_proje = form.mode === 'New' ? undefined : form.values._key_prj_proje;
         return {
           newLineValues: {
@@ -144,7 +148,7 @@ export const Bcs1101 = defineForm({
         };
       },
     },
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
+    rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     {
       on: ['_key_sis_doviz_raporlama', 'raporlamadovizkuru'],
       alsoRunsFor: 'form',
@@ -157,7 +161,7 @@ export const Bcs1101 = defineForm({
       },
     },
   ],
-  components: { bar: balance(LINES, { shown: form => kindOf(form) === 'VRM' }) },
+  components: { bar: createBalanceBar(LINES, { isShown: form => kindOf(form) === 'VRM' }) },
   tabs: [
     {
       linesField: LINES,
@@ -165,7 +169,7 @@ export const Bcs1101 = defineForm({
       linesToSend: 'allWithEveryField',
       removedMessage: 'Kalem silindi.',
       keepsKeysInCopy: true,
-      valuesInCopy: paysNothing,
+      valuesInCopy: withoutPaymentLinks,
       card: rowDesign(
         ['_key_bcs_bankahesabi.hesapkodu #FF6D00 16 left 1', '_key_scf_cari.unvan #666666 14 right 4'],
         ['_key_bcs_bankahesabi.hesapadi+"/"+_key_bcs_bankahesabi.hesapsubesi black 14 left 6'],
@@ -178,7 +182,7 @@ export const Bcs1101 = defineForm({
     form => (form.lines(LINES).length ? undefined : 'Kalemler boş bırakılamaz!!'),
     'requiredFields',
     form =>
-      kindOf(form) === 'VRM' && unbalanced(form, LINES)
+      kindOf(form) === 'VRM' && isUnbalanced(form, LINES)
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
         : undefined,
   ],
@@ -195,7 +199,7 @@ export const Bcs1101 = defineForm({
 const SERVICE = 'HZMT';
 const isService = (form: Form) => keyOf(form.values.detay) === SERVICE;
 
-const reportingRate = rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
+const reportingRate = rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
 
 /** A plain slip's line has one amount: the one that was typed. */
 const oneSide: FieldRule = {
@@ -226,15 +230,15 @@ export const Bcs1101Kalemler = defineLineForm({
   fieldStates: form => ({
     // The account's side only says something in another currency.
     ...(sideOf(kindOf(form)) &&
-      (sharesCurrency(form)
-        ? each(`${sideOf(kindOf(form))}_cari _key_sis_doviz_cari`, { shown: false })
-        : { [`${sideOf(kindOf(form))}_cari`]: { required: isConverted(form) } })),
-    ...each(hiddenAmounts(kindOf(form)).join(' '), { shown: false }),
+      (isInAccountCurrency(form)
+        ? statesFor(`${sideOf(kindOf(form))}_cari _key_sis_doviz_cari`, { shown: false })
+        : { [`${sideOf(kindOf(form))}_cari`]: { required: needsAccountAmount(form) } })),
+    ...statesFor(hiddenAmounts(kindOf(form)).join(' '), { shown: false }),
     _key_sis_doviz: { locked: true },
-    dovizkuru: { locked: atPar(form), required: true },
-    raporlamadovizkuru: { locked: isMain(form, '_key_sis_doviz_raporlama') },
+    dovizkuru: { locked: isRateLocked(form), required: true },
+    raporlamadovizkuru: { locked: isInMainCurrency(form, '_key_sis_doviz_raporlama') },
     _key_scf_cari: {
-      ...(!sideOf(kindOf(form)) && closed('_key_scf_cari', !isService(form))._key_scf_cari),
+      ...(!sideOf(kindOf(form)) && lockedWhen('_key_scf_cari', !isService(form))._key_scf_cari),
       ...(isService(form)
         ? {
             lookupScreen: 'scf2800',
@@ -251,7 +255,7 @@ export const Bcs1101Kalemler = defineLineForm({
     },
   }),
   linkedFields,
-  mergeTogether: [SLIP_RATE, REPORTING_RATE],
+  mergeTogether: [CURRENCY_AND_RATE, REPORTING_CURRENCY_AND_RATE],
   rules: [
     {
       on: 'open',
@@ -264,8 +268,8 @@ export const Bcs1101Kalemler = defineLineForm({
         return hasKey(currency) ? { set: { _key_sis_doviz: currency } } : undefined;
       },
     },
-    rateOf('_key_sis_doviz', 'dovizkuru'),
-    accountRate(),
+    rateRule('_key_sis_doviz', 'dovizkuru'),
+    accountRateRule(),
     {
       on: '_key_sis_doviz_raporlama',
       run(form, app, change) {
@@ -277,7 +281,7 @@ export const Bcs1101Kalemler = defineLineForm({
           : reportingRate.run(form, app, change);
       },
     },
-    emptiedBy('detay', '_key_scf_cari'),
+    clearWhenChanged('detay', '_key_scf_cari'),
     {
       on: '_key_scf_cari',
       run(form, app, { row }) {
@@ -287,7 +291,9 @@ export const Bcs1101Kalemler = defineLineForm({
         const currency = keyOf(row._key_sis_doviz);
         return {
           set: sideOf(kindOf(form)) && hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
-          later: salesPerson(form, app, row).then(person => ({ set: { ...person, $account: person } })),
+          later: salespersonFromAccount(form, app, row).then(person => ({
+            set: { ...person, $account: person },
+          })),
         };
       },
     },

@@ -1,9 +1,15 @@
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { followsDay, OF_REPORTS, ownRates } from '@/framework/form/otherDay';
-import { headRate, isMain, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { REPORTING_RATES, updateRatesWithDate, warnOfUnusualRates } from '@/framework/form/otherDay';
+import {
+  CURRENCY_AND_RATE,
+  isInMainCurrency,
+  REPORTING_CURRENCY_AND_RATE,
+  rateRule,
+  voucherRateRule,
+} from '@/framework/form/rates';
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 import { fetchBoxForCurrency, rememberedBoxValues, warnIfOtherCurrency } from '@/framework/records/cashBox';
 import { balanced } from './exchange';
 
@@ -19,7 +25,7 @@ const BOTH = { dovizkuru: '_key_sis_doviz', dovizkuru2: '_key_sis_doviz2' };
 /** Both sides go through one box: that of the foreign money. */
 const moneyOf = (form: Form): unknown => {
   const sides = Object.values(BOTH).filter(name => hasKey(keyOf(form.values[name])));
-  const side = sides.find(name => !isMain(form, name)) ?? sides[0];
+  const side = sides.find(name => !isInMainCurrency(form, name)) ?? sides[0];
   return side && keyOf(form.values[side]);
 };
 
@@ -42,7 +48,7 @@ export const Scf3201 = defineForm({
   code: 'Scf3201',
   leadingFields: ['_key_scf_carikart', 'tutari', 'tutari2', '_key_scf_kasa'],
   confirmationRules: [
-    ownRates(undefined, BOTH),
+    warnOfUnusualRates(undefined, BOTH),
     form => warnIfOtherCurrency(moneyOf(form), form.values.$kasadovizi, form.values[BOX]?.adi),
   ],
   title: 'Döviz İşlemi',
@@ -51,15 +57,15 @@ export const Scf3201 = defineForm({
   emptiedInCopy: ['fisno', 'belgeno'],
   initialValues: form => ({ tarih: form.defaults.bookingDay, aciklama: 'Döviz İşlemi' }),
   fieldStates: form => ({
-    ...each('tarih saat', { clearable: false }),
-    ...each('_key_scf_kasa _key_scf_carikart', { required: true }),
-    ...each('tutari tutari2', { required: 'amount' }),
-    dovizkuru: { required: true, locked: isMain(form) },
-    dovizkuru2: { required: true, locked: isMain(form, '_key_sis_doviz2') },
-    raporlamadovizkuru: { locked: isMain(form, '_key_sis_doviz_raporlama') },
+    ...statesFor('tarih saat', { clearable: false }),
+    ...statesFor('_key_scf_kasa _key_scf_carikart', { required: true }),
+    ...statesFor('tutari tutari2', { required: 'amount' }),
+    dovizkuru: { required: true, locked: isInMainCurrency(form) },
+    dovizkuru2: { required: true, locked: isInMainCurrency(form, '_key_sis_doviz2') },
+    raporlamadovizkuru: { locked: isInMainCurrency(form, '_key_sis_doviz_raporlama') },
   }),
   linkedFields: [balanced],
-  mergeTogether: [SLIP_RATE, '_key_sis_doviz2 dovizkuru2', REPORTING_RATE],
+  mergeTogether: [CURRENCY_AND_RATE, '_key_sis_doviz2 dovizkuru2', REPORTING_CURRENCY_AND_RATE],
   rules: [
     {
       on: ['open', ...Object.values(BOTH)],
@@ -73,11 +79,11 @@ export const Scf3201 = defineForm({
       run: (_, __, { row, value }) => ({ set: rememberedBoxValues(row ?? value) }),
     },
     { on: ['$kasadovizi', BOTH.dovizkuru2], alsoRunsFor: 'form', run: comesIn },
-    rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
-    rateOf('_key_sis_doviz2', 'dovizkuru2', { dated: true }),
-    followsDay({ currencies: BOTH, linkedFields: [balanced] }),
-    headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
-    followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
+    rateRule('_key_sis_doviz', 'dovizkuru', { hasDateField: true }),
+    rateRule('_key_sis_doviz2', 'dovizkuru2', { hasDateField: true }),
+    updateRatesWithDate({ rateFields: BOTH, linkedFields: [balanced] }),
+    voucherRateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
+    updateRatesWithDate({ rateFields: REPORTING_RATES, rateParameter: 'sis.doviz.raporlama' }),
   ],
   saveChecks: [
     'requiredFields',

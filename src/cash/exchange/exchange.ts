@@ -1,6 +1,6 @@
 import { type Big, toBigOrZero } from '@/core/numbers';
 import { type Origins, typedByUser } from '@/framework/form/origins';
-import { isMain, money, rateBetween, yielding } from '@/framework/form/rates';
+import { fieldToCompute, isInMainCurrency, rateBetween, roundAmount } from '@/framework/form/rates';
 import type { Form, LinkedFields } from '@/framework/form/types';
 
 /** By value: what it is multiplied with, and the two on the other side. */
@@ -16,10 +16,11 @@ const RATES = VALUES.filter(isRate);
 
 /** The value that gives way: what somebody has counted never does. `given`: see `Tie`. */
 function givesWay(form: Form, given: readonly string[], origins: Origins): string {
-  const [isLira, isLira2] = [isMain(form), isMain(form, '_key_sis_doviz2')];
+  const [isLira, isLira2] = [isInMainCurrency(form), isInMainCurrency(form, '_key_sis_doviz2')];
   if (isLira && isLira2) return given[0] === 'tutari2' ? 'tutari' : 'tutari2';
-  if (isLira) return yielding(form, ['tutari2', 'dovizkuru2', 'tutari', '_key_sis_doviz2'], given, origins);
-  if (isLira2) return yielding(form, ['tutari', 'dovizkuru', 'tutari2'], given, origins);
+  if (isLira)
+    return fieldToCompute(form, ['tutari2', 'dovizkuru2', 'tutari', '_key_sis_doviz2'], given, origins);
+  if (isLira2) return fieldToCompute(form, ['tutari', 'dovizkuru', 'tutari2'], given, origins);
   const isOpen = (name: string) =>
     !given.includes(name) || (name !== given[0] && toBigOrZero(form.values[name]).eq(0));
   const open = ['tutari2', 'tutari'].find(isOpen);
@@ -47,6 +48,6 @@ export const balanced: LinkedFields = {
     // What was typed stays until there is a rate that it can follow from, and a rate beside an amount that was cleared.
     if (own.eq(0) || worth.eq(0))
       return form.lastSetByUser(last) || isRate(last) ? undefined : { [last]: null };
-    return { [last]: isRate(last) ? rateBetween(worth, own) : money(worth.div(own)) };
+    return { [last]: isRate(last) ? rateBetween(worth, own) : roundAmount(worth.div(own)) };
   },
 };

@@ -4,7 +4,7 @@ import { methods } from '@/core/methods';
 import { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { createTestServices, type TestSetup } from '@/framework/form/testing';
-import { sales } from '@/framework/payment/sales';
+import { pendingSales } from '@/framework/payment/sales';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 import { paymentTerminal } from '@/platform/paymentTerminal';
@@ -124,8 +124,8 @@ test('the device takes the money once, however often "Kaydet" is pressed, and th
   await payment.save();
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledTimes(2);
-  await sales.dropFor(session.document);
-  expect(await sales.list()).toEqual([]);
+  await pendingSales.deletePaymentsFor(session.document);
+  expect(await pendingSales.list()).toEqual([]);
 });
 
 test('money that could not be written down is only written by the next try', async () => {
@@ -259,7 +259,7 @@ test('money of another invoice that was taken for this one’s by mistake stays 
   sell.mockResolvedValue(taken(90));
   await payment.save();
   expect(closed).toHaveBeenCalledTimes(1);
-  expect((await sales.list()).map(sale => sale.session)).toEqual(['900', '901']);
+  expect((await pendingSales.list()).map(sale => sale.session)).toEqual(['900', '901']);
 });
 
 test.each([
@@ -295,7 +295,7 @@ test('money that was taken is only forgotten by somebody who says so twice', asy
   const answers = { 'Bekleyen Ödeme': 'Kapandı', 'Ödeme Kaydı Silinecek': 'Vazgeç' };
   const { payment, closed } = await invoice({ document: { _key: 901 }, answers });
   await payment.save();
-  expect(await sales.list()).toHaveLength(1);
+  expect(await pendingSales.list()).toHaveLength(1);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).not.toHaveBeenCalled();
 });

@@ -9,10 +9,15 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type CallOptions, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { isPaidLater, partLater } from '@/framework/payment/plans';
-import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
-import { hasTerminalApp } from '@/framework/payment/sales';
-import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
+import { isPaidLater, shareDueLater } from '@/framework/payment/plans';
+import {
+  createSaleRequest,
+  hasNamedCustomer,
+  type PlanPayment,
+  paymentTypeCode,
+} from '@/framework/payment/saleMessage';
+import { fetchHasTerminalApp } from '@/framework/payment/sales';
+import { describeTakenPayment, takePayment } from '@/framework/payment/takeMoney';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
 import {
@@ -188,7 +193,7 @@ export class Payment {
       title: row.aciklama || row.kodu || translate._('Ödeme Planı'),
       currency: (!this.isForeign && row.doviz) || this.currency,
       plan: row._key,
-      later: sameKey(row._key, _key) && rows ? partLater(rows) : this.laterOf(row),
+      later: sameKey(row._key, _key) && rows ? shareDueLater(rows) : this.laterOf(row),
     }));
   }
 
@@ -201,7 +206,7 @@ export class Payment {
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
     const [withTerminal, rates, plans, isRead, own] = await Promise.all([
-      hasTerminalApp(this.app),
+      fetchHasTerminalApp(this.app),
       this.readRates(),
       this.readPlans(),
       session?.rereadRecord(),
@@ -225,7 +230,7 @@ export class Payment {
   }
 
   private readTaken = async () =>
-    this.taken.set((await moneyTaken(this.props.session?.document)) ?? this.paidBefore);
+    this.taken.set((await describeTakenPayment(this.props.session?.document)) ?? this.paidBefore);
 
   /** All of a corrected invoice is spread anew, but its customer may have paid what it came to before. */
   private get paidBefore(): string | undefined {
@@ -279,14 +284,14 @@ export class Payment {
       if (!now || !box.plan) continue;
       const plan = await this.plan(box.plan);
       if (!plan) return this.refuse('Ödeme planı okunamadı, ödeme başlatılmadı.');
-      if (mediatorOf(plan) === 'refused')
+      if (paymentTypeCode(plan) === 'refused')
         return this.refuse('Yemek Kartı Multinet ya da Metropol olmalıdır!');
       paid.push({ plan, amount: now.amount });
     }
     const record = await this.read('scf_carikart_getir', { key: document._key_scf_carikart?._key });
-    if (isNamed(document) && !record?.m_adresler?.length)
+    if (hasNamedCustomer(document) && !record?.m_adresler?.length)
       return this.refuse('Cari kartın adresi okunamadı, ödeme başlatılmadı.');
-    return saleMessage(document, record ?? {}, paid);
+    return createSaleRequest(document, record ?? {}, paid);
   }
 
   private refuse(text: string): undefined {
@@ -329,7 +334,7 @@ export class Payment {
       if (byDevice && this.isForeign)
         return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
       if (byDevice) {
-        uuid = await takeMoney({ ...this.app, session, isStored }, () => this.message());
+        uuid = await takePayment({ ...this.app, session, isStored }, () => this.message());
         await this.readTaken();
       }
       if (uuid === undefined) return;

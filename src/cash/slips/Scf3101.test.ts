@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { field, page } from '@/framework/form/template';
 import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf3101 } from './Scf3101';
 
@@ -83,7 +83,7 @@ test.each<[string, string, (find: Find) => Values, string[]]>([
   const { find, send: server } = company();
   const props = { mod: 'New', parameters: { fisTuru } };
   const { open } = await saveInTest(Scf3101.def, props, { server }, edits(find));
-  expect(await asked(open)).toEqual(expect.arrayContaining(facts));
+  expect(await recordConfirmationTexts(open)).toEqual(expect.arrayContaining(facts));
 });
 
 test('dollars are collected from an account in lira, into the user’s own box', async () => {
@@ -314,7 +314,7 @@ test.each<[string, Steps, string, string[]]>([
   ];
   await act(...steps, amount('100'));
   expect(form.values._key_scf_kasa.adi).toBe(name);
-  expect((await asked(open)).filter(line => line.includes('işlenecek'))).toEqual(odd);
+  expect((await recordConfirmationTexts(open)).filter(line => line.includes('işlenecek'))).toEqual(odd);
 });
 
 test('a stored slip gets another amount, and nobody tells what that is for a dollar customer: he has to be asked', async () => {

@@ -7,18 +7,23 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
-import { beginsOnDay, ON_DAY } from '@/framework/form/hotelDay';
+import { CHECK_HOTEL_DAY, startOnHotelDay } from '@/framework/form/hotelDay';
 import { typedByUser } from '@/framework/form/origins';
-import { followsDay, OF_REPORTS, ownRates, WITH_ACCOUNT } from '@/framework/form/otherDay';
 import {
-  accountRate,
-  forAccount,
-  headRate,
-  isConverted,
-  isMain,
-  REPORTING_RATE,
-  SLIP_RATE,
-  sharesCurrency,
+  REPORTING_RATES,
+  updateRatesWithDate,
+  VOUCHER_AND_ACCOUNT_RATES,
+  warnOfUnusualRates,
+} from '@/framework/form/otherDay';
+import {
+  accountRateRule,
+  CURRENCY_AND_RATE,
+  isInAccountCurrency,
+  isInMainCurrency,
+  linkToAccountCurrency,
+  needsAccountAmount,
+  REPORTING_CURRENCY_AND_RATE,
+  voucherRateRule,
 } from '@/framework/form/rates';
 import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import type {
@@ -31,14 +36,14 @@ import type {
   Values,
 } from '@/framework/form/types';
 import {
-  comesIn,
-  DATE_RIGHT,
-  each,
-  firsts,
-  openingMoment,
-  printAfter,
-  salesPerson,
-  startSalesPerson,
+  CHANGE_DATE_RIGHT,
+  initialVoucherValues,
+  offerPrintAfterSave,
+  openingDateAndTime,
+  presetSalesperson,
+  requireIncomingAmount,
+  salespersonFromAccount,
+  statesFor,
 } from '@/framework/form/vouchers';
 import {
   beginWithUserCashBox,
@@ -77,7 +82,7 @@ const isStay = (form: Form) => ['OTAH', 'OODM'].includes(codeOf(form));
 const decimals = (form: Form) => decimalsFor('para', form.parameter);
 
 function ownLooks(form: Form): FieldStates {
-  const looks = each(ownFields.join(' '), { shown: false });
+  const looks = statesFor(ownFields.join(' '), { shown: false });
   for (const entry of kindOf(form).has.split(' ')) {
     const [, mark, name] = /^([*!]?)(.+)$/.exec(entry)!;
     const required = /^(borc|alacak)$/.test(name!) ? 'amount' : true;
@@ -102,7 +107,7 @@ const titled = (form: Form, look: FieldStates): FieldStates => {
 
 /** What the box gets or gives, and what that is for the account. */
 const withAccount = (name: 'borc' | 'alacak'): LinkedFields => ({
-  ...forAccount(name, `${name}_cari`),
+  ...linkToAccountCurrency(name, `${name}_cari`),
   applies: form => `${name}_cari` in form.values && !!slipKinds[codeOf(form)]?.has.includes(`${name}_cari`),
 });
 const FOR_ACCOUNT = [withAccount('borc'), withAccount('alacak')];
@@ -254,13 +259,13 @@ export const Scf3101 = defineForm({
   confirmationRules: [
     form => warnIfOtherCurrency(keyOf(form.values._key_sis_doviz), heldBy(form), form.values[BOX]?.adi),
     // What a room was charged in dollars has a rate of its own anyway.
-    form => !isStay(form) && ownRates()(form),
+    form => !isStay(form) && warnOfUnusualRates()(form),
   ],
   title: 'Kasa Fişi',
   template: ['scf3101', 'SHS'],
   api: 'scf_kasaislemleri',
   emptiedInCopy: ['fisno', 'belgeno'],
-  changeDateRight: DATE_RIGHT,
+  changeDateRight: CHANGE_DATE_RIGHT,
   locks: [
     [linked('muhasebefisi'), 'Muhasebeleştirilmiş!', 'scf02235'],
     [linked('borcalacakesleme'), 'BA Eşleme', 'scf02236'],
@@ -272,7 +277,7 @@ export const Scf3101 = defineForm({
     const { opening, has } = kindOf(form);
     const { _key, rezlookupbilgi, misafiradisoyadi } = form.row;
     return {
-      ...firsts(form, CASH_AUTHORITY),
+      ...initialVoucherValues(form, CASH_AUTHORITY),
       turu: code,
       _key_sis_sube: hasKey(form.defaults.branch) ? keyText(form.defaults.branch) : undefined,
       _key_sis_doviz_raporlama: hasKey(data.raporlamadovizkey) ? data.raporlamadovizkey : undefined,
@@ -280,7 +285,7 @@ export const Scf3101 = defineForm({
       // The bank account, and with it its currency, is still to be chosen.
       ...(has.includes(BANK_ACCOUNT) && { _key_sis_doviz_cari: null }),
       ...(!isYes(form.parameter('scf.belgeno.kasafisi'), true) && { belgeno: '-' }),
-      ...(opening && openingMoment(form)),
+      ...(opening && openingDateAndTime(form)),
       ...(code === 'HZMT' && {
         kdvoran: form.parameter('scf.kasafisi.giderfisi_ontanimlikdv_orani'),
         stopajorani: form.parameter('scf.kasafisi.giderfisi_ontanimlistopaj_orani'),
@@ -296,11 +301,11 @@ export const Scf3101 = defineForm({
     const own = titled(form, ownLooks(form));
     const branch = keyText(keyOf(form.values._key_sis_sube));
     // The account's side only says something in another currency.
-    const theirs = sharesCurrency(form) ? { shown: false } : { required: isConverted(form) };
+    const theirs = isInAccountCurrency(form) ? { shown: false } : { required: needsAccountAmount(form) };
     return {
       ...own,
       turu: { locked: true, widgetType: 'combo', choices: Object.entries(slipNames) },
-      ...each('tarih saat', { clearable: false }),
+      ...statesFor('tarih saat', { clearable: false }),
       fisno: {
         numberSeries: {
           filters: branch ? [{ field: '_key_sis_sube', operator: '=', value: branch }] : [],
@@ -312,11 +317,11 @@ export const Scf3101 = defineForm({
       _key_scf_hizmetkart: { ...own._key_scf_hizmetkart, lookupFilter: [['hizmetkartturu', '=', 'A']] },
       islemyapan: { ...own.islemyapan, choices: [[0, 'Genel'], ...(form.values.$guests ?? [])] },
       ...Object.fromEntries(['borc_cari', 'alacak_cari'].map(name => [name, { ...theirs, ...own[name] }])),
-      ...(sharesCurrency(form) && { _key_sis_doviz_cari: { shown: false } }),
+      ...(isInAccountCurrency(form) && { _key_sis_doviz_cari: { shown: false } }),
       // Without a rate nobody knows what the amount is worth.
-      dovizkuru: { required: true, locked: isMain(form) || own.dovizkuru?.locked },
+      dovizkuru: { required: true, locked: isInMainCurrency(form) || own.dovizkuru?.locked },
       raporlamadovizkuru: {
-        locked: isMain(form, '_key_sis_doviz_raporlama') || own.raporlamadovizkuru?.locked,
+        locked: isInMainCurrency(form, '_key_sis_doviz_raporlama') || own.raporlamadovizkuru?.locked,
       },
       ...(isStay(form) && {
         odemeturu: {
@@ -335,17 +340,20 @@ export const Scf3101 = defineForm({
     taxed,
   ],
   // A currency brings its box.
-  mergeTogether: [`${SLIP_RATE} ${BOX}`, REPORTING_RATE],
+  mergeTogether: [`${CURRENCY_AND_RATE} ${BOX}`, REPORTING_CURRENCY_AND_RATE],
   rules: [
-    skipRuleIf(headRate('_key_sis_doviz', 'dovizkuru'), isStay),
-    skipRuleIf(headRate('_key_sis_doviz', 'dovizkuru', RATE_KIND_PARAMETER), form => !isStay(form)),
-    headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
-    accountRate({ dated: true }),
-    skipRuleIf(followsDay({ linkedFields: FOR_ACCOUNT, currencies: WITH_ACCOUNT }), isStay),
-    skipRuleIf(followsDay({ parameter: RATE_KIND_PARAMETER }), form => !isStay(form)),
-    followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
+    skipRuleIf(voucherRateRule('_key_sis_doviz', 'dovizkuru'), isStay),
+    skipRuleIf(voucherRateRule('_key_sis_doviz', 'dovizkuru', RATE_KIND_PARAMETER), form => !isStay(form)),
+    voucherRateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
+    accountRateRule({ hasDateField: true }),
+    skipRuleIf(
+      updateRatesWithDate({ linkedFields: FOR_ACCOUNT, rateFields: VOUCHER_AND_ACCOUNT_RATES }),
+      isStay,
+    ),
+    skipRuleIf(updateRatesWithDate({ rateParameter: RATE_KIND_PARAMETER }), form => !isStay(form)),
+    updateRatesWithDate({ rateFields: REPORTING_RATES, rateParameter: 'sis.doviz.raporlama' }),
     beginWithUserCashBox(BOX),
-    startSalesPerson(),
+    presetSalesperson(),
     chooseBoxForCurrency(BOX, '_key_sis_sube'),
     {
       on: '_key_scf_kasa',
@@ -378,7 +386,7 @@ export const Scf3101 = defineForm({
         }
         const isNewer = form.lastSetByUser(BANK_ACCOUNT, '_key_sis_doviz') === '_key_sis_doviz';
         // Lira that went to a dollar account are still lira when it turns out to have been the euro account.
-        const follows = !isNewer && sharesCurrency(form);
+        const follows = !isNewer && isInAccountCurrency(form);
         return {
           set: { _key_sis_doviz_cari: currency, ...(follows && { _key_sis_doviz: currency }) },
           ...(follows && {
@@ -398,19 +406,19 @@ export const Scf3101 = defineForm({
         const currency = keyOf(account._key_sis_doviz);
         return {
           set: hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
-          later: salesPerson(form, app, account).then(({ aciklama: _, ...set }) => ({ set })),
+          later: salespersonFromAccount(form, app, account).then(({ aciklama: _, ...set }) => ({ set })),
         };
       },
     },
     stay,
     // Money for a stay is of the hotel's day, like all that is charged to it.
-    skipRuleIf(beginsOnDay('tarih'), form => !isStay(form)),
+    skipRuleIf(startOnHotelDay('tarih'), form => !isStay(form)),
   ],
-  saveChecks: [ON_DAY, 'requiredFields', comesIn('borc', slipKinds.ODM!.right)],
+  saveChecks: [CHECK_HOTEL_DAY, 'requiredFields', requireIncomingAmount('borc', slipKinds.ODM!.right)],
   confirmStillValid: stillOwed,
-  afterSave: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
-    wanted: 'mob.yazdirma.kasafisi',
-    to: form => keyOf(form.values._key_scf_carikart),
-    anyDesign: true,
+  afterSave: offerPrintAfterSave('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
+    enablingParameter: 'mob.yazdirma.kasafisi',
+    mailRecipientKey: form => keyOf(form.values._key_scf_carikart),
+    allowsAnyDesign: true,
   }),
 });

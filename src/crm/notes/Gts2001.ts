@@ -2,7 +2,7 @@ import { currentTime, formatTime } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
-import { each, startSalesPerson } from '@/framework/form/vouchers';
+import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
 import { contactOf, ofAccount } from '../contact';
 
 /** Contacts who speak for the account that the note is about. */
@@ -31,12 +31,12 @@ export const Gts2001 = defineForm({
     // Talks are held with people who aren't customers yet, too.
     _key_scf_carikart: { lookupParams: true },
     ...(form.screenParams.isGorevList &&
-      each('_key_scf_carikart _key_gts_gorev _key_shy_servisformu', { locked: true })),
+      statesFor('_key_scf_carikart _key_gts_gorev _key_shy_servisformu', { locked: true })),
     ...(form.screenParams.fromDagitim && form.mode === 'New' && { _key_scf_carikart: { locked: true } }),
     _key_sis_rehber_karti: { lookupFilter: contacts(form) },
   }),
   rules: [
-    startSalesPerson(),
+    presetSalesperson(),
     contactOf(contacts),
     ...['scf_siparis', 'scf_teklif', 'shy_servisformu'].map(tag =>
       ofAccount(`_key_${tag}`, `${tag}_listele`, form => {

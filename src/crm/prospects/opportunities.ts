@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';
 import { newTaskAction } from '@/framework/records/menuActions';
@@ -53,7 +53,7 @@ export const Miy1101 = defineForm({
   mergeTogether: ['tutar _key_sis_doviz'],
   initialValues: form => ({ _key_sis_doviz: form.defaults.currency, ...form.screenParams }),
   fieldStates: () => ({
-    ...each('_key_miy_firsat_tipi kodu', { required: true }),
+    ...statesFor('_key_miy_firsat_tipi kodu', { required: true }),
     // Most of them concern people who aren't customers yet.
     _key_scf_carikart: { required: true, lookupParams: true },
   }),

@@ -5,10 +5,10 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { type Entry, emptiedBy, sameNamed } from '@/framework/form/offered';
+import { clearWhenChanged, keyOfSameName, type OptionEntry } from '@/framework/form/offered';
 import { choicesOf, valueName } from '@/framework/form/template';
 import type { FieldRule, Form, LinesTab, Values } from '@/framework/form/types';
-import { each, startSalesPerson } from '@/framework/form/vouchers';
+import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { contactOf } from '../contact';
 import { notLinked, openDocument, openedFor, pickedFrom } from './linked';
@@ -20,7 +20,7 @@ const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahm
 const stepIn = (form: Form, key: unknown): Step | undefined =>
   form.values.$steps?.find((one: Step) => keyText(one._key) === keyText(keyOf(key)));
 
-const named = (steps?: Step[]) => steps?.map((step): Entry => [step._key, step.aciklama]);
+const named = (steps?: Step[]) => steps?.map((step): OptionEntry => [step._key, step.aciklama]);
 
 /** Who has to know of the step, and where it belongs. */
 const belongsTo = (step: Step | undefined): Values =>
@@ -101,7 +101,7 @@ const process: FieldRule[] = [
       // Who has picked a step since was still offered those of the type before.
       const isPicked = form.lastSetByUser(TYPE, STEP) === STEP;
       const key = isPicked
-        ? sameNamed(form.values[STEP], named(form.values.$steps), named(steps), first._key)
+        ? keyOfSameName(form.values[STEP], named(form.values.$steps), named(steps), first._key)
         : first._key;
       const step = steps.find(one => sameKey(one._key, key));
       const follows = {
@@ -216,12 +216,12 @@ export const Gts1001 = defineForm({
     const mayPlan = form.hasRight('gts.gts1000.18');
     const steps = offered(form.values.$steps ?? [], stepIn(form, form.values.$from));
     return {
-      ...each('gorevno _key_gts_gorev_tipi _key_gts_gorev_surec note', { required: true }),
-      ...each(
+      ...statesFor('gorevno _key_gts_gorev_tipi _key_gts_gorev_surec note', { required: true }),
+      ...statesFor(
         PLAN,
         planned ? { required: true, locked: !mayPlan || undefined } : { shown: 'hiddenAndNotSent' },
       ),
-      ...each('planlamadurumu tamamlanmayuzdesi', { locked: !mayPlan || undefined }),
+      ...statesFor('planlamadurumu tamamlanmayuzdesi', { locked: !mayPlan || undefined }),
       _key_gts_gorev_tipi: { required: true, locked: (form.mode === 'Modify' && !form.isCopy) || undefined },
       _key_gts_gorev_surec: {
         required: true,
@@ -229,7 +229,7 @@ export const Gts1001 = defineForm({
         locked: !steps.length,
         choices: steps.map(step => [step._key, step.aciklama]),
       },
-      ...each('ilgilikullanicikeys takipcikullanicikeys', { widgetType: 'mlookup' }),
+      ...statesFor('ilgilikullanicikeys takipcikullanicikeys', { widgetType: 'mlookup' }),
       // Tasks lead to people who aren't customers yet, too.
       _key_scf_carikart: { lookupParams: true, locked: form.screenParams.fromDagitim || undefined },
       _key_shy_servisformu: { locked: Boolean(form.screenParams.isServisFormuData) || undefined },
@@ -239,7 +239,7 @@ export const Gts1001 = defineForm({
   mergeTogether: [PLAN],
   rules: [
     seesTypes,
-    startSalesPerson(),
+    presetSalesperson(),
     contactOf(contacts),
     ...process,
     ...plan,
@@ -328,5 +328,5 @@ export const Gts1001Belgeler = defineLineForm({
     _key_belge: { title: 'Fiş No', ...pickedFrom(keyOf(form.values.belgeturu)) },
     aciklama: { title: 'Not' },
   }),
-  rules: [emptiedBy('belgeturu', '_key_belge')],
+  rules: [clearWhenChanged('belgeturu', '_key_belge')],
 });

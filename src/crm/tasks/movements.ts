@@ -1,7 +1,7 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, recordForm, viewAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -42,6 +42,6 @@ export const Gts1031 = defineForm({
   api: 'gts_gorev_surec_hareket',
   listProps: form => ({ task: keyOf(form.values._key_gts_gorev) }),
   convertRecord: record => ({ ...record, gorevtipi: record.gorevtipiack, surec: record.surecaciklama }),
-  fieldStates: () => each('_key_gts_gorev gorevtipi surec', { locked: true }),
+  fieldStates: () => statesFor('_key_gts_gorev gorevtipi surec', { locked: true }),
   prepareBody: ({ gorevtipi, surec, ...body }) => body,
 });

@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { ItemScreen } from '@/framework/form/ItemScreen';
+import { LineScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { LineEditor } from '@/framework/session/lineEditor';
 import type { OpenDocument } from '../page/openDocument';
@@ -43,5 +43,5 @@ export function Scf2201Altlar(props: Props) {
     () => footerEditor(props),
     item => void item.openForEditing(),
   );
-  return <ItemScreen open={open} title={translate._(lineTitle(pageIn(props.document)?.pagename ?? ''))} />;
+  return <LineScreen open={open} title={translate._(lineTitle(pageIn(props.document)?.pagename ?? ''))} />;
 }

@@ -1,6 +1,6 @@
 import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { ItemScreen } from '@/framework/form/ItemScreen';
+import { LineScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { LotTable, SerialTable, VariantTable } from '@/framework/session/DetailLines';
 import type { LineId } from '@/framework/session/editingSession';
@@ -40,5 +40,5 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
   const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
   const own = translate._(lineTitle(pagename));
   const title = of.sub ? `${translate._(of.sub.name)} - ${own}` : own;
-  return <ItemScreen open={open} title={title} onNextCode={document.addBarcode} />;
+  return <LineScreen open={open} title={title} onNextCode={document.addBarcode} />;
 }

@@ -6,7 +6,7 @@ import { isScreenAvailable } from '@/core/screenRegistry';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { confirmRemoval } from '@/framework/appServices';
-import { showLineMenu } from '@/framework/form/lineMenu';
+import { chooseLineAction } from '@/framework/form/lineMenu';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import type { LineId, Row } from '@/framework/session/editingSession';
@@ -186,14 +186,14 @@ export async function openLineMenu(
   const { of, session, settings, linesLocked } = document;
   const line = session.findLine(id);
   if (!line) return;
-  const name = lineName(line);
-  const looks = linesLocked || lineLook(of, line, settings).locked;
-  await showLineMenu({
-    name,
-    open: () => (looks ? openLine : pressLine)(document, id),
-    looks,
-    own: cardEntries(document, id, line),
-    remove: linesLocked ? undefined : () => deleteAfterQuestion(document, id, name),
-    design: () => design(line),
+  const title = lineName(line);
+  const isReadOnly = linesLocked || lineLook(of, line, settings).locked;
+  await chooseLineAction({
+    title,
+    open: () => (isReadOnly ? openLine : pressLine)(document, id),
+    isReadOnly,
+    extraEntries: cardEntries(document, id, line),
+    remove: linesLocked ? undefined : () => deleteAfterQuestion(document, id, title),
+    openDesigner: () => design(line),
   });
 }

@@ -4,9 +4,9 @@ import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { confirmRemoval } from '@/framework/appServices';
-import { AddLine } from '@/framework/form/LineTab';
-import { cardColumns, useCards } from '@/framework/form/lineCards';
-import { showLineMenu } from '@/framework/form/lineMenu';
+import { AddLineButton } from '@/framework/form/LineTab';
+import { cardColumns, useCardDesign } from '@/framework/form/lineCards';
+import { chooseLineAction } from '@/framework/form/lineMenu';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import type { Row } from '@/framework/session/editingSession';
@@ -34,19 +34,19 @@ export function FootersTab({ document }: { document: OpenDocument }) {
     types: { ...types, turu: 'text' },
     titles: { ...titles, '_key_kalemturu.aciklama': 'Kart Adı' },
   };
-  const [design, layOut] = useCards(document, 'Scf2201m_altlar', card, columns);
+  const [design, layOut] = useCardDesign(document, 'Scf2201m_altlar', card, columns);
   const textOf = (item: Row) => [shown(item).turu, item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
 
   const menu = (item: Row) => {
-    const name = textOf(item);
-    return showLineMenu({
-      name,
+    const title = textOf(item);
+    return chooseLineAction({
+      title,
       open: () => open(item),
-      looks: footersLocked,
+      isReadOnly: footersLocked,
       remove: footersLocked
         ? undefined
-        : async () => (await confirmRemoval(context.app, name)) && deleteFooter(context, item),
-      design: () => layOut(shown(item)),
+        : async () => (await confirmRemoval(context.app, title)) && deleteFooter(context, item),
+      openDesigner: () => layOut(shown(item)),
     });
   };
 
@@ -80,7 +80,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
           </View>
         )}
       />
-      {footersLocked ? null : <AddLine onPress={() => open()} />}
+      {footersLocked ? null : <AddLineButton onPress={() => open()} />}
     </View>
   );
 }

@@ -4,7 +4,7 @@ import { fonts } from '@/core/fonts';
 import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { useCards } from '@/framework/form/lineCards';
+import { useCardDesign } from '@/framework/form/lineCards';
 import { withoutPrices } from '@/framework/records/amountRights';
 import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
@@ -55,7 +55,12 @@ export function LinesTab({ document }: { document: OpenDocument }) {
     titles: { ...titles, satirtutari: 'Satır Tutarı' },
   };
   const standard = seesAmounts ? withAmounts : withoutAmounts;
-  const [design, layOut] = useCards(document, `Scf2201m_kalemler${END[of.type] ?? ''}`, standard, columns);
+  const [design, layOut] = useCardDesign(
+    document,
+    `Scf2201m_kalemler${END[of.type] ?? ''}`,
+    standard,
+    columns,
+  );
   const shown = (line: Row): Row => {
     const card = { ...toCardRow(line), satirtutari: lineTotal(line) };
     return seesAmounts ? card : withoutPrices(card);

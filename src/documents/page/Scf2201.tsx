@@ -6,7 +6,7 @@ import { useLeaveWarning, useScreenModel } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { Loading, Ready } from '@/framework/form/FormScreen';
+import { FormPages, LoadingPage } from '@/framework/form/FormScreen';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { useSession } from '@/framework/session/useSession';
@@ -52,21 +52,21 @@ export function Scf2201(props: DocumentProps) {
         {isReady ? <Busy document={document} /> : null}
         {isReady && !document.isReadOnly ? <Menu document={document} /> : null}
       </NuvNavbar>
-      {stage.at === 'loading' ? <Loading title={document.title} /> : null}
+      {stage.at === 'loading' ? <LoadingPage title={document.title} /> : null}
       {stage.at === 'failed' ? (
         <LoadFailure text={stage.reasons} onRetry={() => void document.load()} />
       ) : null}
       {stage.at === 'ready' ? (
-        <Ready
+        <FormPages
           open={document}
           form={stage.form}
           isNew={document.of.mode === 'New'}
-          codesOn={
+          barcodePage={
             !document.linesLocked && !isServiceOnly(document.of.type, document.of.turu) && 'm_kalemler'
           }
-          overdue={<SessionOverdue session={document.session} />}
-          onCheck={sent && document.listScreen ? () => document.openList() : undefined}
-          isUnsaved={() => document.hasUnsavedChanges}
+          overdueNotice={<SessionOverdue session={document.session} />}
+          onOpenList={sent && document.listScreen ? () => document.openList() : undefined}
+          hasUnsavedChanges={() => document.hasUnsavedChanges}
           saveText="Kaydet"
           onSave={() => void document.save()}
         />

@@ -15,10 +15,10 @@ import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
-import { DATE_RIGHT, openingMoment } from '@/framework/form/vouchers';
+import { CHANGE_DATE_RIGHT, openingDateAndTime } from '@/framework/form/vouchers';
 import { recordAccess } from '@/framework/list/openRecord';
-import { sales } from '@/framework/payment/sales';
-import { warningFor } from '@/framework/payment/takeMoney';
+import { pendingSales } from '@/framework/payment/sales';
+import { paymentLeaveWarning } from '@/framework/payment/takeMoney';
 import {
   type ConfirmationLine,
   collectConfirmationLines,
@@ -278,7 +278,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       ...(isMoved && !!saat && !isTyped('saat') && { saat: formatTime(currentTime()) }),
     };
     const before = ratesIn(context);
-    for (const [name, value] of Object.entries(isOpening(of) ? openingMoment(company) : now))
+    for (const [name, value] of Object.entries(isOpening(of) ? openingDateAndTime(company) : now))
       if (!String(session.document![name]).startsWith(value))
         await callInLiveSession(context, () => session.changeHeader(name, value, {}, undefined, true));
     await followDay(context, before, false);
@@ -371,7 +371,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const sheet: FormBase = {
       code: 'Scf2201',
       leadingFields: ['_key_scf_carikart', 'net'],
-      changeDateRight: DATE_RIGHT,
+      changeDateRight: CHANGE_DATE_RIGHT,
       fieldStates: f => {
         const doc = session.document ?? {};
         // The branch that was just chosen counts before the server has answered.
@@ -588,7 +588,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const called = (name: string) => translate._(this.titleOf(name) ?? titles[name] ?? name);
     // In a save he has read whose it is, and what it comes to.
     const { confirmed } = this.saveConfirmation;
-    const now = confirmed && (await this.saveConfirmation.readNow());
+    const now = confirmed && (await this.saveConfirmation.readContent());
     const changes = [
       ...differences(of, missing, totals, totalsOf(session.document!), called),
       ...confirmationTexts(now?.lines ?? []).filter(
@@ -661,7 +661,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   protected override async showRecoveredRecord(found: Row, { session, period }: SentRecord): Promise<void> {
     const { of, app } = this;
-    await sales.dropFor({ _key: session, belgeno2: found.belgeno2 });
+    await pendingSales.deletePaymentsFor({ _key: session, belgeno2: found.belgeno2 });
     const text = `${translate._(this.recoveredText)} ${this.describeFound(found)}`;
     const answer = await app.askUser('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
     if (answer !== 'Belgeyi Göster') return;
@@ -698,7 +698,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   protected async afterSave(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { context, session } = this;
-    await sales.dropFor(session.document);
+    await pendingSales.deletePaymentsFor(session.document);
     if (reply.msg) context.app.showMessage(reply.msg, 'Success');
     showWarnings(context.app, reply);
     await offerReport(context, key);
@@ -708,6 +708,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   override findLeaveWarning = async (): Promise<string | undefined> => {
     if (this.isReadOnly) return undefined;
     const isAtPayment = route.get() === 'Scf4200' && !this.unconfirmedSave.get();
-    return (await warningFor(this.session.document)) ?? (isAtPayment ? UNSAVED_QUESTION : undefined);
+    return (await paymentLeaveWarning(this.session.document)) ?? (isAtPayment ? UNSAVED_QUESTION : undefined);
   };
 }

@@ -6,7 +6,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { company } from '../../../demo-server/testing.ts';
@@ -45,7 +45,7 @@ test('goods for two sites of a builder: the question says where they go, and who
     const document = await open('SIP', '2', { cariData, _key_scf_carikart_adresleri });
     await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
     await document.session.changeHeader('fisno', `A-${at}`);
-    const facts = await asked(document);
+    const facts = await recordConfirmationTexts(document);
     await document.save();
     orders.push(there.find('scf_siparis', 'fisno', `A-${at}`));
     return facts;
@@ -59,14 +59,14 @@ test('goods for two sites of a builder: the question says where they go, and who
   const note = await open('IRS', '3');
   jest.spyOn(appServices, 'openScreen').mockResolvedValue(orders);
   await runAction(note, 'siparisfisi');
-  expect(await asked(note)).toEqual(
+  expect(await recordConfirmationTexts(note)).toEqual(
     expect.arrayContaining([
       `Sevk Adresi: ${first.adresadi}`,
       `${orders[1]!.fisno} siparişinin adresi farklı: Kartal Şantiyesi`,
     ]),
   );
   there.fault({ kind: 'silent', method: 'scf_siparis_listele' });
-  expect((await asked(note)).at(-1)).toMatch(/^Siparişlerin sevk adresi okunamadı/);
+  expect((await recordConfirmationTexts(note)).at(-1)).toMatch(/^Siparişlerin sevk adresi okunamadı/);
   await note.leave();
 });
 
@@ -82,7 +82,7 @@ test('an order takes its own branch along into a sale at this till: the question
     const note = await open('IRS', '3');
     note.form!.setAsUser('_key_sis_sube_source', branch._key);
     await note.form!.waitForRules();
-    const facts = await asked(note);
+    const facts = await recordConfirmationTexts(note);
     await note.leave();
     return facts.filter(text => text.startsWith('Şube'));
   };
@@ -217,7 +217,7 @@ test('on a slow line the question is there at once: the customer’s addresses w
   await document.overview.fitting();
   const call = jest.mocked(webservice.call);
   call.mockClear();
-  expect(await asked(document)).toContain('Sevk Adresi: Fatura Adresi');
+  expect(await recordConfirmationTexts(document)).toContain('Sevk Adresi: Fatura Adresi');
   expect(call).not.toHaveBeenCalled();
   await document.leave();
 });
@@ -277,7 +277,7 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
   const gift = 'Uygulanmayan promosyon: 12 defter alana 1 kalem';
   for (const gifts of [1, 2]) {
     await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
-    expect(await asked(document)).toContain(gift);
+    expect(await recordConfirmationTexts(document)).toContain(gift);
     const [promotion] = (await listPromotions(context)) as [Row];
     const [pencil] = promotion.hediyestokdetails;
     // Only where there is nothing to choose its quantity needn't be typed.
@@ -295,13 +295,13 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
     }
     jest.mocked(appServices.askUser).mockClear();
     await give('1');
-    expect(await asked(document)).not.toContain(gift);
+    expect(await recordConfirmationTexts(document)).not.toContain(gift);
     expect(session.lines.filter(line => Number(line.hediye))).toHaveLength(gifts);
     // Whether it is given once more.
     expect(appServices.askUser).toHaveBeenCalledTimes(gifts - 1);
   }
   await removePromotion(context, session.state.lineIds[0]!);
-  expect(await asked(document)).toContain(gift);
+  expect(await recordConfirmationTexts(document)).toContain(gift);
   await document.leave();
 });
 
@@ -318,7 +318,9 @@ test('the gift is named also where the total is known before it', async () => {
     read.push(method);
     return there.send(method, args);
   });
-  expect(await asked(document)).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
+  expect(await recordConfirmationTexts(document)).toContain(
+    'Uygulanmayan promosyon: 12 defter alana 1 kalem',
+  );
   expect(read).toEqual(['tsifm_getir', 'tsifm_promosyon_listele']);
   await document.leave();
 });
@@ -333,11 +335,12 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   await item.change('oran', '300');
   await item.commit();
   const taken = async () => {
-    const fact = (await asked(document)).find(text => text.startsWith('İndirim'));
+    const fact = (await recordConfirmationTexts(document)).find(text => text.startsWith('İndirim'));
     expect(fact).toMatch(/^İndirim: G.Toplamı eşitle, /);
     return toBigOrZero(fact!.split(', ')[1]!.replace(',', '.')).toFixed(2);
   };
-  const fixed = async () => (await asked(document)).filter(text => text.startsWith('Toplam'));
+  const fixed = async () =>
+    (await recordConfirmationTexts(document)).filter(text => text.startsWith('Toplam'));
   // 10 × 38,00 with 20 % VAT are 316,67 without it; 300,00 are 250,00.
   expect([await taken(), await fixed()]).toEqual(['66.67', []]);
   await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
@@ -348,7 +351,7 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   const row = { ...there.find('scf_fatura', 'fisno', 'SABIT') };
   const copied = async () => {
     const copy = await open('FAT', '2', {}, row, true);
-    const facts = await asked(copy);
+    const facts = await recordConfirmationTexts(copy);
     await copy.leave();
     return facts;
   };
@@ -410,14 +413,15 @@ test.each<[string, turu: string, more: Row, changes: Row, RegExp, boolean]>([
   for (const [name, value] of Object.entries({ _key_scf_odeme_plani: 0, ...changes }))
     await document.session.changeHeader(name, value);
   document.refreshHeader();
-  const lines = await asked(document);
+  const lines = await recordConfirmationTexts(document);
   expect([lines, lines.some(text => line.test(text))]).toEqual([lines, isSaid]);
   await document.leave();
 });
 
 test('before a card is charged its user reads which lots and serials are missing', async () => {
   const document = await open('FAT', '3', { isKasaFisi: true });
-  const lacks = async () => (await asked(document)).filter(text => text.includes('seri ya da lot'));
+  const lacks = async () =>
+    (await recordConfirmationTexts(document)).filter(text => text.includes('seri ya da lot'));
   const [lot, serial] = ['OZL-LOT', 'OZL-SERI'].map(code => there.find('scf_stokkart', 'stokkartkodu', code));
   for (const { barkodu } of [lot, serial] as Row[])
     await document.enterCodes('multi_barcode', [{ no: barkodu, miktar: '1' }]);
@@ -450,7 +454,7 @@ test('whoever cuts an order below what has left reads so: what he typed was to b
   const again = await open('SIP', '2', {}, there.find('scf_siparis', 'fisno', 'A-1'));
   const says = async (many: string) => {
     await again.session.changeLine(again.session.state.lineIds[0]!, 'miktar', many);
-    return (await asked(again)).filter(text => text.includes('sevk edilmiş'));
+    return (await recordConfirmationTexts(again)).filter(text => text.includes('sevk edilmiş'));
   };
   expect(await says('8')).toEqual([]);
   expect(await says('2')).toEqual([expect.stringMatching(/: siparişte 2 kalacak, 6 sevk edilmiş$/)]);
@@ -487,7 +491,7 @@ test('a copied invoice earns its campaigns itself: they are offered, and nothing
   await source.save();
   const copy = await open('FAT', '3', {}, there.find('scf_fatura', 'fisno', 'KAMPANYA'), true);
   expect(copy.session.lines.map(line => [Number(line.miktar), isYes(line.hediye)])).toEqual([[12, false]]);
-  expect(await asked(copy)).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
+  expect(await recordConfirmationTexts(copy)).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
   await copy.leave();
 });
 

@@ -4,7 +4,7 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/formModel';
-import { booked, formatValue, NO_ACCOUNT } from '@/framework/form/said';
+import { describeKindAndDate, formatValue, NO_ACCOUNT } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
 import { isPaidLater } from '@/framework/payment/plans';
 import { type ConfirmationRule, large, type RuleAnswer, warning } from '@/framework/question/rules';
@@ -218,7 +218,7 @@ const cut = ({ of, session }: Asked): RuleAnswer =>
 
 /** What the question before a document's save says, in this order. An ordinary one has nothing unusual. */
 export const documentFacts: readonly ConfirmationRule<Asked>[] = [
-  ({ title, session, period }) => booked(title, session.document?.tarih, period),
+  ({ title, session, period }) => describeKindAndDate(title, session.document?.tarih, period),
   account,
   document => branch(document) || otherWarehouse(document),
   way,

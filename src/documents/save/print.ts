@@ -22,9 +22,9 @@ export async function printNow({ of, app }: DocumentContext, key: unknown, doc: 
   if (!report) return false;
   const view = electronicView(doc);
   return printQuickly(app, {
-    report: report.code,
+    reportCode: report.code,
     title: report.quickTitle,
-    record: { _key: key },
-    instead: view && (async () => resultOf(await app.callServer(view[0], { params: view[1] }))),
+    reportParams: { _key: key },
+    fetchOtherPdf: view && (async () => resultOf(await app.callServer(view[0], { params: view[1] }))),
   });
 }

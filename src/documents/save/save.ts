@@ -6,7 +6,7 @@ import { sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { hasTerminalApp } from '@/framework/payment/sales';
+import { fetchHasTerminalApp } from '@/framework/payment/sales';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
@@ -115,7 +115,7 @@ async function splitPayment(context: DocumentContext): Promise<Row | undefined> 
   }
   // A payment device takes money, and gives none back.
   const isOwed = of.sub?.group === 'borc';
-  const hasDevice = isOwed && (await hasTerminalApp(app));
+  const hasDevice = isOwed && (await fetchHasTerminalApp(app));
   // The call has said by itself that nobody answered.
   if (hasDevice === undefined) return undefined;
   if (hasDevice && !['0', '2'].includes(String(doc.efaturasenaryosu))) {

@@ -4,7 +4,7 @@ import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
 import { runAction } from '../page/actions';
@@ -62,7 +62,7 @@ afterEach(() => jest.restoreAllMocks());
 
 const many = ({ session }: OpenDocument): number[] => session.lines.map(({ miktar }) => Number(miktar));
 const counted = async (document: OpenDocument) =>
-  (await asked(document)).filter(text => /kaydedilecek|iade edilebilir/.test(text));
+  (await recordConfirmationTexts(document)).filter(text => /kaydedilecek|iade edilebilir/.test(text));
 /** What the question says behind that. */
 const writeRead = async (document: OpenDocument) => {
   const said = [];

@@ -5,30 +5,44 @@ import { type Big, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Form, LiveForm } from './types';
 import { useForm } from './useForm';
-import { totals } from './vouchers';
+import { sideTotals } from './vouchers';
 
-interface Options {
+interface BalanceBarOptions {
   /** Both sides have to be the same. */
-  must?(form: Form): boolean;
+  mustBalance?(form: Form): boolean;
   /** Other kinds of the voucher have nothing to balance. */
-  shown?(form: Form): boolean;
+  isShown?(form: Form): boolean;
 }
 
 /** For the form's 'bar', what its lines come to on both sides: whoever types twenty of them sees what is still missing. */
-export const balance = (tag: string, { must = () => true, shown = () => true }: Options = {}) =>
-  function Balance({ form }: { form: LiveForm }) {
-    const { borc, alacak } = useForm(form, f => totals(f.lines(tag)));
-    if (!useForm(form, shown)) return null;
-    const rest = borc.minus(alacak);
-    return <Sums sums={{ Borç: borc, Alacak: alacak, Fark: rest.abs() }} open={!rest.eq(0) && must(form)} />;
+export const createBalanceBar = (
+  linesField: string,
+  { mustBalance = () => true, isShown = () => true }: BalanceBarOptions = {},
+) =>
+  function BalanceBar({ form }: { form: LiveForm }) {
+    const { borc, alacak } = useForm(form, f => sideTotals(f.lines(linesField)));
+    if (!useForm(form, isShown)) return null;
+    const difference = borc.minus(alacak);
+    return (
+      <SideTotals
+        sums={{ Borç: borc, Alacak: alacak, Fark: difference.abs() }}
+        isDifferenceWrong={!difference.eq(0) && mustBalance(form)}
+      />
+    );
   };
 
-const Sums = ({ sums, open }: { sums: Record<string, Big>; open: boolean }) => (
+const SideTotals = ({
+  sums,
+  isDifferenceWrong,
+}: {
+  sums: Record<string, Big>;
+  isDifferenceWrong: boolean;
+}) => (
   <View style={styles.bar}>
     {Object.entries(sums).map(([title, sum]) => (
       <View key={title} style={styles.sum}>
         <Text style={styles.title}>{translate._(title)}</Text>
-        <Text style={[styles.amount, title === 'Fark' && open && styles.open]}>
+        <Text style={[styles.amount, title === 'Fark' && isDifferenceWrong && styles.open]}>
           {formatNumber(sum.toFixed(), 2)}
         </Text>
       </View>

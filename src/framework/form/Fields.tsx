@@ -27,34 +27,34 @@ import { choicesOf, isEmptyValue, isMissingValue, valueName } from './template';
 import { useForm } from './useForm';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
-const row = Platform.select({
+const rowInBrowser = Platform.select({
   web: { contain: 'content', marginHorizontal: -4, paddingHorizontal: 4, paddingTop: 2, marginTop: -2 },
 }) as ViewStyle | undefined;
 
-type Scroll = RefObject<ComponentRef<typeof ScrollView> | null>;
+type ScrollViewRef = RefObject<ComponentRef<typeof ScrollView> | null>;
 
 /** What the fields scroll in. */
-export const ScrollTo = createContext<Scroll | undefined>(undefined);
+export const FieldScrollContext = createContext<ScrollViewRef | undefined>(undefined);
 
 /** Brings the field into view when the form points to it, also when its page only opens for that. */
-function useTarget(form: FormModel, name: string) {
+function useScrollToField(form: FormModel, name: string) {
   const box = useRef<ComponentRef<typeof View>>(null);
-  const scroll = useContext(ScrollTo);
+  const scroll = useContext(FieldScrollContext);
   useEffect(() => {
-    const show = () => {
-      const inner = scroll?.current?.getInnerViewRef();
-      if (form.fieldToReveal.get() !== name || !inner) return;
+    const scrollIfTargeted = () => {
+      const content = scroll?.current?.getInnerViewRef();
+      if (form.fieldToReveal.get() !== name || !content) return;
       form.fieldToReveal.set(undefined);
-      box.current?.measureLayout(inner, (_x, y) => scroll?.current?.scrollTo({ y: Math.max(0, y - 120) }));
+      box.current?.measureLayout(content, (_x, y) => scroll?.current?.scrollTo({ y: Math.max(0, y - 120) }));
     };
-    show();
-    return form.fieldToReveal.watch(show);
+    scrollIfTargeted();
+    return form.fieldToReveal.watch(scrollIfTargeted);
   }, [form, name, scroll]);
   return box;
 }
 
 /** What a reader needn't see. An own control may show something without a value. */
-function isBlank(form: FormModel, name: string): boolean {
+function isHiddenInReadView(form: FormModel, name: string): boolean {
   const { field, value } = form.fieldCell(name).get();
   if (form.def.controls?.[valueName(name)]) return false;
   switch (field.widgettype) {
@@ -72,12 +72,12 @@ function isBlank(form: FormModel, name: string): boolean {
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
   const { field, value } = useObservable(form.fieldCell(name));
-  const demanding = useObservable(form.marksMissingFields);
-  const missing = demanding && isMissingValue(field, value);
+  const marksMissing = useObservable(form.marksMissingFields);
+  const missing = marksMissing && isMissingValue(field, value);
   const Control = form.def.controls?.[valueName(name)] ?? controlOf(field);
-  const box = useTarget(form, name);
+  const box = useScrollToField(form, name);
   return (
-    <View ref={box} style={[styles.row, row]}>
+    <View ref={box} style={[styles.row, rowInBrowser]}>
       <Control
         field={field}
         form={form}
@@ -101,7 +101,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
 }
 
 /** More than fits on any screen. */
-const FIRST = 20;
+const FIRST_DRAWN = 20;
 
 interface FieldsProps {
   form: FormModel;
@@ -113,20 +113,20 @@ export function Fields(p: FieldsProps) {
   const { form, names } = p;
   const isLocked = (name: string) => form.fieldCell(name).get().field.readonly;
   // A document's totals can only be read, also while its lines are typed.
-  const reads = () => form.isReadOnly.get() || (names.length > 0 && names.every(isLocked));
-  return useObservable(form.revision, reads) ? <Reader {...p} /> : <FieldColumn {...p} />;
+  const isReadOnly = () => form.isReadOnly.get() || (names.length > 0 && names.every(isLocked));
+  return useObservable(form.revision, isReadOnly) ? <ReadView {...p} /> : <FieldRows {...p} />;
 }
 
-function FieldColumn({ form, names }: FieldsProps) {
-  const [all, setAll] = useState(false);
+function FieldRows({ form, names }: FieldsProps) {
+  const [drawsAll, setDrawsAll] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setAll(true));
+    const timer = setTimeout(() => setDrawsAll(true));
     return () => clearTimeout(timer);
   }, []);
   return (
     <FieldChain>
       <Columns>
-        {(all ? names : names.slice(0, FIRST)).map((name, order) => (
+        {(drawsAll ? names : names.slice(0, FIRST_DRAWN)).map((name, order) => (
           <FieldRow key={name} form={form} name={name} order={order} />
         ))}
       </Columns>
@@ -135,31 +135,34 @@ function FieldColumn({ form, names }: FieldsProps) {
 }
 
 /** The first page begins with what the record is looked up for, from whatever page. */
-function leadsOf(form: FormModel, names: readonly string[]): string[] {
+function leadingFieldNames(form: FormModel, names: readonly string[]): string[] {
   const pages = form.shownPages.get();
-  const all =
+  const candidates =
     form.isReadOnly.get() && pages[0]?.fields[0] === names[0] ? pages.flatMap(page => page.fields) : names;
-  return (form.def.leadingFields ?? []).flatMap(lead => all.find(name => valueName(name) === lead) ?? []);
+  return (form.def.leadingFields ?? []).flatMap(
+    lead => candidates.find(name => valueName(name) === lead) ?? [],
+  );
 }
 
 /** A record that is only looked at reads like a page: what is known, without frames and empty fields. */
-function Reader({ form, names }: FieldsProps) {
-  const [leads, others] = useForm(form, () => {
-    const first = leadsOf(form, names);
-    const known = (some: readonly string[]) => some.filter(name => !isBlank(form, name));
-    return [known(first), known(names.filter(name => !first.includes(name)))] as const;
+function ReadView({ form, names }: FieldsProps) {
+  const [leading, others] = useForm(form, () => {
+    const first = leadingFieldNames(form, names);
+    const withoutHidden = (fieldNames: readonly string[]) =>
+      fieldNames.filter(name => !isHiddenInReadView(form, name));
+    return [withoutHidden(first), withoutHidden(names.filter(name => !first.includes(name)))] as const;
   });
-  const waits = useObservable(form.pendingCallCount) > 0;
-  return leads.length || others.length ? (
+  const isWaiting = useObservable(form.pendingCallCount) > 0;
+  return leading.length || others.length ? (
     <>
       <ReadOnlyStyle value="lead">
-        <FieldColumn form={form} names={leads} />
+        <FieldRows form={form} names={leading} />
       </ReadOnlyStyle>
       <ReadOnlyStyle value="text">
-        <FieldColumn form={form} names={others} />
+        <FieldRows form={form} names={others} />
       </ReadOnlyStyle>
     </>
-  ) : waits ? null : (
+  ) : isWaiting ? null : (
     <Text style={styles.blank}>{translate._('Bilgi girilmemiş.')}</Text>
   );
 }

@@ -33,7 +33,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { useMarkPageLoading } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import type { CancellableCalls } from './cancellableCalls';
-import { Fields, ScrollTo } from './Fields';
+import { FieldScrollContext, Fields } from './Fields';
 import type { FormModel } from './formModel';
 import type { OpenPage } from './formSteps';
 import type { DisplayedPage } from './formView';
@@ -59,8 +59,8 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
     form => void form.load(),
   );
   const stage = useObservable(open.stage);
-  const sent = useObservable(open.unconfirmedSave);
-  const changeable = useObservable(open.canSwitchToEdit);
+  const wasSent = useObservable(open.unconfirmedSave);
+  const canEdit = useObservable(open.canSwitchToEdit);
   useEffect(() => () => open.onScreenClosed(componentId), [open, componentId]);
   useOnNewDay(() => void open.followNewDay());
   useEffect(() => {
@@ -72,21 +72,21 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
   return (
     <View style={styles.screen}>
       <NuvNavbar title={open.title} onBack={leave}>
-        {stage.at === 'ready' ? <ActionsButton form={stage.form} /> : null}
+        {stage.at === 'ready' ? <FormMenuButton form={stage.form} /> : null}
       </NuvNavbar>
       {stage.at === 'loading' ? <LoadingWithRetry text={open.title} onRetry={open.retry} /> : null}
       {stage.at === 'failed' ? <LoadFailure text={stage.reasons} onRetry={open.retry} /> : null}
       {stage.at === 'ready' ? (
-        <Ready
+        <FormPages
           open={open}
           form={stage.form}
-          overdue={<FormOverdue waits={open.cancellableCalls} />}
-          onCheck={sent && open.listScreenFor(stage.form) ? () => open.openNewestRecords() : undefined}
-          isUnsaved={() => def.leaveQuestion !== 'never' && stage.form.hasUnsavedChanges}
+          overdueNotice={<FormOverdueNotice waits={open.cancellableCalls} />}
+          onOpenList={wasSent && open.listScreenFor(stage.form) ? () => open.openNewestRecords() : undefined}
+          hasUnsavedChanges={() => def.leaveQuestion !== 'never' && stage.form.hasUnsavedChanges}
           storesNothing={def.leaveQuestion === 'never'}
           saveText={def.saveText ?? 'Kaydet'}
-          onSave={pressed => void open.save(pressed)}
-          onEdit={changeable ? () => void open.switchToEdit() : undefined}
+          onSave={buttonKey => void open.save(buttonKey)}
+          onEdit={canEdit ? () => void open.switchToEdit() : undefined}
         />
       ) : null}
     </View>
@@ -97,68 +97,70 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
  * A browser's keyboard can leave no room for a field below the tabs. Then these scroll away, and come back: nothing is laid out anew
  * while somebody types. The caret brings the whole of its field into view.
  */
-const scrolling = Platform.select({ web: { overflowX: 'hidden', overflowY: 'auto', scrollPadding: 20 } }) as
-  | ViewStyle
-  | undefined;
-const typed = Platform.select({ web: { minHeight: 160 } });
+const scrollInBrowser = Platform.select({
+  web: { overflowX: 'hidden', overflowY: 'auto', scrollPadding: 20 },
+}) as ViewStyle | undefined;
+const fieldRoomInBrowser = Platform.select({ web: { minHeight: 160 } });
 
-interface ReadyProps {
+interface FormPagesProps {
   open: OpenPage;
   form: FormModel;
   /** It isn't stored yet: for records that the server holds while they are entered. */
   isNew?: boolean;
   /** What is said below "Kaydediliyor" when the server doesn't answer: see `Overdue`. */
-  overdue?: ReactNode;
+  overdueNotice?: ReactNode;
   /** Shows the list that tells whether a save went through. */
-  onCheck?: () => void;
+  onOpenList?: () => void;
   /** The page that takes codes, by its tag, where the form's definition doesn't name it. */
-  codesOn?: string | false;
+  barcodePage?: string | false;
   /** Whether closing it would lose anything. */
-  isUnsaved: () => boolean;
+  hasUnsavedChanges: () => boolean;
   /** Such as a report, which is only run. */
   storesNothing?: boolean;
   saveText: string;
   /** By "Kaydet", or by another button that saves. */
-  onSave: (pressed?: string) => void;
+  onSave: (buttonKey?: string) => void;
   /** From looking at the record to changing it. */
   onEdit?: () => void;
 }
 
 /** Pages, what stands in the way of a save, and the button for it: the same for forms and line forms. */
-export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
+export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps) {
   const { page } = open;
   const saving = useObservable(open.saving);
   const problem = useObservable(open.problem);
   const pages = useObservable(form.shownPages);
   const viewOnly = useObservable(form.isReadOnly);
-  const chosen = useObservable(page);
-  const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
-  const codesOn = p.codesOn ?? (!viewOnly && form.def.barcodeBar?.page);
-  const codes = pages.find(({ page }) => codesOn && [page.pagename, page.tagname].includes(codesOn));
+  const chosenName = useObservable(page);
+  const shownPage = pages.find(one => one.page.pagename === chosenName) ?? pages[0];
+  const barcodePage = p.barcodePage ?? (!viewOnly && form.def.barcodeBar?.page);
+  const barcodeView = pages.find(
+    ({ page }) => barcodePage && [page.pagename, page.tagname].includes(barcodePage),
+  );
   const Bar = form.def.components?.bar;
-  const low = useHasLittleHeight();
+  const isLowWindow = useHasLittleHeight();
   // The settings can close all open forms at once, and ask first if one of them has something to lose.
-  useUnsavedCheck(() => !open.isClosed && p.isUnsaved());
+  useUnsavedCheck(() => !open.isClosed && p.hasUnsavedChanges());
   const { isNew = form.isNew || form.isCopy } = p;
-  useFirstFieldName(() => (isNew ? firstToFill(form) : ''));
+  useFirstFieldName(() => (isNew ? firstFieldToFill(form) : ''));
 
-  function enter(pagename: string) {
+  function showPage(pagename: string) {
     finishEditing();
     page.set(pagename);
     form.emit(`tab:${pagename}`);
   }
 
-  const main = viewOnly
+  const mainAction = viewOnly
     ? p.onEdit && { text: 'Düzenle', icon: 'create-outline', onPress: p.onEdit }
     : { text: saveText, icon: 'ico_ok_light', color: colors.ACTIONPOSITIVE, onPress: () => onSave() };
-  const button = main && (
+  const mainButton = mainAction && (
     <NuvButton
-      {...main}
-      text={translate._(main.text)}
-      testID={main.text}
+      {...mainAction}
+      text={translate._(mainAction.text)}
+      testID={mainAction.text}
       // One that is disabled loses the focus, and a question that is left couldn't give it back.
       {...(saving && { color: colors.BUTTONDISABLE, textColor: colors.LISTGRAYDARK })}
-      style={low ? styles.saveInBar : styles.save}
+      style={isLowWindow ? styles.saveInBar : styles.save}
     />
   );
   useEffect(() => {
@@ -169,58 +171,58 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   }, [form]);
   // The problem is shown above the button, so the message bar needn't show it as well.
   useEffect(() => infoPanel.removeMessage(problem), [problem]);
-  const others = viewOnly ? null : <Buttons form={form} onSave={onSave} />;
-  const beside = viewOnly ? null : <Beside form={form} />;
+  const extraButtons = viewOnly ? null : <ExtraButtons form={form} onSave={onSave} />;
+  const total = viewOnly ? null : <SaveBarTotal form={form} />;
 
   return (
     <>
-      <View style={[styles.page, scrolling]}>
+      <View style={[styles.page, scrollInBrowser]}>
         {Bar ? <Bar form={form} /> : null}
         {pages.length > 1 ? (
           <TabBar
             tabs={pages.map(({ page: { pagename }, title }) => ({ key: pagename, label: title }))}
-            selected={shown?.page.pagename}
-            onSelect={enter}
+            selected={shownPage?.page.pagename}
+            onSelect={showPage}
           />
         ) : null}
-        <View style={[styles.body, !shown?.linesTab && typed]}>
-          {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
-          {codes && codes !== shown ? (
-            <CodePageOpener openCodePage={() => enter(codes.page.pagename)} />
+        <View style={[styles.body, !shownPage?.linesTab && fieldRoomInBrowser]}>
+          {shownPage ? <PageBody key={shownPage.page.pagename} form={form} view={shownPage} /> : null}
+          {barcodeView && barcodeView !== shownPage ? (
+            <CodePageOpener openCodePage={() => showPage(barcodeView.page.pagename)} />
           ) : null}
-          {saving ? null : <Waiting form={form} />}
+          {saving ? null : <PendingCallNotice form={form} />}
         </View>
       </View>
       {problem ? (
         <ScrollView style={styles.problems} contentContainerStyle={styles.problem}>
-          <Problem key={problem} form={form} text={problem} />
-          {p.onCheck ? <NuvButton text={translate._('Listeyi Aç')} onPress={p.onCheck} /> : null}
+          <SaveProblem key={problem} form={form} text={problem} />
+          {p.onOpenList ? <NuvButton text={translate._('Listeyi Aç')} onPress={p.onOpenList} /> : null}
         </ScrollView>
       ) : null}
-      {!button ? null : low ? (
+      {!mainButton ? null : isLowWindow ? (
         <BottomBarButton>
-          {beside}
-          {others}
-          {button}
+          {total}
+          {extraButtons}
+          {mainButton}
         </BottomBarButton>
       ) : (
         <View style={styles.bottom}>
-          {beside}
-          {button}
-          {others}
+          {total}
+          {mainButton}
+          {extraButtons}
         </View>
       )}
       {!saving ? null : p.storesNothing ? (
-        <Busy text="Yanıt bekleniyor">{p.overdue}</Busy>
+        <BusyOverlay text="Yanıt bekleniyor">{p.overdueNotice}</BusyOverlay>
       ) : (
-        <Saving open={open}>{p.overdue}</Saving>
+        <SavingOverlay open={open}>{p.overdueNotice}</SavingOverlay>
       )}
     </>
   );
 }
 
 /** Of a new record what must be filled, then what people look it up for; the numbers that the server gives come by themselves. */
-function firstToFill(form: FormModel): string {
+function firstFieldToFill(form: FormModel): string {
   const views = (form.shownPages.get()[0]?.fields ?? []).map(name => form.fieldCell(name).get());
   const empty = views.filter(
     ({ field, value }) =>
@@ -241,11 +243,11 @@ function firstToFill(form: FormModel): string {
  * Why the last save failed. Once the user has changed something, the text is no longer red, as it is about the form
  * as it was.
  */
-function Problem({ form, text }: { form: FormModel; text: string }) {
-  const [then] = useState(form.editCount.get);
-  const isOver = useObservable(form.editCount, now => now !== then);
+function SaveProblem({ form, text }: { form: FormModel; text: string }) {
+  const [editCountThen] = useState(form.editCount.get);
+  const isOutdated = useObservable(form.editCount, now => now !== editCountThen);
   return (
-    <Text role="alert" style={[styles.problemText, isOver && styles.over]}>
+    <Text role="alert" style={[styles.problemText, isOutdated && styles.over]}>
       {text}
     </Text>
   );
@@ -253,11 +255,11 @@ function Problem({ form, text }: { form: FormModel; text: string }) {
 
 function PageBody({ form, view }: { form: FormModel; view: DisplayedPage }) {
   const { barcodeBar } = form.def;
-  const scans =
+  const showsBarcodeBar =
     barcodeBar && [view.page.pagename, view.page.tagname].includes(barcodeBar.page) && !form.isReadOnly.get();
   return (
     <>
-      {scans ? (
+      {showsBarcodeBar ? (
         <barcodeBar.bar
           queue={form.scanQueue}
           modes={barcodeBar.modes}
@@ -271,34 +273,35 @@ function PageBody({ form, view }: { form: FormModel; view: DisplayedPage }) {
 
 function PageContent({ form, view }: { form: FormModel; view: DisplayedPage }) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
-  const Own = form.def.components?.[view.page.pagename] ?? form.def.components?.[view.page.tagname ?? ''];
-  if (Own) return <Own form={form} />;
+  const OwnComponent =
+    form.def.components?.[view.page.pagename] ?? form.def.components?.[view.page.tagname ?? ''];
+  if (OwnComponent) return <OwnComponent form={form} />;
   if (view.linesTab) return <LineTab form={form} tab={view.linesTab} page={view.page} />;
   return (
     <ScrollView
       ref={scroll}
       testID="vertical-dynamic-android"
-      style={[styles.body, scrolling]}
+      style={[styles.body, scrollInBrowser]}
       contentContainerStyle={styles.fields}
       keyboardShouldPersistTaps="handled"
       automaticallyAdjustKeyboardInsets
     >
-      <ScrollTo value={scroll}>
+      <FieldScrollContext value={scroll}>
         <Fields form={form} names={view.fields} />
-      </ScrollTo>
+      </FieldScrollContext>
     </ScrollView>
   );
 }
 
-const offered = (form: Form, actions: readonly FormAction[] = [], viewOnly = false) =>
+const shownActions = (form: Form, actions: readonly FormAction[] = [], viewOnly = false) =>
   actions.filter(
     ({ isShown, worksInViewMode }) => (worksInViewMode || !viewOnly) && (!isShown || isShown(form)),
   );
 
-function Buttons({ form, onSave }: Pick<ReadyProps, 'form' | 'onSave'>) {
+function ExtraButtons({ form, onSave }: Pick<FormPagesProps, 'form' | 'onSave'>) {
   const { width, fontScale } = useWindowDimensions();
   const isNarrow = width / fontScale < 360;
-  const buttons = useForm(form, () => offered(form, form.def.buttons));
+  const buttons = useForm(form, () => shownActions(form, form.def.buttons));
   return buttons.map(({ key, text, accessibilityLabel = text, icon, color, savesForm }) => (
     <NuvButton
       key={key}
@@ -312,7 +315,7 @@ function Buttons({ form, onSave }: Pick<ReadyProps, 'form' | 'onSave'>) {
 }
 
 /** Seen by whoever presses "Kaydet", however far down its fields stand. */
-function Beside({ form }: { form: FormModel }) {
+function SaveBarTotal({ form }: { form: FormModel }) {
   const [title, text] = useForm(form, () => form.def.saveBarTotal?.(form)) ?? [];
   return title ? (
     <View>
@@ -323,25 +326,25 @@ function Beside({ form }: { form: FormModel }) {
 }
 
 /** The form's menu: what its rules hear as 'press:<key>'. */
-export function ActionsButton({ form }: { form: FormModel }) {
+export function FormMenuButton({ form }: { form: FormModel }) {
   const viewOnly = useObservable(form.isReadOnly);
-  const entries = useForm(form, () => offered(form, form.def.menuActions, viewOnly));
+  const entries = useForm(form, () => shownActions(form, form.def.menuActions, viewOnly));
   if (!entries.length) return null;
-  const choose = async () => {
+  const openMenu = async () => {
     const entry = await pickMenuEntry('İşlemler', entries);
     if (entry) form.emit(`press:${entry.key}`);
   };
-  return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;
+  return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void openMenu()} />;
 }
 
 /** A call that takes longer than a moment says so. What can be typed meanwhile is typed. */
-function Waiting({ form }: { form: FormModel }) {
-  const waits = useObservable(form.pendingCallCount) + useObservable(runningLookupCount) > 0;
+function PendingCallNotice({ form }: { form: FormModel }) {
+  const isWaiting = useObservable(form.pendingCallCount) + useObservable(runningLookupCount) > 0;
   const [shown, setShown] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setShown(waits), waits ? 400 : 0);
+    const timer = setTimeout(() => setShown(isWaiting), isWaiting ? 400 : 0);
     return () => clearTimeout(timer);
-  }, [waits]);
+  }, [isWaiting]);
   return shown ? (
     <View style={styles.waiting}>
       <ActivityIndicator color={colors.TEXTLIGHT} />
@@ -351,7 +354,7 @@ function Waiting({ form }: { form: FormModel }) {
 }
 
 /** It can take long because the server is silent, or because what was typed is built up again, line by line. */
-export function Loading({ title }: { title: string }) {
+export function LoadingPage({ title }: { title: string }) {
   const isLong = useLongWait();
   useMarkPageLoading();
   return (
@@ -370,14 +373,14 @@ export function Loading({ title }: { title: string }) {
 export const MAY_BE_SAVED =
   'Kayıt sürüyor ve tamamlanabilir. Aynısını yeniden girmeden önce listeyi kontrol edin. Çıkmak istiyor musunuz?';
 
-export function Saving({ open, children }: { open?: OpenPage; children?: ReactNode }) {
+export function SavingOverlay({ open, children }: { open?: OpenPage; children?: ReactNode }) {
   // After a save without an answer the question before leaving must not say that the record isn't saved: the user would
   // enter it again.
   useLeaveWarning(async () => (open?.isClosed ? undefined : MAY_BE_SAVED));
-  return <Busy text="Kaydediliyor">{children}</Busy>;
+  return <BusyOverlay text="Kaydediliyor">{children}</BusyOverlay>;
 }
 
-const Busy = ({ text, children }: { text: string; children?: ReactNode }) => (
+const BusyOverlay = ({ text, children }: { text: string; children?: ReactNode }) => (
   <View style={styles.saving} testID="form-saving">
     <ActivityIndicator size="large" color={colors.BUTTONDARK} />
     <Text role="status" style={[styles.text, styles.savingText]}>{`${translate._(text)} ...`}</Text>
@@ -388,8 +391,8 @@ const Busy = ({ text, children }: { text: string; children?: ReactNode }) => (
 /**
  * Offers to stop waiting for the server after a while: without it the user would wait for the time-out of a dead line.
  */
-export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void }) {
-  const isLong = useLongWait(waits);
+export function OverdueNotice({ isWaiting, onStop }: { isWaiting: boolean; onStop?: () => void }) {
+  const isLong = useLongWait(isWaiting);
   if (!isLong) return null;
   return (
     <View style={styles.overdue}>
@@ -403,8 +406,8 @@ export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void
   );
 }
 
-export const FormOverdue = ({ waits }: { waits: CancellableCalls }) => (
-  <Overdue waits={useObservable(waits.pendingCount) > 0} onStop={waits.cancelAll} />
+export const FormOverdueNotice = ({ waits }: { waits: CancellableCalls }) => (
+  <OverdueNotice isWaiting={useObservable(waits.pendingCount) > 0} onStop={waits.cancelAll} />
 );
 
 const styles = StyleSheet.create({

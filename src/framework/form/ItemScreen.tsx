@@ -3,12 +3,12 @@ import { useObservable } from '@/core/observable';
 import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { ActionsButton, FormOverdue, Ready } from './FormScreen';
+import { FormMenuButton, FormOverdueNotice, FormPages } from './FormScreen';
 import type { FormModel } from './formModel';
 import type { OpenPage } from './formSteps';
 
 /** An opened line of a record. The record takes it over, or the user leaves it. */
-interface OpenItem extends OpenPage {
+interface OpenLinePage extends OpenPage {
   form: FormModel;
   isNew?: boolean;
   /** Leaving now would lose what the user has done. */
@@ -18,12 +18,12 @@ interface OpenItem extends OpenPage {
 }
 
 /** The page of one line, whether its changes live on the device or on the server. */
-export function ItemScreen({
+export function LineScreen({
   open,
   title,
   onNextCode,
 }: {
-  open: OpenItem;
+  open: OpenLinePage;
   title: string;
   /** Takes what is read while the line is on its way: whoever has pressed "Kaydet" scans on. */
   onNextCode?: (code: string) => void;
@@ -33,15 +33,15 @@ export function ItemScreen({
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave}>
-        <ActionsButton form={open.form} />
+        <FormMenuButton form={open.form} />
       </NuvNavbar>
       <HiddenCodeEntry onCode={isSaving ? onNextCode : undefined} />
-      <Ready
+      <FormPages
         open={open}
         form={open.form}
         isNew={open.isNew}
-        overdue={open.cancellableCalls && <FormOverdue waits={open.cancellableCalls} />}
-        isUnsaved={() => open.hasUnsavedChanges}
+        overdueNotice={open.cancellableCalls && <FormOverdueNotice waits={open.cancellableCalls} />}
+        hasUnsavedChanges={() => open.hasUnsavedChanges}
         saveText="Kaydet"
         onSave={() => void open.saveAndClose()}
       />

@@ -7,7 +7,7 @@ import type { AppServices } from '@/framework/appServices';
 import { appServices } from '@/framework/appServices';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { LineFormParams } from './formSteps';
-import { ItemScreen } from './ItemScreen';
+import { LineScreen } from './ItemScreen';
 import { OpenLine } from './openLine';
 import type { LineFormDefinition } from './types';
 
@@ -27,10 +27,10 @@ export function LineForm({ componentId, def, app = appServices, ...opening }: Li
       </View>
     );
   }
-  return <LineScreen {...{ componentId, def, app }} opening={opening as LineFormParams} />;
+  return <OpenedLineForm {...{ componentId, def, app }} opening={opening as LineFormParams} />;
 }
 
-function LineScreen(p: {
+function OpenedLineForm(p: {
   componentId: string;
   def: LineFormDefinition;
   app: AppServices;
@@ -40,7 +40,7 @@ function LineScreen(p: {
     p.componentId,
     () => new OpenLine(p.def, p.opening, p.app, answer => navigation.closeWithAnswer(p.componentId, answer)),
   );
-  return <ItemScreen open={open} title={p.def.title ?? p.opening.title} />;
+  return <LineScreen open={open} title={p.def.title ?? p.opening.title} />;
 }
 
 const styles = StyleSheet.create({

@@ -14,16 +14,16 @@ import { VirtualList } from '@/ui/page/VirtualList';
 import { DesignedRow } from '../rows/DesignedRow';
 import type { FormModel } from './formModel';
 import { editLine } from './formSteps';
-import { cardColumns, cardName, useCards } from './lineCards';
+import { cardColumns, cardFieldName, useCardDesign } from './lineCards';
 import { isStoredOrCopied, type Line } from './lineList';
-import { showLineMenu } from './lineMenu';
+import { chooseLineAction } from './lineMenu';
 import { lineTitle } from './lineTitle';
 import type { Page } from './template';
 import type { LinesTab, Values } from './types';
 
-function designOf(tab: LinesTab, page: Page): RowDesign {
+function standardDesign(tab: LinesTab, page: Page): RowDesign {
   if (tab.card && !Array.isArray(tab.card)) return tab.card;
-  return defaultDetailDesign(tab.card ?? page.alanlar.filter(field => isYes(field.show)).map(cardName));
+  return defaultDetailDesign(tab.card ?? page.alanlar.filter(field => isYes(field.show)).map(cardFieldName));
 }
 
 export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; page: Page }) {
@@ -31,53 +31,60 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
   const viewOnly = useObservable(form.isReadOnly);
   const columns = cardColumns(page, tab.choiceTexts);
   const { types } = columns;
-  const [design, layOut] = useCards(form, form.def.code + tab.linesField, designOf(tab, page), columns);
+  const [design, openDesigner] = useCardDesign(
+    form,
+    form.def.code + tab.linesField,
+    standardDesign(tab, page),
+    columns,
+  );
   const locked = viewOnly || form.linesLocked;
-  const tables = Object.fromEntries(page.alanlar.map(field => [cardName(field), field.fieldname]));
+  const fieldnames = Object.fromEntries(page.alanlar.map(field => [cardFieldName(field), field.fieldname]));
   const title = lineTitle(page.pagename);
-  const hidden = form.hiddenLineFields(tab.linesField);
-  const blank = Object.fromEntries(hidden.map(name => [name, '']));
+  const hiddenNames = form.hiddenLineFields(tab.linesField);
+  const hiddenAsEmpty = Object.fromEntries(hiddenNames.map(name => [name, '']));
   // What the user has entered is no secret to him.
-  const shown = (values: Values) => ({
+  const toCardValues = (values: Values) => ({
     ...values,
     ...tab.cardTexts?.(values),
-    ...((tab.isComputed || isStoredOrCopied(values)) && blank),
+    ...((tab.isComputed || isStoredOrCopied(values)) && hiddenAsEmpty),
   });
   const mayAdd = typeof tab.mayAdd === 'function' ? tab.mayAdd(form) : (tab.mayAdd ?? true);
 
-  const called = (line: Line) =>
-    [title, titleOfRow(design, shown(line.values), types, { isFormLine: true })].filter(Boolean).join(': ');
+  const describeLine = (line: Line) =>
+    [title, titleOfRow(design, toCardValues(line.values), types, { isFormLine: true })]
+      .filter(Boolean)
+      .join(': ');
 
   async function remove(line: Line, index: number) {
-    const stop = tab.findRemovalProblem?.(index, line.values, form);
-    if (stop) return void (stop !== true && appServices.showMessage(stop, 'Warning'));
-    if (!(await confirmRemoval(appServices, called(line)))) return;
+    const refusal = tab.findRemovalProblem?.(index, line.values, form);
+    if (refusal) return void (refusal !== true && appServices.showMessage(refusal, 'Warning'));
+    if (!(await confirmRemoval(appServices, describeLine(line)))) return;
     form.lineList(tab.linesField).remove(line.id);
     form.markAsChanged(tab.linesField);
     if (tab.removedMessage) appServices.showMessage(tab.removedMessage, 'Warning');
   }
 
-  function press(line: Line, index: number) {
+  function onTap(line: Line, index: number) {
     if (tab.tapAction) form.emit(`press:${tab.tapAction}`, line.values, index);
     else void editLine(appServices, form, tab.linesField, line.id);
   }
 
-  function menu(line: Line, index: number) {
-    const own = (tab.lineActions ?? []).filter(
+  function openMenu(line: Line, index: number) {
+    const extraEntries = (tab.lineActions ?? []).filter(
       ({ worksInViewMode, isShown }) =>
         (worksInViewMode || !locked) && (!isShown || isShown(line.values, form)),
     );
-    return showLineMenu({
-      name: called(line),
+    return chooseLineAction({
+      title: describeLine(line),
       open: tab.lineForm ? () => editLine(appServices, form, tab.linesField, line.id) : undefined,
-      looks: locked || tab.isLocked?.(line.values, form),
-      own: own.map(({ key, text }) => ({
+      isReadOnly: locked || tab.isLocked?.(line.values, form),
+      extraEntries: extraEntries.map(({ key, text }) => ({
         key,
         text,
         run: () => form.emit(`press:${key}`, line.values, index),
       })),
       remove: locked ? undefined : () => remove(line, index),
-      design: () => layOut(shown(line.values)),
+      openDesigner: () => openDesigner(toCardValues(line.values)),
     });
   }
 
@@ -94,26 +101,26 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
             <Pressable
               role="button"
               accessibilityLabel={`${title} ${index + 1}`}
-              onPress={() => press(line, index)}
-              onLongPress={() => void menu(line, index)}
+              onPress={() => onTap(line, index)}
+              onLongPress={() => void openMenu(line, index)}
               style={({ pressed }) => [styles.line, pressed && styles.pressed]}
             >
               <DesignedRow
                 widthTaken={44}
                 design={design}
-                row={shown(line.values)}
+                row={toCardValues(line.values)}
                 types={types}
-                currencyOf={name => currencySymbolOf(tables[name] ?? '', line.values)}
+                currencyOf={name => currencySymbolOf(fieldnames[name] ?? '', line.values)}
                 isFormLine
               />
             </Pressable>
-            <MoreButton rowName={`${title} ${index + 1}`} onPress={() => void menu(line, index)} />
+            <MoreButton rowName={`${title} ${index + 1}`} onPress={() => void openMenu(line, index)} />
           </View>
         )}
       />
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       {mayAdd && !locked && (tab.lineForm || tab.pickNewLines || tab.addAction) ? (
-        <AddLine
+        <AddLineButton
           onPress={() =>
             tab.addAction
               ? form.emit(`press:${tab.addAction}`)
@@ -126,7 +133,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
 }
 
 /** The button below a record's lines that adds one. */
-export const AddLine = ({ onPress }: { onPress: () => void }) => (
+export const AddLineButton = ({ onPress }: { onPress: () => void }) => (
   <NuvButton
     text={translate._('YENİ EKLE')}
     testID="YENİ EKLE"

@@ -42,32 +42,32 @@ export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone
   onDone: (value?: any, row?: any) => void;
 }
 
-const TAXPAYER = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
+const TAXPAYER_NUMBERS = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
 
-function textKind({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
+function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
   if (widgettype === 'note' || widgettype === 'txe') return 'note';
   if (widgettype === 'telefon' || extra === 'phone') return 'phone';
-  if (extra === 'numeric' || TAXPAYER.includes(extra)) return 'digits';
+  if (extra === 'numeric' || TAXPAYER_NUMBERS.includes(extra)) return 'digits';
   // Not every description says so, and an address in capitals reaches nobody.
   return extra === 'email' || /e-?(posta|mail)\d?$/i.test(fieldname) ? 'email' : 'text';
 }
 
-const contact = (kind: 'phone' | 'email', text: string): FieldAction => ({
+const createContactButton = (kind: 'phone' | 'email', text: string): FieldAction => ({
   icon: kind === 'phone' ? 'ico_phone_call' : 'ico_send_email',
   label: kind === 'phone' ? 'Ara' : 'E-posta gönder',
   worksWhenReadOnly: true,
   onPress: () => void zxcommon.getPhoneSmsMail(kind, text),
 });
 
-const inquiry = (field: FieldDefinition, form: FormModel): FieldAction => ({
+const createRuleButton = (field: FieldDefinition, form: FormModel): FieldAction => ({
   icon: 'sync',
   label: field.press,
   onPress: () => finishEditing(() => form.emit(`press:${valueName(field.fieldname)}`)),
 });
 
 function TextControl({ field, ...p }: ControlProps) {
-  const kind = textKind(field);
-  const call = kind === 'phone' || kind === 'email' ? kind : undefined;
+  const kind = textKindOf(field);
+  const contactKind = kind === 'phone' || kind === 'email' ? kind : undefined;
   const text = String(p.value ?? '');
   return (
     <NuvTextInput
@@ -77,17 +77,17 @@ function TextControl({ field, ...p }: ControlProps) {
       upper={field.autoCapitalize === 'none' ? false : undefined}
       maxLength={p.testID === 'tckimlikno' ? 11 : Number(field.minMaxlen ?? field.maxlen) || undefined}
       actions={[
-        ...(call && text ? [contact(call, text)] : []),
-        ...(field.press ? [inquiry(field, p.form)] : []),
+        ...(contactKind && text ? [createContactButton(contactKind, text)] : []),
+        ...(field.press ? [createRuleButton(field, p.form)] : []),
       ]}
     />
   );
 }
 
 /** Discounts that are taken one after the other are written "5+3". Each has a field of its own. */
-function discountsAfter({ fieldname }: FieldDefinition, form: FormModel) {
-  const [, name = '', place] = /^(.*indirim)(\d)$/.exec(fieldname) ?? [];
-  if (!place) return undefined;
+function settersOfLaterDiscounts({ fieldname }: FieldDefinition, form: FormModel) {
+  const [, name = '', number] = /^(.*indirim)(\d)$/.exec(fieldname) ?? [];
+  if (!number) return undefined;
   return form.shownFields
     .filter(one => one.fieldname.startsWith(name) && /^\d$/.test(one.fieldname.slice(name.length)))
     .filter(one => one.fieldname > fieldname && !one.readonly)
@@ -106,13 +106,13 @@ function NumberControl({ field, ...p }: ControlProps) {
       isMoney={isAmountField(valueName(field.fieldname))}
       {...decimalsOfField(field)}
       limit={Number(field.limit) || undefined}
-      onFurtherNumbers={discountsAfter(field, p.form)}
+      onFurtherNumbers={settersOfLaterDiscounts(field, p.form)}
       maxLength={Number(field.minMaxlen) || undefined}
     />
   );
 }
 
-export const targetOf = (field: FieldDefinition) => ({
+export const lookupPropsOf = (field: FieldDefinition) => ({
   targetscreenid: field.targetscreenid ?? '',
   targetresultkey: field.targetresultkey ?? '_key',
   infofields: field.infofields,
@@ -125,7 +125,7 @@ export const targetOf = (field: FieldDefinition) => ({
 const LookupControl = ({ field, ...p }: ControlProps) => (
   <NuvLookup
     {...p}
-    {...targetOf(field)}
+    {...lookupPropsOf(field)}
     resolveFilter={
       field.filter &&
       (async at => {
@@ -144,7 +144,7 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
 );
 
 const MultiLookupControl = ({ field, ...p }: ControlProps) => (
-  <NuvMultiLookup {...p} {...targetOf(field)} definition={field} />
+  <NuvMultiLookup {...p} {...lookupPropsOf(field)} definition={field} />
 );
 
 const ComboControl = ({ field, ...p }: ControlProps) => (
@@ -174,13 +174,13 @@ const TimeControl = ({ field, ...p }: ControlProps) => (
 );
 
 const CheckControl = ({ field: _, ...p }: ControlProps) => {
-  const spelled = (on: boolean) => writeFlagLike(p.value, on);
+  const toStoredFlag = (on: boolean) => writeFlagLike(p.value, on);
   return (
     <NuvSwitch
       {...p}
       value={isYes(p.value)}
       style={styles.check}
-      onChange={on => p.onChange(spelled(on))}
+      onChange={on => p.onChange(toStoredFlag(on))}
       onDone={() => p.onDone()}
     />
   );
@@ -227,7 +227,7 @@ const ButtonControl = ({ field, form, ...p }: ControlProps) => (
 );
 
 /** Tells the user that a field is there which this app can't show, such as a new kind from a newer server. */
-const Unknown = ({ label }: ControlProps) => (
+const UnknownControl = ({ label }: ControlProps) => (
   <>
     <Text style={styles.label}>{translate._(label)}</Text>
     <Text style={styles.unknown}>{translate._('Tanımsız içerik, geliştiriciye başvurun.')}</Text>
@@ -254,7 +254,7 @@ const controls: Record<string, ComponentType<ControlProps>> = {
 };
 
 export const controlOf = (field: FieldDefinition): ComponentType<ControlProps> =>
-  controls[field.widgettype] ?? Unknown;
+  controls[field.widgettype] ?? UnknownControl;
 
 const styles = StyleSheet.create({
   check: { marginBottom: 12 },

@@ -3,23 +3,23 @@ import { NuvDynamicView } from './FormScreen';
 import { LineForm } from './LineForm';
 import type { FormDefinition, LineFormDefinition } from './types';
 
-export interface FormScreen {
+export interface DefinedForm {
   def: FormDefinition;
   draw: ComponentType<any>;
 }
-export interface LineScreen {
+export interface DefinedLineForm {
   line: LineFormDefinition;
   draw: ComponentType<any>;
 }
 
 /** Declares a form. What is exported goes into the area's screens.ts under the form's code. */
-export const defineForm = (def: FormDefinition): FormScreen => ({
+export const defineForm = (def: FormDefinition): DefinedForm => ({
   def,
   draw: props => <NuvDynamicView {...props} def={def} />,
 });
 
 /** Declares the form of one line of another form's tab, registered like any screen. */
-export const defineLineForm = (line: LineFormDefinition): LineScreen => ({
+export const defineLineForm = (line: LineFormDefinition): DefinedLineForm => ({
   line,
   draw: props => <LineForm {...props} def={line} />,
 });

@@ -2,7 +2,7 @@ import { render } from '@testing-library/react-native';
 import { layers } from '@/ui/dialogs/layers';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { holdCodeForScreen, takeEarlyCodes } from '@/ui/scanner/keyRouting';
-import { Loading } from './FormScreen';
+import { LoadingPage } from './FormScreen';
 
 beforeEach(() => jest.useFakeTimers());
 afterEach(() => jest.useRealTimers());
@@ -13,7 +13,7 @@ const asked = () => {
 };
 test.each<[string, () => Promise<() => void> | (() => void)]>([
   ['a question stands', asked],
-  ['a document loads', async () => (await render(<Loading title="Fatura" />)).unmount],
+  ['a document loads', async () => (await render(<LoadingPage title="Fatura" />)).unmount],
   ['another screen loads', async () => (await render(<NuvSpinnerWithoutModal />)).unmount],
 ])('a code that is scanned while %s waits for it, however long that takes', async (_, wait) => {
   const end = await wait();

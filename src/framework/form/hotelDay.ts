@@ -3,17 +3,17 @@ import { fetchHotelDay } from '@/core/hotelDay';
 import type { AppServices } from '@/framework/appServices';
 import type { FieldRule, Form } from './types';
 
-export const ON_DAY = 'press:gun';
-const days = new WeakMap<Form, { asked: Day; answer: Promise<string | undefined> }>();
+export const CHECK_HOTEL_DAY = 'press:gun';
+const knownDays = new WeakMap<Form, { askedOn: Day; answer: Promise<string | undefined> }>();
 
 /** The server is asked once for each form that gets an answer, and again when that stays open overnight. */
-export function workingDay(form: Form, app: AppServices): Promise<string | undefined> {
-  const f = form.parentForm ?? form;
-  const known = days.get(f);
-  if (known?.asked === today()) return known.answer;
+export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string | undefined> {
+  const owner = form.parentForm ?? form;
+  const known = knownDays.get(owner);
+  if (known?.askedOn === today()) return known.answer;
   const answer = fetchHotelDay(app.callServer);
-  days.set(f, { asked: today(), answer });
-  void answer.then(day => day || days.delete(f));
+  knownDays.set(owner, { askedOn: today(), answer });
+  void answer.then(day => day || knownDays.delete(owner));
   return answer;
 }
 
@@ -21,14 +21,15 @@ export function workingDay(form: Form, app: AppServices): Promise<string | undef
  * A new record begins on the hotel's day, and so does a copy. Days that belong together come together or not at all. One that
  * was still unknown can be asked for once more, as a check.
  */
-export const beginsOnDay = (...names: string[]): FieldRule => ({
-  on: ['open', 'day', ON_DAY],
+export const startOnHotelDay = (...dateFields: string[]): FieldRule => ({
+  on: ['open', 'day', CHECK_HOTEL_DAY],
   async run(form, app, { field }) {
     // Midnight comes before the night's audit: a slip that was left ready since then is looked at again.
-    if (field === ON_DAY && names.some(name => form.values[name] !== today())) days.delete(form);
-    const day = (form.mode === 'New' || form.isCopy) && (await workingDay(form, app));
-    return day && !form.lastSetByUser(...names)
-      ? { set: Object.fromEntries(names.map(name => [name, day])), allOrNothing: true }
+    if (field === CHECK_HOTEL_DAY && dateFields.some(name => form.values[name] !== today()))
+      knownDays.delete(form);
+    const day = (form.mode === 'New' || form.isCopy) && (await fetchHotelDayOnce(form, app));
+    return day && !form.lastSetByUser(...dateFields)
+      ? { set: Object.fromEntries(dateFields.map(name => [name, day])), allOrNothing: true }
       : undefined;
   },
 });

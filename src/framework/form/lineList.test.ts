@@ -5,11 +5,11 @@ import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } fr
 import { editLine } from './formSteps';
 import { OpenForm } from './openForm';
 import { OpenLine } from './openLine';
-import { redate } from './otherDay';
-import { atPar, rateOf, twoSides } from './rates';
+import { updateLinesWithDate } from './otherDay';
+import { debitAndCredit, isRateLocked, rateRule } from './rates';
 import { createTestServices, lineScreen, type TestSetup } from './testing';
 import type { FormDefinition, LineFormDefinition, LinesTab, Values } from './types';
-import { unbalanced } from './vouchers';
+import { isUnbalanced } from './vouchers';
 
 const field = (name: string, widgettype = 'numeric') => ({
   fieldname: `x.${name}`,
@@ -59,9 +59,9 @@ const lineDef: LineFormDefinition = {
   code: 'Xyz1Kalemler',
   keptForNextLine: ['_key_sis_doviz'],
   tabs: [{ linesField: 'm_barkodlar', lineForm: 'Xyz1Barkodlar' }],
-  fieldStates: form => ({ dovizkuru: { locked: atPar(form) } }),
-  linkedFields: [twoSides],
-  rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
+  fieldStates: form => ({ dovizkuru: { locked: isRateLocked(form) } }),
+  linkedFields: [debitAndCredit],
+  rules: [rateRule('_key_sis_doviz', 'dovizkuru')],
 };
 const def = (tab: Partial<LinesTab> = {}, more: Partial<FormDefinition> = {}): FormDefinition => ({
   code: 'Xyz1',
@@ -272,12 +272,12 @@ test.each<[string, Values, Values]>([
 
 test('another date offers new rates and due days, each line keeps what it has otherwise', async () => {
   const { model, ids, edit } = await opened(
-    def({}, { rules: [redate('m_kalemler', { due: 'vade' })] }),
+    def({}, { rules: [updateLinesWithDate('m_kalemler', { dueDateField: 'vade' })] }),
     {},
     { answers: { 'Vade Değişikliği!': 'Vazgeç' }, rates: { [USD]: '40', [TL]: '1' } },
   );
   await edit(ids()[0], { _key_sis_doviz: USD, borc: '2' });
-  expect(unbalanced(model, 'm_kalemler')).toBe(true);
+  expect(isUnbalanced(model, 'm_kalemler')).toBe(true);
   model.setAsUser('tarih', '2026-04-01');
   await model.waitForRules();
   expect(model.lines('m_kalemler').map(one => one.yerelborc)).toEqual(['80.000', '10.000', '10.000']);

@@ -1,34 +1,41 @@
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 
-interface Entry {
+interface LineMenuEntry {
   key: string;
   text: string;
   run: () => unknown;
 }
 
-interface LineMenu {
+interface LineMenuOptions {
   /** What people call the line. */
-  name: string;
+  title: string;
   open?: () => unknown;
   /** It opens only to be looked at. */
-  looks?: unknown;
+  isReadOnly?: unknown;
   /** What lines of this kind offer besides. */
-  own?: readonly Entry[];
+  extraEntries?: readonly LineMenuEntry[];
   /** Asks before; without it the line stays. */
   remove?: () => unknown;
   /** Lays out the cards of all lines. */
-  design?: () => unknown;
+  openDesigner?: () => unknown;
 }
 
 /** What can be done with a line of any record. */
-export async function showLineMenu({ name, open, looks, own = [], remove, design }: LineMenu): Promise<void> {
-  const entry = (key: string, text: string, run?: () => unknown): Entry[] =>
+export async function chooseLineAction({
+  title,
+  open,
+  isReadOnly,
+  extraEntries = [],
+  remove,
+  openDesigner,
+}: LineMenuOptions): Promise<void> {
+  const entryIf = (key: string, text: string, run?: () => unknown): LineMenuEntry[] =>
     run ? [{ key, text, run }] : [];
   const entries = [
-    ...(looks ? entry('incele', 'İncele', open) : entry('duzenle', 'Düzenle', open)),
-    ...own,
-    ...entry('sil', 'Sil', remove),
-    ...entry('liste_tasarimi', 'Liste Tasarımı', design),
+    ...(isReadOnly ? entryIf('incele', 'İncele', open) : entryIf('duzenle', 'Düzenle', open)),
+    ...extraEntries,
+    ...entryIf('sil', 'Sil', remove),
+    ...entryIf('liste_tasarimi', 'Liste Tasarımı', openDesigner),
   ];
-  await (await pickMenuEntry(name || 'İşlemler', entries))?.run();
+  await (await pickMenuEntry(title || 'İşlemler', entries))?.run();
 }

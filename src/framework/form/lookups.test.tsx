@@ -5,7 +5,7 @@ import { type CallOutcome, webservice } from '@/core/webservice';
 import { finishLookups } from '@/ui/lookup/lookup';
 import { Fields } from './Fields';
 import { createFormDraft, restoreFormDraft } from './formDraft';
-import { emptiedBy } from './offered';
+import { clearWhenChanged } from './offered';
 import { OpenForm } from './openForm';
 import { field, page } from './template';
 import { createTestServices } from './testing';
@@ -32,7 +32,7 @@ const def: FormDefinition = {
   }),
   rules: [
     { on: '_key_cari', run: (_, __, { row }) => ({ set: { doviz: row?.doviz, aciklama: row?.unvan } }) },
-    emptiedBy('art', '_key_cari'),
+    clearWhenChanged('art', '_key_cari'),
     { on: 'press:kart', run: () => ({ set: { _key_cari: eight } }) },
     { on: 'press:son', run: () => ({ later: new Promise(done => (lastOne = done)) }) },
   ],

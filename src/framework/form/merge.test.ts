@@ -1,5 +1,5 @@
 import { type FormOpenProps, OpenForm } from './openForm';
-import { atRate } from './rates';
+import { linkToMainCurrency } from './rates';
 import { field, type Page, page } from './template';
 import { askUserWith, createTestServices } from './testing';
 import type { FieldRule, FormDefinition, Values } from './types';
@@ -41,7 +41,7 @@ const def: FormDefinition = {
   title: 'Fiş',
   template: pages,
   api: 'fis',
-  linkedFields: [atRate('tutar', 'yerel')],
+  linkedFields: [linkToMainCurrency('tutar', 'yerel')],
   rules: [due],
   tabs: [{ linesField: 'm_kalemler' }],
 };

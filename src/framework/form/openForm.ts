@@ -53,7 +53,7 @@ import {
 } from './formSteps';
 import { askToOpenDuplicates, askWhichRecord, recordName, resolveConflicts } from './recordQuestions';
 import { createRequestBody } from './requestBody';
-import { factsOf } from './said';
+import { formConfirmationLines } from './said';
 import {
   createDraftOfLaterChanges,
   createSentForm,
@@ -699,7 +699,7 @@ export class OpenForm {
 
   /** What the user reads before it goes out. */
   confirmationLines = (): Promise<ConfirmationLine[]> =>
-    factsOf(this.form!, this.title, this.def.confirmationRules, this.periodAndDay.period);
+    formConfirmationLines(this.form!, this.title, this.def.confirmationRules, this.periodAndDay.period);
 
   private readonly saveConfirmation = new SaveConfirmation(
     () => this.app,

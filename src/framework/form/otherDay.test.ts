@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
-import { followsDay, redate, WITH_ACCOUNT } from './otherDay';
-import { accountRate, forAccount, headRate, rateOf, twoSides } from './rates';
+import { updateLinesWithDate, updateRatesWithDate, VOUCHER_AND_ACCOUNT_RATES } from './otherDay';
+import { accountRateRule, debitAndCredit, linkToAccountCurrency, rateRule, voucherRateRule } from './rates';
 import { field, page } from './template';
 import { openWithSlowRates, type Steps } from './testing';
 import type { FormDefinition, LineFormDefinition, Values } from './types';
@@ -59,11 +59,14 @@ test.each<[string, Values, Values]>([
 ])('a stored slip gets another date: %s', async (_, stored, expected) => {
   const def: FormDefinition = {
     ...slip,
-    linkedFields: [forAccount('tutar', 'cari')],
+    linkedFields: [linkToAccountCurrency('tutar', 'cari')],
     rules: [
-      headRate('_key_sis_doviz', 'dovizkuru'),
-      accountRate(),
-      followsDay({ linkedFields: [forAccount('tutar', 'cari')], currencies: WITH_ACCOUNT }),
+      voucherRateRule('_key_sis_doviz', 'dovizkuru'),
+      accountRateRule(),
+      updateRatesWithDate({
+        linkedFields: [linkToAccountCurrency('tutar', 'cari')],
+        rateFields: VOUCHER_AND_ACCOUNT_RATES,
+      }),
     ],
   };
   const record = { _key: 1, tarih: OLD, ...stored };
@@ -123,15 +126,15 @@ test.each<[string, Steps, Values, asked: string[]]>([
 ])('a voucher gets another date: %s', async (_, typed, expected, asked) => {
   const def: LineFormDefinition = {
     code: 'Kalem',
-    linkedFields: [twoSides],
-    rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
+    linkedFields: [debitAndCredit],
+    rules: [rateRule('_key_sis_doviz', 'dovizkuru')],
   };
   const { form, act, line, app, open } = await openWithSlowRates(
     {
       ...slip,
       template: [fields, { ...fields, pagetype: 'Liste', tagname: 'm_kalemler' }],
       tabs: [{ linesField: 'm_kalemler', lineForm: 'Kalem' }],
-      rules: [redate('m_kalemler')],
+      rules: [updateLinesWithDate('m_kalemler')],
     },
     { mod: 'New' },
   );

@@ -6,14 +6,14 @@ import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { FormModel } from './formModel';
 import { type FieldDefinition, valueName } from './template';
 
-interface Entry {
+interface QuickAction {
   key: string;
   text: string;
   run: () => void;
 }
 
 /** The quick actions behind a field's label: screens about the record it points to, or ways to find its price. */
-function entriesOf(app: AppServices, form: FormModel, field: FieldDefinition): Entry[] {
+function quickActionsOf(app: AppServices, form: FormModel, field: FieldDefinition): QuickAction[] {
   const rows: any[][] = Array.isArray(field.helperscreen) ? field.helperscreen : [];
   const name = valueName(field.fieldname);
   if (name === 'birimfiyati') {
@@ -45,7 +45,7 @@ export async function openQuickActions(
   form: FormModel,
   field: FieldDefinition,
 ): Promise<void> {
-  const entries = entriesOf(app, form, field);
+  const entries = quickActionsOf(app, form, field);
   if (entries.length) (await pickMenuEntry('Hızlı İşlem Menüsü', entries))?.run();
   else app.showMessage('Önce bu alana bir kayıt seçin.', 'Info');
 }

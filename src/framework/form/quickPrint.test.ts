@@ -11,7 +11,7 @@ test.each([
   ['no usual design', '0', ['7', '8'], false, undefined, NONE_ACTIVE],
   ['no usual design, and any will do', '0', ['7', '8'], true, '7', undefined],
   ['no design at all', 0, [], true, undefined, NONE],
-])('a report with %s', async (_, usual, designs, anyDesign, printed, said) => {
+])('a report with %s', async (_, usual, designs, allowsAnyDesign, printed, said) => {
   const print = jest.spyOn(printouts, 'print').mockResolvedValue(undefined as never);
   const calls: any[] = [];
   const words: unknown[] = [];
@@ -30,7 +30,7 @@ test.each([
   const askUser = async (_title: string, text: string) => void words.push(text);
   const done = await printQuickly(
     { ...createTestServices(), callServer, askUser },
-    { report: 'scf2201b', title: 'Sipariş Fişi', record: { _key: 5 }, anyDesign },
+    { reportCode: 'scf2201b', title: 'Sipariş Fişi', reportParams: { _key: 5 }, allowsAnyDesign },
   );
   expect([done, words[0]]).toEqual([!!printed, said]);
   expect(calls.slice(2).map(([, args]) => args)).toEqual(

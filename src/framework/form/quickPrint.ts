@@ -9,68 +9,71 @@ import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
 
 /** The company's own report in place of a standard one, where it has one. Undefined: nobody has answered. */
-export async function ownReport(call: ServerCall, report: string): Promise<string | undefined> {
-  const own = await call<{ raporkodu: string }[]>('rpr_ozelrapor_listele', {
-    filters: [{ field: 'bagliraporkodu', operator: '=', value: report }],
+export async function fetchCompanyReport(
+  call: ServerCall,
+  standardReport: string,
+): Promise<string | undefined> {
+  const outcome = await call<{ raporkodu: string }[]>('rpr_ozelrapor_listele', {
+    filters: [{ field: 'bagliraporkodu', operator: '=', value: standardReport }],
     sorts: '',
     params: {},
     limit: 0,
     offset: 0,
   });
-  return own.state === 'unknown' ? undefined : resultOf(own)?.[0]?.raporkodu || report;
+  return outcome.state === 'unknown' ? undefined : resultOf(outcome)?.[0]?.raporkodu || standardReport;
 }
 
-interface Printout {
-  report: string;
+interface QuickPrintOptions {
+  reportCode: string;
   title: string;
   /** The record's key, and what else the report needs to know of it. */
-  record: Values;
+  reportParams: Values;
   /** Where the report has no usual design its first one will do. */
-  anyDesign?: boolean;
+  allowsAnyDesign?: boolean;
   /** What is printed in place of the report, where there is such a thing. */
-  instead?: () => Promise<unknown>;
+  fetchOtherPdf?: () => Promise<unknown>;
 }
 
 /** Prints a record's report without asking for its parameters. False: nothing was printed, and the user knows why. */
 export async function printQuickly(
-  io: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,
-  { report, title, record, anyDesign, instead }: Printout,
+  app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,
+  { reportCode, title, reportParams, allowsAnyDesign, fetchOtherPdf }: QuickPrintOptions,
 ): Promise<boolean> {
-  if (!maySeeReport(report, io.userSettings().hasRight)) {
-    io.showMessage(`${translate._(title)}: ${translate._(REPORT_REFUSED)}`);
+  if (!maySeeReport(reportCode, app.userSettings().hasRight)) {
+    app.showMessage(`${translate._(title)}: ${translate._(REPORT_REFUSED)}`);
     return false;
   }
   // By now the record is stored: a slow report keeps nobody from going on.
-  const wait = <T>(answer: Promise<T>) => waitWithProgress('Yazdırılıyor', answer);
-  const report_code = await wait(ownReport(io.callServer, report));
+  const showProgress = <T>(answer: Promise<T>) => waitWithProgress('Yazdırılıyor', answer);
+  const report_code = await showProgress(fetchCompanyReport(app.callServer, reportCode));
   if (!report_code) return false;
-  const asked = { report_code, _fromMobile: true };
-  const pages = await wait(io.callServer<Page[]>('rpr_dinamik_raporparametreleri_getir', asked));
+  const request = { report_code, _fromMobile: true };
+  const pages = await showProgress(app.callServer<Page[]>('rpr_dinamik_raporparametreleri_getir', request));
   const fields = resultOf(pages)?.[0]?.alanlar;
   if (!fields?.length) return false;
   const param: Values = Object.fromEntries(
     fields.map(({ fieldname, default: first }) => [valueName(fieldname), first ?? 0]),
   );
-  if (anyDesign && !hasKey(param.tasarim_key)) {
+  if (allowsAnyDesign && !hasKey(param.tasarim_key)) {
     const designs = fields.find(({ fieldname }) => valueName(fieldname) === 'tasarim_key') ?? fields[0]!;
     param.tasarim_key = choicesOf(designs)[0]?.[0];
   }
   if (!hasKey(param.tasarim_key)) {
-    const none = anyDesign
+    const none = allowsAnyDesign
       ? [' için tasarım bulunmamaktadır!']
       : [' Raporu', ' için aktif tasarım bulunmamaktadır!'];
     const text = [title, ...none].map(part => translate._(part)).join('');
-    void io.askUser('Rapor Tasarımı', text, ['Tamam'], 'Information');
+    void app.askUser('Rapor Tasarımı', text, ['Tamam'], 'Information');
     return false;
   }
-  Object.assign(param, record, { yazdir: true });
+  Object.assign(param, reportParams, { yazdir: true });
   const { tasarim_key } = param;
-  const make = async () =>
-    (await instead?.()) ||
+  const fetchPdf = async () =>
+    (await fetchOtherPdf?.()) ||
     resultOf(
-      await io.callServer('rpr_raporsonuc_getir', { report_code, tasarim_key, param, format_type: 'pdf' }),
+      await app.callServer('rpr_raporsonuc_getir', { report_code, tasarim_key, param, format_type: 'pdf' }),
     );
-  const content = await wait(make());
+  const content = await showProgress(fetchPdf());
   if (typeof content !== 'string' || !content) return false;
   await printouts.print({ content, kind: 'pdf', title: translate._(title) });
   return true;

@@ -1,7 +1,13 @@
 import { parseStored, toJson } from '@/core/json';
 import type { DraftState } from '@/framework/drafts/draft';
 import { createFormDraft, type FormDraft, restoreFormDraft } from './formDraft';
-import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
+import {
+  accountRateRule,
+  debitAndCredit,
+  linkToAccountCurrency,
+  linkToMainCurrency,
+  rateRule,
+} from './rates';
 import { field, page } from './template';
 import { openWithSlowRates, type Steps, type TestSetup } from './testing';
 import type { FormDefinition, Values } from './types';
@@ -24,8 +30,8 @@ const slip = (more: Partial<FormDefinition> = {}, around: TestSetup = {}, props:
       saveQuestion: false,
       initialValues: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1' }),
       fieldStates: () => ({ dovizkuru: { required: true } }),
-      linkedFields: [atRate('tutar', 'yerel')],
-      rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
+      linkedFields: [linkToMainCurrency('tutar', 'yerel')],
+      rules: [rateRule('_key_sis_doviz', 'dovizkuru')],
       ...more,
     },
     props,
@@ -121,7 +127,7 @@ test.each([
 ])('on a day without rates %s is only spoken of where something is reckoned with it', async (...row) => {
   const [currency, rate, said] = row;
   const more = [field(`fis.${currency}`, currency, 'combo'), field(`fis.${rate}`, rate, 'numeric')];
-  const { act, app } = await slip({ template: [page('Genel', more)], rules: [rateOf(currency, rate)] });
+  const { act, app } = await slip({ template: [page('Genel', more)], rules: [rateRule(currency, rate)] });
   await act([currency, DOLLAR], ['rate', undefined]);
   expect(app.messages).toHaveLength(said);
 });
@@ -129,7 +135,7 @@ test.each([
 test('a typed rate is none of the currency that a code brings late', async () => {
   const { act, form } = await slip({
     rules: [
-      rateOf('_key_sis_doviz', 'dovizkuru'),
+      rateRule('_key_sis_doviz', 'dovizkuru'),
       { on: 'cari', run: (_, __, { value }) => ({ set: { _key_sis_doviz: Number(value) } }) },
     ],
   });
@@ -142,7 +148,7 @@ test('a typed rate is none of the currency that a code brings late', async () =>
 });
 
 test('a late rate moves neither side of a voucher’s line', async () => {
-  const { act, form } = await slip({ linkedFields: [twoSides] });
+  const { act, form } = await slip({ linkedFields: [debitAndCredit] });
   await act(usd, ['borc', '100'], ['yerelalacak', '6400'], rate);
   expect(form.values).toMatchObject({
     borc: '0.00',
@@ -172,13 +178,13 @@ test.each<[string, Steps, Values]>([
     { dovizkuru: '41.2498', yerelborc: '515622.500' },
   ],
 ])('a foreign amount and its lira, both typed, %s', async (_, steps, expected) => {
-  const { act, form } = await slip({ linkedFields: [twoSides] });
+  const { act, form } = await slip({ linkedFields: [debitAndCredit] });
   await act(...steps);
   expect(form.values).toMatchObject({ borc: '12500', yerelborc: '515000', ...expected });
 });
 
 test('where no rate can give way, two typed amounts stay, and the save says what doesn’t fit', async () => {
-  const { act, form, open, app } = await slip({ linkedFields: [twoSides] });
+  const { act, form, open, app } = await slip({ linkedFields: [debitAndCredit] });
   await act(usd, ['rate', '1.159'], ['borc', '5000'], ['yerelborc', '5725']);
   expect(form.values).toMatchObject({ borc: '5000', yerelborc: '5725', dovizkuru: '1.159' });
   await open.save();
@@ -189,7 +195,7 @@ test('where no rate can give way, two typed amounts stay, and the save says what
 });
 
 test('a typed 0 empties its own side of a line, in lira too, and leaves the other one alone', async () => {
-  const { act, form } = await slip({ linkedFields: [twoSides] });
+  const { act, form } = await slip({ linkedFields: [debitAndCredit] });
   await act(usd, rate, ['borc', '100'], ['alacak', '0']);
   expect(form.values).toMatchObject({ borc: '100', yerelborc: '4124.980' });
   await act(['yerelborc', '5000'], ['borc', '0']);
@@ -223,8 +229,8 @@ test('what follows from a late answer, however many steps later, leaves typed va
 
 const forCustomer: Partial<FormDefinition> = {
   initialValues: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1', _key_sis_doviz_cari: LIRA }),
-  linkedFields: [forAccount('tutar', 'cari')],
-  rules: [rateOf('_key_sis_doviz', 'dovizkuru'), accountRate()],
+  linkedFields: [linkToAccountCurrency('tutar', 'cari')],
+  rules: [rateRule('_key_sis_doviz', 'dovizkuru'), accountRateRule()],
 };
 const theirs: [string, any] = ['cari', '4100'];
 const theirEuro: [string, any] = ['_key_sis_doviz_cari', EURO];
@@ -281,7 +287,7 @@ test.each<[string, Steps, string]>([
 
 test('a lock covers every field that leads to the same value', async () => {
   const { form } = await slip({
-    linkedFields: [twoSides],
+    linkedFields: [debitAndCredit],
     fieldStates: () => ({ alacak: { locked: true } }),
   });
   const locked = names.filter(name => form.fieldCell(`fis.${name}`).get().field.readonly);

@@ -20,75 +20,104 @@ import type { FieldRule, Form, FormPatch, LinkedFields, Maybe, Values } from './
  */
 
 /** Rounded once, to kuruş: what is shown, checked and sent is the same. Amounts travel with three places. */
-export const money = (value: Big): string => value.round(2, Big.roundHalfUp).toFixed(3);
-export const inMain = (own: Big, rate: unknown): string => money(own.times(toBigOrZero(rate)));
-const fromMain = (main: Big, rate: unknown): string => main.div(toBigOrZero(rate)).toFixed(3);
+export const roundAmount = (value: Big): string => value.round(2, Big.roundHalfUp).toFixed(3);
+export const toMainCurrency = (foreignAmount: Big, rate: unknown): string =>
+  roundAmount(foreignAmount.times(toBigOrZero(rate)));
+const fromMainCurrency = (mainAmount: Big, rate: unknown): string =>
+  mainAmount.div(toBigOrZero(rate)).toFixed(3);
 
 /** A currency and its rate are one. */
-export const SLIP_RATE = '_key_sis_doviz dovizkuru';
-export const REPORTING_RATE = '_key_sis_doviz_raporlama raporlamadovizkuru';
+export const CURRENCY_AND_RATE = '_key_sis_doviz dovizkuru';
+export const REPORTING_CURRENCY_AND_RATE = '_key_sis_doviz_raporlama raporlamadovizkuru';
 
 /** An amount in some currency, its rate, and what that is in the main one, here called lira. */
-type Deal = readonly [own: string, rate: string, lira: string, currency?: string];
+type ConversionFields = readonly [own: string, rate: string, lira: string, currency?: string];
 
 /**
  * Which of the three follows from the others. Foreign money was counted, or stands on a receipt: an amount of it that somebody
  * has given never changes by itself. Lira that are typed, too, set its rate; they follow from a rate that was typed since, or
  * accepted for another day.
  */
-export function yielding(
+export function fieldToCompute(
   { values, record }: Form,
-  [own, rate, lira, currency = '_key_sis_doviz']: Deal,
+  [amountField, rateField, mainAmountField, currencyField = '_key_sis_doviz']: ConversionFields,
   given: readonly string[],
   origins: Origins,
 ): string {
-  const has = (name: string) => !toBigOrZero(values[name]).eq(0);
-  const isEmptied = given.find(name => name === own || name === lira) === own;
-  if (!given.includes(own) || !(has(own) || isEmptied)) return own;
-  const [last] = typedByUser(origins, [rate, ...given.filter(name => name === lira)].filter(has));
-  if (last !== lira || !has(own)) return lira;
+  const isSet = (name: string) => !toBigOrZero(values[name]).eq(0);
+  const isEmptied = given.find(name => name === amountField || name === mainAmountField) === amountField;
+  if (!given.includes(amountField) || !(isSet(amountField) || isEmptied)) return amountField;
+  const [lastTyped] = typedByUser(
+    origins,
+    [rateField, ...given.filter(name => name === mainAmountField)].filter(isSet),
+  );
+  if (lastTyped !== mainAmountField || !isSet(amountField)) return mainAmountField;
   // A stored amount of the currency that was there before isn't one of the new currency.
-  const isOther = !origins.has(own) && !sameKey(keyOf(record[currency]), keyOf(values[currency]));
-  return isOther ? own : rate;
+  const isOfOldCurrency =
+    !origins.has(amountField) && !sameKey(keyOf(record[currencyField]), keyOf(values[currencyField]));
+  return isOfOldCurrency ? amountField : rateField;
 }
 
 /** The rate that makes two amounts worth the same. All its places count: rounded it would be lira apart for large amounts. */
-export const rateBetween = (lira: Big, own: Big): string => lira.div(own).round(10).toFixed();
+export const rateBetween = (mainAmount: Big, foreignAmount: Big): string =>
+  mainAmount.div(foreignAmount).round(10).toFixed();
 
 /** No rate can give way to these amounts: the company's people can't type it, or one comes in and the other goes out. */
-const isFixed = (form: Form, [own, rate, lira]: Deal): boolean =>
-  atPar(form, '_key_sis_doviz', rate) ||
-  !toBigOrZero(form.values[own]).times(toBigOrZero(form.values[lira])).gt(0);
+const isRateFixed = (form: Form, [amountField, rateField, mainAmountField]: ConversionFields): boolean =>
+  isRateLocked(form, '_key_sis_doviz', rateField) ||
+  !toBigOrZero(form.values[amountField]).times(toBigOrZero(form.values[mainAmountField])).gt(0);
 
 const ZERO = '0.00';
 
-function settled(form: Form, deal: Deal, given: readonly string[], origins: Origins): Values {
+function computeConversion(
+  form: Form,
+  fields: ConversionFields,
+  given: readonly string[],
+  origins: Origins,
+): Values {
   const { values } = form;
-  const [own, rate, lira] = deal;
+  const [amountField, rateField, mainAmountField] = fields;
   // In the main currency both are the same money.
-  const leads = given.find(name => name === own || name === lira);
-  const free = isMain(form) ? (leads === lira ? own : lira) : yielding(form, deal, given, origins);
-  if (free === rate)
-    return isFixed(form, deal)
+  const lastGiven = given.find(name => name === amountField || name === mainAmountField);
+  const computedField = isInMainCurrency(form)
+    ? lastGiven === mainAmountField
+      ? amountField
+      : mainAmountField
+    : fieldToCompute(form, fields, given, origins);
+  if (computedField === rateField)
+    return isRateFixed(form, fields)
       ? {}
-      : { [rate]: rateBetween(toBigOrZero(values[lira]), toBigOrZero(values[own])) };
-  const value = toBig(values[free === own ? lira : own]);
-  if (!value) return { [own]: ZERO, [lira]: ZERO };
+      : { [rateField]: rateBetween(toBigOrZero(values[mainAmountField]), toBigOrZero(values[amountField])) };
+  const value = toBig(values[computedField === amountField ? mainAmountField : amountField]);
+  if (!value) return { [amountField]: ZERO, [mainAmountField]: ZERO };
   // A rate that came from two amounts goes with them.
-  const now = (origins.get(rate)?.by === 'tie' && values[`$${rate}`]) || values[rate];
-  if (!toBigOrZero(now).gt(0)) return { [free]: null };
-  return { [rate]: now, [free]: free === own ? fromMain(value, now) : inMain(value, now) };
+  const rate = (origins.get(rateField)?.by === 'tie' && values[`$${rateField}`]) || values[rateField];
+  if (!toBigOrZero(rate).gt(0)) return { [computedField]: null };
+  return {
+    [rateField]: rate,
+    [computedField]:
+      computedField === amountField ? fromMainCurrency(value, rate) : toMainCurrency(value, rate),
+  };
 }
 
 /** Two typed amounts at a fixed rate: nothing changes, and whoever saves reads what doesn't fit. */
-function misfit(form: Form, deal: Deal): string | undefined {
-  const [own, rate, lira] = deal;
-  const [value, worth] = [toBigOrZero(form.values[own]), toBigOrZero(form.values[lira])];
-  if (!form.lastSetByUser(own, lira) || value.eq(0) || worth.eq(0) || isMain(form) || !isFixed(form, deal))
+function describeAmountMismatch(form: Form, fields: ConversionFields): string | undefined {
+  const [amountField, rateField, mainAmountField] = fields;
+  const [value, mainValue] = [
+    toBigOrZero(form.values[amountField]),
+    toBigOrZero(form.values[mainAmountField]),
+  ];
+  if (
+    !form.lastSetByUser(amountField, mainAmountField) ||
+    value.eq(0) ||
+    mainValue.eq(0) ||
+    isInMainCurrency(form) ||
+    !isRateFixed(form, fields)
+  )
     return undefined;
-  const right = inMain(value, form.values[rate]);
-  return worth.minus(right).abs().gt('0.01')
-    ? translate._('Kur sabit olduğu için %s olmalı.', { r: [formatNumber(right, 2)] })
+  const expected = toMainCurrency(value, form.values[rateField]);
+  return mainValue.minus(expected).abs().gt('0.01')
+    ? translate._('Kur sabit olduğu için %s olmalı.', { r: [formatNumber(expected, 2)] })
     : undefined;
 }
 
@@ -96,88 +125,116 @@ function misfit(form: Form, deal: Deal): string | undefined {
  * An amount, and what it is in the main currency, at a rate that is the day's, whatever anybody pays: what was given last stays.
  * Nothing is computed without a rate. `base`: see `Tie`.
  */
-export const atRate = (own: string, main: string, rate = 'dovizkuru', base = own) => ({
-  fields: [own, main],
-  dependsOn: [rate],
-  defaultSources: [base],
-  aliases: { [main]: own },
-  compute({ values }: Form, [last = base]: readonly string[]): Values {
-    const other = last === own ? main : own;
-    const given = toBig(values[last]);
-    if (!given || !toBigOrZero(values[rate]).gt(0)) return { [other]: null };
-    return { [other]: last === own ? inMain(given, values[rate]) : fromMain(given, values[rate]) };
+export const linkToMainCurrency = (
+  amountField: string,
+  mainAmountField: string,
+  rateField = 'dovizkuru',
+  defaultSource = amountField,
+) => ({
+  fields: [amountField, mainAmountField],
+  dependsOn: [rateField],
+  defaultSources: [defaultSource],
+  aliases: { [mainAmountField]: amountField },
+  compute({ values }: Form, [source = defaultSource]: readonly string[]): Values {
+    const other = source === amountField ? mainAmountField : amountField;
+    const given = toBig(values[source]);
+    if (!given || !toBigOrZero(values[rateField]).gt(0)) return { [other]: null };
+    return {
+      [other]:
+        source === amountField
+          ? toMainCurrency(given, values[rateField])
+          : fromMainCurrency(given, values[rateField]),
+    };
   },
 });
 
-const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
+const OPPOSITE_SIDE: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 
 /** Debit or credit of a voucher's line, each in its own currency and in the main one. A line has only one of the two. */
-export const twoSides: LinkedFields = {
+export const debitAndCredit: LinkedFields = {
   fields: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   dependsOn: ['dovizkuru'],
   defaultSources: ['borc', 'alacak'],
   aliases: { yerelborc: 'borc', yerelalacak: 'alacak' },
   compute(form, given, origins) {
     const { values } = form;
-    const own = (name: string) => name.replace('yerel', '');
-    const has = (name: string) =>
+    const sideOf = (name: string) => name.replace('yerel', '');
+    const hasAmount = (name: string) =>
       !toBigOrZero(values[name]).eq(0) || !toBigOrZero(values[`yerel${name}`]).eq(0);
     // A 0 beside an amount on the other side says nothing.
-    const last = given.find(name => !toBig(values[name])?.eq(0) || !has(OTHER[own(name)]!));
+    const last = given.find(name => !toBig(values[name])?.eq(0) || !hasAmount(OPPOSITE_SIDE[sideOf(name)]!));
     if (!last) return undefined;
-    const name = own(last);
-    const none = { [OTHER[name]!]: ZERO, [`yerel${OTHER[name]}`]: ZERO };
-    return { ...settled(form, [name, 'dovizkuru', `yerel${name}`], given, origins), ...none };
+    const name = sideOf(last);
+    const emptyOpposite = { [OPPOSITE_SIDE[name]!]: ZERO, [`yerel${OPPOSITE_SIDE[name]}`]: ZERO };
+    return {
+      ...computeConversion(form, [name, 'dovizkuru', `yerel${name}`], given, origins),
+      ...emptyOpposite,
+    };
   },
   describeMismatch: (form, name) =>
-    name.startsWith('yerel') ? misfit(form, [name.replace('yerel', ''), 'dovizkuru', name]) : undefined,
+    name.startsWith('yerel')
+      ? describeAmountMismatch(form, [name.replace('yerel', ''), 'dovizkuru', name])
+      : undefined,
 };
 
-const ACCOUNT = '_key_sis_doviz_cari';
+const ACCOUNT_CURRENCY = '_key_sis_doviz_cari';
 /** What the account's currency is worth. It is asked for and never sent. */
 const ACCOUNT_RATE = '$carikuru';
 
 /** The account behind a slip is kept in the slip's own currency, or none is chosen yet. */
-export const sharesCurrency = ({ values }: Form): boolean => {
-  const account = keyOf(values[ACCOUNT]);
+export const isInAccountCurrency = ({ values }: Form): boolean => {
+  const account = keyOf(values[ACCOUNT_CURRENCY]);
   return !hasKey(account) || sameKey(account, keyOf(values._key_sis_doviz));
 };
 
 /** The account has an amount of its own. Where nobody knows what its currency is worth, that has to be typed. */
-export const isConverted = (form: Form): boolean => form.mode !== 'View' && !sharesCurrency(form);
+export const needsAccountAmount = (form: Form): boolean => form.mode !== 'View' && !isInAccountCurrency(form);
 
 /**
  * The amount that is paid, and the same in the currency of the account: equal if they share one, else converted at
  * both rates. Then the account's amount can also be corrected by itself, until an account in another currency is
  * chosen. `main`: the field that has the amount in the main currency already, to the kuruş.
  */
-export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main?: string): LinkedFields => ({
-  fields: [own, theirs, '_key_sis_doviz', ACCOUNT],
-  dependsOn: [rate, ACCOUNT_RATE],
-  defaultSources: [own],
+export const linkToAccountCurrency = (
+  amountField: string,
+  accountAmountField: string,
+  rateField = 'dovizkuru',
+  mainAmountField?: string,
+): LinkedFields => ({
+  fields: [amountField, accountAmountField, '_key_sis_doviz', ACCOUNT_CURRENCY],
+  dependsOn: [rateField, ACCOUNT_RATE],
+  defaultSources: [amountField],
   compute(form, given) {
     const { values } = form;
     const isTyped = (name: string) => given.includes(name) && !toBigOrZero(values[name]).eq(0);
-    const isTheirs = isTyped(theirs) && (given[0] === theirs || !isTyped(own));
-    const [from, to] = isTheirs ? [theirs, own] : [own, theirs];
+    const isFromAccount =
+      isTyped(accountAmountField) && (given[0] === accountAmountField || !isTyped(amountField));
+    const [from, to] = isFromAccount ? [accountAmountField, amountField] : [amountField, accountAmountField];
     const value = toBig(values[from]);
-    if (sharesCurrency(form)) return { [to]: values[from] };
+    if (isInAccountCurrency(form)) return { [to]: values[from] };
     // Both were typed since their currencies were chosen.
-    if (isTyped(own) && isTyped(theirs) && given.find(name => name !== own) === theirs) return undefined;
-    const [at, by] = isTheirs ? [ACCOUNT_RATE, rate] : [rate, ACCOUNT_RATE];
-    if (!value || ![at, by].every(name => toBigOrZero(values[name]).gt(0))) return { [to]: null };
-    const worth = (!isTheirs && main && toBig(values[main])) || value.times(toBigOrZero(values[at]));
-    return { [to]: money(worth.div(toBigOrZero(values[by]))) };
+    if (
+      isTyped(amountField) &&
+      isTyped(accountAmountField) &&
+      given.find(name => name !== amountField) === accountAmountField
+    )
+      return undefined;
+    const [fromRate, toRate] = isFromAccount ? [ACCOUNT_RATE, rateField] : [rateField, ACCOUNT_RATE];
+    if (!value || ![fromRate, toRate].every(name => toBigOrZero(values[name]).gt(0))) return { [to]: null };
+    const mainAmount =
+      (!isFromAccount && mainAmountField && toBig(values[mainAmountField])) ||
+      value.times(toBigOrZero(values[fromRate]));
+    return { [to]: roundAmount(mainAmount.div(toBigOrZero(values[toRate]))) };
   },
 });
 
 /** Debit and credit in the main currency, for lines that don't show them. */
-export const localSides: LinkedFields = {
+export const hiddenMainAmounts: LinkedFields = {
   fields: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   dependsOn: ['dovizkuru'],
   compute: ({ values }) => ({
-    yerelborc: inMain(toBigOrZero(values.borc), values.dovizkuru),
-    yerelalacak: inMain(toBigOrZero(values.alacak), values.dovizkuru),
+    yerelborc: toMainCurrency(toBigOrZero(values.borc), values.dovizkuru),
+    yerelalacak: toMainCurrency(toBigOrZero(values.alacak), values.dovizkuru),
   }),
 };
 
@@ -185,7 +242,7 @@ export const localSides: LinkedFields = {
  * Computes a line with other rates, or for an account in another currency, as the line's own form would after somebody had
  * typed them.
  */
-export function atRates(
+export function computeLineAtRates(
   parentForm: Form,
   line: Values,
   rates: Values,
@@ -196,50 +253,54 @@ export function atRates(
   const names = Object.keys(rates);
   const origins = originsInLine(line);
   for (const name of names) origins.set(name, { by: 'user', at: 1 });
-  const moved = computeLinkedFields(form, names, { linkedFields, origins });
-  const changes = Object.fromEntries([...names, ...moved].map(name => [name, values[name]]));
-  const isNews = Object.keys(changes).some(name => !isSameFieldValue(changes[name], line[name]));
-  return isNews ? { ...changes, ...originsForNextOpening(origins, linkedFields) } : changes;
+  const computed = computeLinkedFields(form, names, { linkedFields, origins });
+  const changes = Object.fromEntries([...names, ...computed].map(name => [name, values[name]]));
+  const hasChanges = Object.keys(changes).some(name => !isSameFieldValue(changes[name], line[name]));
+  return hasChanges ? { ...changes, ...originsForNextOpening(origins, linkedFields) } : changes;
 }
 
 /** The day whose rates count: that of the voucher, also for its lines. */
 const voucherDay = (form: Form): string => (form.parentForm ?? form).values.tarih || form.defaults.today;
 
-const isHome = (form: Form, currency: unknown): boolean => sameKey(keyOf(currency), form.defaults.currency);
+const isMainCurrency = (form: Form, currency: unknown): boolean =>
+  sameKey(keyOf(currency), form.defaults.currency);
 
 /** In the main currency a rate is 1 and can't be typed. */
-export const isMain = (form: Form, currency = '_key_sis_doviz'): boolean =>
-  hasKey(keyOf(form.values[currency])) && isHome(form, form.values[currency]);
+export const isInMainCurrency = (form: Form, currencyField = '_key_sis_doviz'): boolean =>
+  hasKey(keyOf(form.values[currencyField])) && isMainCurrency(form, form.values[currencyField]);
 
 /** The rate can't be typed: the line is in the main currency, or the rate that was fetched begins with 1. */
-export const atPar = (form: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean =>
-  isMain(form, currency) || Math.trunc(Number(form.values[`$${rate}`])) === 1;
+export const isRateLocked = (
+  form: Form,
+  currencyField = '_key_sis_doviz',
+  rateField = 'dovizkuru',
+): boolean => isInMainCurrency(form, currencyField) || Math.trunc(Number(form.values[`$${rateField}`])) === 1;
 
 interface RateOptions {
   /** The day whose rate counts. It can be a promise. */
   day?: (form: Form, app: AppServices) => unknown;
   /** Company parameter that chooses among a day's rates. */
-  parameter?: string;
+  rateParameter?: string;
   /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
-  by?: FieldRule['alsoRunsFor'];
+  runsFor?: FieldRule['alsoRunsFor'];
   /** The record has its day in a field of its own. */
-  dated?: true;
+  hasDateField?: true;
 }
 
 /** What a currency is worth on a day; the main one is worth 1 without asking. */
-export const dayRate = async (
+export const fetchDayRate = async (
   form: Form,
   app: AppServices,
   currency: unknown,
   day: unknown,
-  parameter = 'sis.doviz.genel',
-) => (isHome(form, currency) ? '1' : app.fetchRate(currency, day, parameter));
+  rateParameter = 'sis.doviz.genel',
+) => (isMainCurrency(form, currency) ? '1' : app.fetchRate(currency, day, rateParameter));
 
 /** Nothing is reckoned with the rate for reports: without one there is nothing to do. */
-export function sayUnknown(app: AppServices, rate: string): void {
-  if (rate !== 'raporlamadovizkuru')
+export function showRateNotFound(app: AppServices, rateField: string): void {
+  if (rateField !== 'raporlamadovizkuru')
     app.showMessage(
-      rate === ACCOUNT_RATE
+      rateField === ACCOUNT_RATE
         ? 'Cari dövizinin kuru bulunamadı. Cari tutarını kendiniz yazın.'
         : 'Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.',
     );
@@ -250,63 +311,75 @@ export function sayUnknown(app: AppServices, rate: string): void {
  * save waits for the new one or for one that the user types. `stays`: the stored rate counts until the new one is
  * there. `anew`: the currency has changed, so even a rate that the user has typed is replaced.
  */
-function fetched(
+function createRatePatch(
   form: Form,
   app: AppServices,
-  [currency, rate]: [unknown, string],
+  [currency, rateField]: [unknown, string],
   day: unknown,
-  parameter: string,
-  stays: boolean,
+  rateParameter: string,
+  keepsOldRate: boolean,
   overridesUser?: true,
 ): Maybe<FormPatch> {
-  const to = (now: string | null): FormPatch => ({
-    set: { [rate]: now, [`$${rate}`]: now },
+  const patchWith = (now: string | null): FormPatch => ({
+    set: { [rateField]: now, [`$${rateField}`]: now },
     allOrNothing: true,
   });
   if (!hasKey(keyOf(currency))) return undefined;
-  if (isHome(form, currency)) return { ...to('1'), overridesUser };
+  if (isMainCurrency(form, currency)) return { ...patchWith('1'), overridesUser };
   const later = (async () => {
     const on = await day;
-    const now = on ? await app.fetchRate(currency, on, parameter) : undefined;
-    if (!now && !stays && !form.values[rate]) sayUnknown(app, rate);
-    return now || !stays ? to(now ?? null) : undefined;
+    const now = on ? await app.fetchRate(currency, on, rateParameter) : undefined;
+    if (!now && !keepsOldRate && !form.values[rateField]) showRateNotFound(app, rateField);
+    return now || !keepsOldRate ? patchWith(now ?? null) : undefined;
   })();
-  return stays ? { later } : { ...to(null), overridesUser, later };
+  return keepsOldRate ? { later } : { ...patchWith(null), overridesUser, later };
 }
 
 /**
  * Fetches the rate when a currency is chosen, or set by another rule. One that is missing is asked for once more at a save, and for
  * another day. A stored rate stays: see `otherDay.ts`.
  */
-export const rateOf = (
-  currency: string,
-  rate: string,
-  { day = voucherDay, parameter = 'sis.doviz.genel', by: alsoRunsFor = 'form', dated }: RateOptions = {},
+export const rateRule = (
+  currencyField: string,
+  rateField: string,
+  {
+    day = voucherDay,
+    rateParameter = 'sis.doviz.genel',
+    runsFor: alsoRunsFor = 'form',
+    hasDateField,
+  }: RateOptions = {},
 ): FieldRule => ({
-  on: [currency, 'missing', ...(dated ? ['tarih'] : [])],
+  on: [currencyField, 'missing', ...(hasDateField ? ['tarih'] : [])],
   alsoRunsFor,
   run: (form, app, { field, by: cause }) =>
-    (field === 'tarih' && form.values[rate] !== null) ||
-    (field === 'missing' && toBigOrZero(form.values[rate]).gt(0))
+    (field === 'tarih' && form.values[rateField] !== null) ||
+    (field === 'missing' && toBigOrZero(form.values[rateField]).gt(0))
       ? undefined
-      : fetched(
+      : createRatePatch(
           form,
           app,
-          [form.values[currency], rate],
+          [form.values[currencyField], rateField],
           day(form, app),
-          parameter,
+          rateParameter,
           cause === 'load',
-          field === currency || undefined,
+          field === currencyField || undefined,
         ),
 });
 
 /** The same for a voucher that has one currency itself: a copy brings another rate. */
-export const headRate = (currency: string, rate: string, parameter?: string): FieldRule =>
+export const voucherRateRule = (
+  currencyField: string,
+  rateField: string,
+  rateParameter?: string,
+): FieldRule =>
   skipRuleIf(
-    rateOf(currency, rate, { parameter, by: 'load', dated: true }),
+    rateRule(currencyField, rateField, { rateParameter, runsFor: 'load', hasDateField: true }),
     (form, by) => by === 'load' && !form.isCopy,
   );
 
 /** The rate of the account's currency isn't stored: it is looked up as soon as a record opens to be changed. */
-export const accountRate = (options?: RateOptions): FieldRule =>
-  skipRuleIf(rateOf(ACCOUNT, ACCOUNT_RATE, { ...options, by: 'load' }), form => form.mode === 'View');
+export const accountRateRule = (options?: RateOptions): FieldRule =>
+  skipRuleIf(
+    rateRule(ACCOUNT_CURRENCY, ACCOUNT_RATE, { ...options, runsFor: 'load' }),
+    form => form.mode === 'View',
+  );

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { says } from '../question/testing';
-import { booked, formatValue } from './said';
+import { ruleConfirmationTexts } from '../question/testing';
+import { describeKindAndDate, formatValue } from './said';
 import { field } from './template';
 
 test.each([
@@ -10,18 +10,26 @@ test.each([
   ['in last year’s books', '2025-12-31', ['Tarih: 31.12.2025']],
   ['without a day', null, []],
 ])('whoever books something %s reads its day where it isn’t today', async (_, day, said) => {
-  expect(await says([() => booked('Kasa Tahsilat', day)], 0)).toEqual(['Kasa Tahsilat', ...said]);
+  expect(await ruleConfirmationTexts([() => describeKindAndDate('Kasa Tahsilat', day)], 0)).toEqual([
+    'Kasa Tahsilat',
+    ...said,
+  ]);
 });
 
 test('a reception that still works in last year’s books reads that today’s money goes there', async () => {
   Object.assign(data, { donem_baslangic_tarihi: '2020-01-01', donem_bitis_tarihi: '2020-12-31' });
-  const [, date, books, why] = await says([() => booked('Odadan Tahsilat (Kasa)', today())], 0);
+  const [, date, books, why] = await ruleConfirmationTexts(
+    [() => describeKindAndDate('Odadan Tahsilat (Kasa)', today())],
+    0,
+  );
   expect([date, books, why]).toEqual([
     expect.stringContaining('Tarih: '),
     'Dönem: 2020',
     expect.stringContaining('açık dönemin dışında'),
   ]);
-  expect(await says([() => booked('Kasa Tahsilat', '2020-12-31')], 0)).toHaveLength(2);
+  expect(
+    await ruleConfirmationTexts([() => describeKindAndDate('Kasa Tahsilat', '2020-12-31')], 0),
+  ).toHaveLength(2);
 });
 
 test.each([

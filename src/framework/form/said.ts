@@ -15,7 +15,7 @@ import {
   warning,
 } from '../question/rules';
 import type { FormModel } from './formModel';
-import { optionsIn, selectedKey } from './offered';
+import { choicesIn, selectedKey } from './offered';
 import {
   branchOrWarehouseName,
   choicesOf,
@@ -40,7 +40,7 @@ export function formatValue(field: FieldDefinition, value: any): string {
         .filter(Boolean)
         .join(', ');
     case 'combo': {
-      const choices = [...choicesOf(field), ...optionsIn(value)];
+      const choices = [...choicesOf(field), ...choicesIn(value)];
       const choice = choices.find(([key]) => sameKey(key, keyOf(selectedKey(value))));
       return choice ? translate._(String(choice[1])) : (branchOrWarehouseName(value) ?? '');
     }
@@ -59,21 +59,21 @@ export function formatValue(field: FieldDefinition, value: any): string {
 }
 
 /** So much is checked at a glance: fields, and letters of a long note. */
-const MOST = 3;
-const LETTERS = 80;
+const MAX_FIELDS = 3;
+const MAX_LETTERS = 80;
 
 export const NO_ACCOUNT = 'Cari hesap seçilmedi';
 const ACCOUNT = '_key_scf_carikart';
 /** What is booked has a day. */
-const DAYS = ['tarih', 'bordrotarihi'];
+const DATE_FIELDS = ['tarih', 'bordrotarihi'];
 
-const OUTSIDE = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerinde görünmeyebilir.';
+const OUTSIDE_PERIOD = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerinde görünmeyebilir.';
 
 /**
  * What is booked is of a kind, and has a day, which is named if it isn't today. Where that lies outside the books that are open,
  * they are named, too.
  */
-export function booked(kind: string, day: unknown, period?: number): RuleAnswer {
+export function describeKindAndDate(kind: string, day: unknown, period?: number): RuleAnswer {
   const date = String(day ?? '').slice(0, 10);
   const isOutside = date && !isInFiscalPeriod(date, period);
   return [
@@ -81,7 +81,7 @@ export function booked(kind: string, day: unknown, period?: number): RuleAnswer 
     (isOutside || (date && date !== today())) && `${translate._('Tarih')}: ${formatDay(date)}`,
     isOutside && [
       warning(`${translate._('Dönem')}: ${formatFiscalPeriod(fiscalPeriodOf(period))}`),
-      warning(OUTSIDE),
+      warning(OUTSIDE_PERIOD),
     ],
   ];
 }
@@ -90,46 +90,48 @@ export function booked(kind: string, day: unknown, period?: number): RuleAnswer 
  * What the question before a save says: whose record it is and what it comes to, else what was typed, and its lines. `rules`: the form's
  * own. Only where one of them says something large, that takes the place of what people look it up for.
  */
-export async function factsOf(
+export async function formConfirmationLines(
   form: FormModel,
   kind: string,
   rules: readonly ConfirmationRule<LiveForm>[] = [],
   period?: number,
 ): Promise<ConfirmationLine[]> {
-  const own = await collectConfirmationLines(rules, form);
-  const leads = own.some(line => line.kind === 'large') ? [] : leadsOf(form);
-  const day = form.shownFields.map(({ fieldname }) => valueName(fieldname)).find(name => DAYS.includes(name));
-  const isTold = leads.length > 0 || own.some(line => line.kind !== 'warning');
-  const facts = confirmationLines([
-    isTold && day && booked(kind, form.values[day], period),
-    isTold ? leads : typedIn(form),
-    own,
+  const ruleLines = await collectConfirmationLines(rules, form);
+  const leading = ruleLines.some(line => line.kind === 'large') ? [] : describeLeadingFields(form);
+  const dateField = form.shownFields
+    .map(({ fieldname }) => valueName(fieldname))
+    .find(name => DATE_FIELDS.includes(name));
+  const isDescribed = leading.length > 0 || ruleLines.some(line => line.kind !== 'warning');
+  const lines = confirmationLines([
+    isDescribed && dateField && describeKindAndDate(kind, form.values[dateField], period),
+    isDescribed ? leading : describeTypedFields(form),
+    ruleLines,
   ]);
-  return facts.length ? facts : confirmationLines({ text: translate._(kind), kind: 'recordKind' });
+  return lines.length ? lines : confirmationLines({ text: translate._(kind), kind: 'recordKind' });
 }
 
 /** The first fields that were typed, and how many lines there are. */
-function typedIn(form: FormModel): RuleAnswer {
+function describeTypedFields(form: FormModel): RuleAnswer {
   const typed = form.shownFields
     .filter(({ fieldname }) => form.namesSetByUser.includes(valueName(fieldname)))
     .map(field => [
       field.title ?? '',
-      formatValue(field, form.values[valueName(field.fieldname)]).slice(0, LETTERS),
+      formatValue(field, form.values[valueName(field.fieldname)]).slice(0, MAX_LETTERS),
     ]);
   const lines = form.linesFields.map(tag => [
     form.linePage(tag)?.pagename ?? '',
     form.lines(tag).length || '',
   ]);
-  return [...typed.slice(0, MOST), ...lines]
+  return [...typed.slice(0, MAX_FIELDS), ...lines]
     .filter(([title, text]) => title && text)
     .map(([title, text]) => `${translate._(String(title))}: ${text}`);
 }
 
 /** What people look the record up for, in words. Large is whose it is, the first of them, and what it comes to. */
-function leadsOf(form: FormModel): RuleAnswer[] {
+function describeLeadingFields(form: FormModel): RuleAnswer[] {
   const { def, values, shownFields } = form;
-  let isTold = false;
-  const leads = (def.leadingFields ?? []).map((lead): RuleAnswer => {
+  let hasLargeText = false;
+  const descriptions = (def.leadingFields ?? []).map((lead): RuleAnswer => {
     const page = form.linePage(lead);
     if (page) {
       const sum = sumField(form.hiddenLineFields(lead).includes('tutar') ? [] : form.lines(lead), 'tutar');
@@ -141,8 +143,8 @@ function leadsOf(form: FormModel): RuleAnswer[] {
     // A choice such as "Acente" says nothing without the name of its field.
     if (field.widgettype === 'combo') return `${translate._(field.title ?? '')}: ${text}`;
     if (field.widgettype !== 'numeric') {
-      const first = !isTold && large(text || translate._(NO_ACCOUNT));
-      isTold = true;
+      const first = !hasLargeText && large(text || translate._(NO_ACCOUNT));
+      hasLargeText = true;
       return first || text || translate._(NO_ACCOUNT);
     }
     return (
@@ -150,5 +152,5 @@ function leadsOf(form: FormModel): RuleAnswer[] {
       large(`${text} ${currencyTextOf(field.fieldname, values)}`.trim(), field.title)
     );
   });
-  return leads.filter(Boolean);
+  return descriptions.filter(Boolean);
 }

@@ -4,7 +4,7 @@ import { keyOf, keyText } from '@/core/keys';
 import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { toLookupResult } from '@/ui/lookup/lookup';
-import { targetOf } from './controls';
+import { lookupPropsOf } from './controls';
 import type { FormModel } from './formModel';
 import { editLine, type LineAnswer, type LineFormParams } from './formSteps';
 import type { SavedRecord } from './openForm';
@@ -194,7 +194,7 @@ export async function saveInTest(
 /** What a field keeps of a row that was picked for it. */
 function pickedValue(form: FormModel, name: string, row: Values): unknown {
   const { field } = form.fieldCell(name).get();
-  return field.widgettype === 'lookup' ? toLookupResult(row, targetOf(field)) : row;
+  return field.widgettype === 'lookup' ? toLookupResult(row, lookupPropsOf(field)) : row;
 }
 
 /** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */

@@ -6,7 +6,7 @@ import type { ScanMode } from '@/framework/barcode/scanModes';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
-import type { Question } from '../question/consent';
+import type { ConfirmationQuestion } from '../question/consent';
 import type { ConfirmationRule as Says } from '../question/rules';
 import type { Origins } from './origins';
 import type { FieldDefinition, Page } from './template';
@@ -373,7 +373,10 @@ export interface FormDefinition extends FormBase {
   saveQuestion?:
     | false
     | 'onlyWithWarnings'
-    | ((form: Form, app: AppServices) => Maybe<false | Question> | Promise<Maybe<false | Question>>);
+    | ((
+        form: Form,
+        app: AppServices,
+      ) => Maybe<false | ConfirmationQuestion> | Promise<Maybe<false | ConfirmationQuestion>>);
   /**
    * Looks at what the record rests on, right before it goes: a colleague can change that while the user is being asked.
    * False: he thinks better of it.

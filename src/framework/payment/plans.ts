@@ -1,14 +1,14 @@
 import { Big, toBigOrZero } from '@/core/numbers';
 
 /** In cash, by card, by meal card. */
-const AT_ONCE = ['N', 'K', 'G'];
+const PAID_AT_ONCE = ['N', 'K', 'G'];
 
 /** Whether a plan's money is still to come: on account, or in thirty days. Undefined where the plan doesn't say how it is paid. */
 export const isPaidLater = ({
   ilksatirodemetipi: first,
 }: {
   ilksatirodemetipi?: string;
-}): boolean | undefined => (first ? !AT_ONCE.includes(first) : undefined);
+}): boolean | undefined => (first ? !PAID_AT_ONCE.includes(first) : undefined);
 
 interface Instalment {
   odemetipi?: string;
@@ -17,10 +17,11 @@ interface Instalment {
 }
 
 /** Which part of a plan's money is still to come, by its rows. A card is charged now, whenever its bank pays. */
-export const partLater = (rows: readonly Instalment[]): Big =>
-  rows
+export const shareDueLater = (instalments: readonly Instalment[]): Big =>
+  instalments
     .filter(
-      row => !AT_ONCE.includes(row.odemetipi ?? '') || (row.odemetipi === 'N' && toBigOrZero(row.gun).gt(0)),
+      row =>
+        !PAID_AT_ONCE.includes(row.odemetipi ?? '') || (row.odemetipi === 'N' && toBigOrZero(row.gun).gt(0)),
     )
     .reduce<Big>((sum, { yuzde }) => sum.plus(toBigOrZero(yuzde)), new Big(0))
     .div(100);

@@ -1,4 +1,4 @@
-import { mediatorOf, saleMessage } from './saleMessage';
+import { createSaleRequest, paymentTypeCode } from './saleMessage';
 
 const line = {
   _key_kalemturu: { aciklama: 'Zeytinyağı' },
@@ -26,7 +26,7 @@ const plan = (odemetipi: string, aciklama?: string) => ({
 const card = { plan: plan('K'), amount: '240' };
 
 test('a sale by card, with the VAT in its prices', () => {
-  const message = saleMessage(document, record, [card]);
+  const message = createSaleRequest(document, record, [card]);
   expect(Object.keys(message).slice(3, 5)).toEqual(['GrossPrice', 'TotalPrice']);
   expect(message).toMatchObject({
     GrossPrice: 240,
@@ -85,7 +85,7 @@ test.each([
     { PriceEffect: { Type: 3, Rate: 10 } },
   ],
 ])('%s', (_, more, payments, expected) => {
-  const message: any = saleMessage({ ...document, ...more }, record, payments);
+  const message: any = createSaleRequest({ ...document, ...more }, record, payments);
   if (message.PriceEffect) message.PriceEffect.Rate = Number(message.PriceEffect.Rate.toFixed(10));
   const rate = (expected as any).PriceEffect;
   if (rate) rate.Rate = Number(rate.Rate.toFixed(10));
@@ -94,7 +94,7 @@ test.each([
 
 test('nobody in particular is no party, and open accounts are no business of the device', () => {
   const anybody = { ...document, _key_scf_carikart: { ...account, tckimlikno: '11111111111' } };
-  const message = saleMessage(anybody, {}, [card, { plan: plan('A'), amount: '10' }]);
+  const message = createSaleRequest(anybody, {}, [card, { plan: plan('A'), amount: '10' }]);
   expect(message).not.toHaveProperty('CustomerParty');
   expect(message).not.toHaveProperty('PaymentInformations');
 });
@@ -108,5 +108,5 @@ test.each([
   ['G', 'Sofra', 'refused'],
   ['A', '', undefined],
 ])('plan of type %s %s', (type, name, mediator) => {
-  expect(mediatorOf(plan(type, name))).toBe(mediator);
+  expect(paymentTypeCode(plan(type, name))).toBe(mediator);
 });

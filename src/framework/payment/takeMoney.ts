@@ -8,39 +8,42 @@ import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import type { EditingSession, Row } from '../session/editingSession';
-import { readAnswer, type SaleAnswer } from './saleMessage';
-import { paysFor, type Sale, sales } from './sales';
+import { parseSaleAnswer, type SaleAnswer } from './saleMessage';
+import { isPaymentFor, pendingSales, type TerminalSale } from './sales';
 
 const TITLE = 'Ödeme Cihazı';
 const NOT_STARTED = 'Ödeme uygulaması açılamadı, ödeme alınmadı.';
 const NO_ROOM = 'Cihazda yer kalmadığı için ödeme kaydı tutulamıyor. Ödeme başlatılmadı.';
-const UNCLEAR =
+const NO_ANSWER =
   'Cihazdan satış onayı gelmedi. Cihazın fişine bakın: müşteriden ödeme alındı mı? Alındıysa tekrar istenmez.';
-const STORED =
+const ALREADY_STORED =
   'Bu fatura zaten kayıtlı. Ödemesi alındıysa yalnızca kaydedin: Cihaz, faturanın tamamını yeniden tahsil eder.';
-const FORGET = 'Bu ödeme bir daha sorulmaz. Başka bir yoldan kayda geçtiyse silin.';
+const CONFIRM_DELETE = 'Bu ödeme bir daha sorulmaz. Başka bir yoldan kayda geçtiyse silin.';
 const NOT_WRITTEN =
   'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
 
 /** `session` is the document that is paid: `change` writes down what the device said of it. */
-export type Payment = Pick<AppServices, 'askUser' | 'showMessage' | 'askForText'> & {
+export type PaymentContext = Pick<AppServices, 'askUser' | 'showMessage' | 'askForText'> & {
   session: Pick<EditingSession, 'document' | 'changeHeader'> &
     Partial<Pick<EditingSession, 'refreshTotals' | 'areTotalsCurrent'>>;
   /** It was stored before and is corrected now: its customer may have paid long ago. */
   isStored?: boolean;
 };
 
-const money = (value: unknown) => formatNumber(value, 2);
+const formatAmount = (value: unknown) => formatNumber(value, 2);
 
 /** A sale that this invoice has paid already, or one that an app that was closed has left behind. */
-async function earlier({ askUser, session }: Payment): Promise<Sale | 'stop' | undefined> {
+async function askForEarlierSale({
+  askUser,
+  session,
+}: PaymentContext): Promise<TerminalSale | 'stop' | undefined> {
   const document = session.document!;
-  const all = await sales.list();
-  const mine = all.find(sale => paysFor(sale, document));
-  if (mine) return mine;
-  for (const sale of all) {
-    const taken = readAnswer(sale.answer);
-    const text = `${sale.at} · ${money(taken?.TotalPrice ?? sale.total)}\n${translate._(
+  const pending = await pendingSales.list();
+  const own = pending.find(sale => isPaymentFor(sale, document));
+  if (own) return own;
+  for (const sale of pending) {
+    const taken = parseSaleAnswer(sale.answer);
+    const text = `${sale.at} · ${formatAmount(taken?.TotalPrice ?? sale.total)}\n${translate._(
       taken
         ? 'Cihazda alınan bu ödeme hiçbir faturaya yazılmamış. Bu faturaya mı ait?'
         : 'Cihazda başlatılan bu ödemenin sonucu bilinmiyor. Bu faturaya mı ait?',
@@ -50,27 +53,30 @@ async function earlier({ askUser, session }: Payment): Promise<Sale | 'stop' | u
     if (answer === 'Evet') return sale;
     if (answer !== 'Kapandı') continue;
     // One tap must not lose money that no invoice knows of.
-    if (taken && (await askUser('Ödeme Kaydı Silinecek', FORGET, ['Vazgeç', 'Sil'], 'Warning')) !== 'Sil')
+    if (
+      taken &&
+      (await askUser('Ödeme Kaydı Silinecek', CONFIRM_DELETE, ['Vazgeç', 'Sil'], 'Warning')) !== 'Sil'
+    )
       return 'stop';
-    await sales.drop(sale.id);
+    await pendingSales.delete(sale.id);
   }
   return undefined;
 }
 
 /** What the device has of a document's money. */
-export async function moneyTaken(document: Row | undefined): Promise<string | undefined> {
-  const sale = document && (await sales.list()).find(one => paysFor(one, document));
+export async function describeTakenPayment(document: Row | undefined): Promise<string | undefined> {
+  const sale = document && (await pendingSales.list()).find(one => isPaymentFor(one, document));
   if (!sale) return undefined;
-  const taken = readAnswer(sale.answer);
+  const taken = parseSaleAnswer(sale.answer);
   const state = taken
     ? 'Bu faturanın ödemesi cihazda alındı'
     : 'Bu fatura için cihazda başlatılan ödemenin sonucu bilinmiyor';
-  return `${translate._(state)}: ${money(taken?.TotalPrice ?? sale.total)}`;
+  return `${translate._(state)}: ${formatAmount(taken?.TotalPrice ?? sale.total)}`;
 }
 
 /** What somebody has to know who gives up a document that was paid. */
-export async function warningFor(document: Row | undefined): Promise<string | undefined> {
-  const taken = await moneyTaken(document);
+export async function paymentLeaveWarning(document: Row | undefined): Promise<string | undefined> {
+  const taken = await describeTakenPayment(document);
   return (
     taken &&
     `${taken}\n${translate._(
@@ -80,13 +86,13 @@ export async function warningFor(document: Row | undefined): Promise<string | un
 }
 
 /** The user looks at the device's receipt when the device says nothing. */
-async function byReceipt(
-  { askUser, showMessage, askForText }: Payment,
-  sale: Sale,
+async function askWhatReceiptSays(
+  { askUser, showMessage, askForText }: PaymentContext,
+  sale: TerminalSale,
 ): Promise<SaleAnswer | undefined> {
-  const answer = await askUser(TITLE, UNCLEAR, ['Alındı', 'Alınmadı'], 'Warning');
+  const answer = await askUser(TITLE, NO_ANSWER, ['Alındı', 'Alınmadı'], 'Warning');
   if (answer === 'Alınmadı') {
-    await sales.drop(sale.id);
+    await pendingSales.delete(sale.id);
     showMessage('Ödeme alınmadı. "Kaydet" ile yeniden başlatabilirsiniz.', 'Warning');
   }
   if (answer !== 'Alındı') return undefined;
@@ -98,7 +104,10 @@ async function byReceipt(
   return InvoiceNo ? { TotalPrice: sale.total, Id: '', InvoiceNo, DocumentNo: '' } : undefined;
 }
 
-async function start(message: object, { session, showMessage }: Payment): Promise<Sale | undefined> {
+async function startSale(
+  request: object,
+  { session, showMessage }: PaymentContext,
+): Promise<TerminalSale | undefined> {
   if (!(await serverKind.ensureLoaded())) {
     showMessage(NOT_STARTED, 'Error');
     return undefined;
@@ -106,23 +115,26 @@ async function start(message: object, { session, showMessage }: Payment): Promis
   const now = currentTime();
   const at = now.toLocaleString('tr-TR', { dateStyle: 'short', timeStyle: 'short' });
   const { _key, net } = session.document!;
-  const sale: Sale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at };
-  if (!(await sales.keep(sale))) {
+  const sale: TerminalSale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at };
+  if (!(await pendingSales.save(sale))) {
     showMessage(NO_ROOM, 'Error');
     return undefined;
   }
   const app = data.testUser ? appinfo.paymentTerminalPackage : appinfo.paymentTerminalDemoPackage;
   try {
-    return { ...sale, answer: await paymentTerminal.requestPayment(app, sale.id, JSON.stringify(message)) };
+    return { ...sale, answer: await paymentTerminal.requestPayment(app, sale.id, JSON.stringify(request)) };
   } catch {
-    await sales.drop(sale.id);
+    await pendingSales.delete(sale.id);
     showMessage(NOT_STARTED, 'Error');
     return undefined;
   }
 }
 
 /** What the device said goes into the document, and with it into the copy that outlives the app. */
-async function write({ session }: Payment, { InvoiceNo, DocumentNo }: SaleAnswer): Promise<boolean> {
+async function writeToDocument(
+  { session }: PaymentContext,
+  { InvoiceNo, DocumentNo }: SaleAnswer,
+): Promise<boolean> {
   const fields: [string, unknown][] = [
     ['belgeno2', InvoiceNo],
     ['ontanimli_uuid', DocumentNo],
@@ -140,46 +152,46 @@ async function write({ session }: Payment, { InvoiceNo, DocumentNo }: SaleAnswer
  * afterwards, another try only finishes what is missing. Answers the sale's id, which is empty where the user wants no
  * money taken; undefined when the save can't go on.
  */
-export async function takeMoney(
-  payment: Payment,
-  makeMessage: () => Promise<object | undefined>,
+export async function takePayment(
+  context: PaymentContext,
+  createRequest: () => Promise<object | undefined>,
 ): Promise<string | undefined> {
-  const found = await earlier(payment);
-  if (found === 'stop') return undefined;
-  let sale = found;
-  if (!sale && payment.isStored) {
-    const text = `${translate._(STORED)}\n${translate._('Fatura toplamı')}: ${money(payment.session.document!.net)}`;
-    const answer = await payment.askUser(TITLE, text, ['Yalnız Kaydet', 'Ödeme Al'], 'Warning');
+  const earlierSale = await askForEarlierSale(context);
+  if (earlierSale === 'stop') return undefined;
+  let sale = earlierSale;
+  if (!sale && context.isStored) {
+    const text = `${translate._(ALREADY_STORED)}\n${translate._('Fatura toplamı')}: ${formatAmount(context.session.document!.net)}`;
+    const answer = await context.askUser(TITLE, text, ['Yalnız Kaydet', 'Ödeme Al'], 'Warning');
     if (answer !== 'Ödeme Al') return answer && '';
   }
   if (!sale) {
-    const message = await makeMessage();
-    sale = message && (await start(message, payment));
+    const request = await createRequest();
+    sale = request && (await startSale(request, context));
   }
   if (!sale) return undefined;
-  const answer = readAnswer(sale.answer) ?? (await byReceipt(payment, sale));
+  const answer = parseSaleAnswer(sale.answer) ?? (await askWhatReceiptSays(context, sale));
   if (!answer) return undefined;
   const { TotalPrice, InvoiceNo, DocumentNo, Id = '' } = answer;
-  const kept = { TotalPrice, Id, FinancialDocuments: [{ InvoiceNo, DocumentNo }] };
-  const known = { ...sale, answer: JSON.stringify(kept) };
+  const answerToKeep = { TotalPrice, Id, FinancialDocuments: [{ InvoiceNo, DocumentNo }] };
+  const answeredSale = { ...sale, answer: JSON.stringify(answerToKeep) };
   // The device itself still knows it when there is no room here.
-  await sales.keep(known);
-  const { session } = payment;
+  await pendingSales.save(answeredSale);
+  const { session } = context;
   // One that was built up again, after the login had dropped, has no total yet.
   await session.refreshTotals?.();
-  const isSummed = session.areTotalsCurrent !== false;
+  const isTotalCurrent = session.areTotalsCurrent !== false;
   const { net } = session.document!;
-  if (isSummed && !toBigOrZero(TotalPrice).eq(toBigOrZero(net))) {
-    const text = `${translate._('Cihazda alınan')}: ${money(TotalPrice)}\n${translate._('Fatura toplamı')}: ${money(net)}\n${translate._(
+  if (isTotalCurrent && !toBigOrZero(TotalPrice).eq(toBigOrZero(net))) {
+    const text = `${translate._('Cihazda alınan')}: ${formatAmount(TotalPrice)}\n${translate._('Fatura toplamı')}: ${formatAmount(net)}\n${translate._(
       'Ödeme saklandı ve tekrar alınmaz. Faturayı bu tutara getirip yeniden kaydedin ya da ödemeyi cihazda iptal edin.',
     )}`;
-    const reply = await payment.askUser(TITLE, text, ['Tamam', 'Cihazda İptal Ettim'], 'Error');
-    if (reply === 'Cihazda İptal Ettim') await sales.drop(sale.id);
+    const reply = await context.askUser(TITLE, text, ['Tamam', 'Cihazda İptal Ettim'], 'Error');
+    if (reply === 'Cihazda İptal Ettim') await pendingSales.delete(sale.id);
     return undefined;
   }
   // Only now: who said by mistake that it is this invoice's can still say that it isn't.
-  await sales.keep({ ...known, session: keyText(session.document!._key) });
-  if (isSummed && (await write(payment, answer))) return Id;
-  await payment.askUser(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
+  await pendingSales.save({ ...answeredSale, session: keyText(session.document!._key) });
+  if (isTotalCurrent && (await writeToDocument(context, answer))) return Id;
+  await context.askUser(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
   return undefined;
 }

@@ -24,7 +24,7 @@ import { PhotoViewer } from '@/ui/photos/PhotoViewer';
 import type { Photo, PhotoOwner } from '@/ui/photos/photos';
 import { askPhotoSource, type PhotoSource, photoSources, pickPhotos } from '@/ui/photos/pickPhotos';
 import { usePhotos } from './usePhotos';
-import { LATER, photosToSend, type Waiting } from './waiting';
+import { photoQueue, SENT_WHEN_CONNECTED, type UnsentPhoto } from './waiting';
 
 interface Props extends PhotoOwner {
   componentId: string;
@@ -32,15 +32,15 @@ interface Props extends PhotoOwner {
   isVisibleImageModal?: boolean;
 }
 
-const textOf = ({ state, photo }: Waiting) =>
-  photo.reason ? 'Fotoğraf Eklenemedi' : state === 'waiting' ? LATER : 'Gönderiliyor';
+const stateText = ({ state, photo }: UnsentPhoto) =>
+  photo.reason ? 'Fotoğraf Eklenemedi' : state === 'waiting' ? SENT_WHEN_CONNECTED : 'Gönderiliyor';
 
 /** The photos kept for one record: look, add, delete, and put in order. */
 export function NuvImageManager({ componentId, isVisibleImageModal = false, ...owner }: Props) {
-  const { photos, left, failed, adding, busy, ...change } = usePhotos(owner);
-  const [open, setOpen] = useState<number | undefined>(isVisibleImageModal ? 0 : undefined);
+  const { photos, unsent, failed, adding: preparingCount, busy: busyKeys, ...change } = usePhotos(owner);
+  const [openIndex, setOpenIndex] = useState<number | undefined>(isVisibleImageModal ? 0 : undefined);
   /** Held down to change places with the photo tapped next. */
-  const [picked, setPicked] = useState<Photo>();
+  const [photoToMove, setPhotoToMove] = useState<Photo>();
   const isLong = useLongWait(!photos);
   const { width, height } = useWindowDimensions();
   const side = Math.floor(width / (width > height ? 4 : 3));
@@ -49,10 +49,10 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
     for (const { uri } of await pickPhotos(source)) await change.add(uri);
   }
 
-  function press(photo: Photo, at: number) {
-    setPicked(undefined);
-    if (picked && !sameKey(picked._key, photo._key)) void change.swap(picked, photo);
-    else setOpen(at);
+  function openOrSwap(photo: Photo, at: number) {
+    setPhotoToMove(undefined);
+    if (photoToMove && !sameKey(photoToMove._key, photo._key)) void change.swap(photoToMove, photo);
+    else setOpenIndex(at);
   }
 
   return (
@@ -68,18 +68,18 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
       ) : null}
       <ScrollView contentContainerStyle={styles.grid}>
         {photos?.map((photo, at) => {
-          const isPicked = !!picked && sameKey(picked._key, photo._key);
+          const isPicked = !!photoToMove && sameKey(photoToMove._key, photo._key);
           return (
             <Pressable
               key={keyText(photo._key)}
               role="button"
               accessibilityLabel={`${translate._('Fotoğraf')} ${at + 1}`}
               aria-selected={isPicked}
-              onPress={() => press(photo, at)}
-              onLongPress={() => setPicked(isPicked ? undefined : photo)}
+              onPress={() => openOrSwap(photo, at)}
+              onLongPress={() => setPhotoToMove(isPicked ? undefined : photo)}
               style={[styles.cell, { width: side, height: side }, isPicked && styles.picked]}
             >
-              {busy.includes(keyText(photo._key)) ? (
+              {busyKeys.includes(keyText(photo._key)) ? (
                 <ActivityIndicator color={colors.BUTTONDARK} />
               ) : (
                 <Image source={{ uri: photo.aws_url_full }} resizeMode="contain" style={styles.image} />
@@ -87,12 +87,12 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
             </Pressable>
           );
         })}
-        {left.map((one, at) => (
+        {unsent.map((one, at) => (
           <Pressable
             key={`left ${at}`}
             role="button"
-            accessibilityLabel={translate._(textOf(one))}
-            onPress={() => void photosToSend.decide(one)}
+            accessibilityLabel={translate._(stateText(one))}
+            onPress={() => void photoQueue.askWhatToDo(one)}
             style={[styles.cell, { width: side, height: side }]}
           >
             <Image
@@ -103,17 +103,17 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
             <View style={styles.state}>
               {one.state === 'waiting' ? null : <ActivityIndicator color={colors.BUTTONDARK} />}
               <Text style={[styles.why, !!one.photo.reason && styles.refused]}>
-                {translate._(textOf(one))}
+                {translate._(stateText(one))}
               </Text>
             </View>
           </Pressable>
         ))}
-        {Array.from({ length: photos ? adding : failed ? 0 : 1 }, (_, at) => (
+        {Array.from({ length: photos ? preparingCount : failed ? 0 : 1 }, (_, at) => (
           <View key={at} style={[styles.cell, { width: side, height: side }]}>
             <ActivityIndicator color={colors.BUTTONDARK} accessibilityLabel={translate._('Yükleniyor')} />
           </View>
         ))}
-        {photos?.length === 0 && !adding && !left.length ? (
+        {photos?.length === 0 && !preparingCount && !unsent.length ? (
           <Text style={styles.none}>{translate._('Henüz fotoğraf yok.')}</Text>
         ) : null}
       </ScrollView>
@@ -129,14 +129,14 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
           }))}
         />
       </BottomBarButton>
-      {open !== undefined && photos ? (
+      {openIndex !== undefined && photos ? (
         <PhotoViewer
           photos={photos}
-          startIndex={open}
+          startIndex={openIndex}
           showsStrip={isVisibleImageModal}
-          onClose={() => (isVisibleImageModal ? navigation.pop(componentId) : setOpen(undefined))}
+          onClose={() => (isVisibleImageModal ? navigation.pop(componentId) : setOpenIndex(undefined))}
           onDelete={photo => {
-            if (!isVisibleImageModal) setOpen(undefined);
+            if (!isVisibleImageModal) setOpenIndex(undefined);
             void change.remove(photo);
           }}
           onAdd={

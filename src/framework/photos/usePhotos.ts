@@ -4,9 +4,9 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { shrinkImage } from '@/platform/shrinkImage';
 import { type Photo, type PhotoOwner, photoCalls, positionsAfterSwap } from '@/ui/photos/photos';
-import { onArrival, photosToSend, waiting } from './waiting';
+import { photoListRefreshers, photoQueue, unsentPhotos } from './waiting';
 
-const SIDE = 550;
+const MAX_SIDE = 550;
 
 /** The photos of one record. After every change the list comes fresh from the server. */
 export function usePhotos(owner: PhotoOwner) {
@@ -14,8 +14,8 @@ export function usePhotos(owner: PhotoOwner) {
   /** The list could not be had, and none was there before. */
   const [failed, setFailed] = useState(false);
   /** Photos that are made ready, and those being moved or deleted. */
-  const [adding, setAdding] = useState(0);
-  const [busy, setBusy] = useState<readonly string[]>([]);
+  const [preparingCount, setPreparingCount] = useState(0);
+  const [busyKeys, setBusyKeys] = useState<readonly string[]>([]);
   const latest = useRef<Photo[]>([]);
   const queue = useRef<Promise<unknown>>(Promise.resolve());
 
@@ -30,61 +30,66 @@ export function usePhotos(owner: PhotoOwner) {
   }
 
   /** One change at a time: positions follow from the list as it stands then. */
-  function change<T>(work: () => Promise<T>): Promise<T> {
+  function runInTurn<T>(work: () => Promise<T>): Promise<T> {
     const result = queue.current.then(work);
     queue.current = result.catch(() => {});
     return result;
   }
 
-  async function mark<T>(keys: Key[], work: () => Promise<T>): Promise<T> {
+  async function runWhileBusy<T>(keys: Key[], work: () => Promise<T>): Promise<T> {
     const texts = keys.map(keyText);
-    setBusy(before => [...before, ...texts]);
+    setBusyKeys(before => [...before, ...texts]);
     try {
-      return await change(work);
+      return await runInTurn(work);
     } finally {
-      setBusy(before => before.filter(key => !texts.includes(key)));
+      setBusyKeys(before => before.filter(key => !texts.includes(key)));
     }
   }
 
   useEffect(() => {
-    void change(refresh);
-    onArrival.add(refresh);
-    return () => void onArrival.delete(refresh);
+    void runInTurn(refresh);
+    photoListRefreshers.add(refresh);
+    return () => void photoListRefreshers.delete(refresh);
   }, []);
 
   return {
     photos,
-    left: useObservable(waiting).filter(({ photo }) => sameKey(photo.owner._key_kayit, owner._key_kayit)),
+    unsent: useObservable(unsentPhotos).filter(({ photo }) =>
+      sameKey(photo.owner._key_kayit, owner._key_kayit),
+    ),
     failed,
-    adding,
-    busy,
+    adding: preparingCount,
+    busy: busyKeys,
     refresh,
 
-    async add(address: string) {
-      setAdding(count => count + 1);
+    async add(uri: string) {
+      setPreparingCount(count => count + 1);
       try {
-        const content = await shrinkImage(address, SIDE);
+        const content = await shrinkImage(uri, MAX_SIDE);
         if (!content) return infoPanel.updatePanel('Fotoğraf Boyutu Çok Fazla', 'Error');
-        await photosToSend.add(owner, content);
+        await photoQueue.add(owner, content);
       } catch {
         infoPanel.updatePanel('Fotoğraf Eklenemedi', 'Error');
       } finally {
-        setAdding(count => count - 1);
+        setPreparingCount(count => count - 1);
       }
     },
 
     remove: (photo: Photo) =>
-      mark([photo._key], async () => {
+      runWhileBusy([photo._key], async () => {
         const removed = await photoCalls.deletePhoto(photo, owner);
         // An answer can get lost after the deletion: then the list tells. Who hears that it failed deletes the next photo.
-        const isGone = (await refresh())
+        const isDeleted = (await refresh())
           ? !latest.current.some(({ _key }) => sameKey(_key, photo._key))
           : removed;
-        infoPanel.updatePanel(isGone ? 'Fotoğraf Silindi' : 'Fotoğraf Silinemedi', isGone ? 'Info' : 'Error');
+        infoPanel.updatePanel(
+          isDeleted ? 'Fotoğraf Silindi' : 'Fotoğraf Silinemedi',
+          isDeleted ? 'Info' : 'Error',
+        );
       }),
 
     swap: (a: Photo, b: Photo) =>
-      mark([a._key, b._key], async () => {
+      runWhileBusy([a._key, b._key], async () => {
         const list = latest.current;
         // The change before this one has had the list read anew.
         const [from, to] = [a, b].map(one => list.findIndex(({ _key }) => sameKey(_key, one._key)));

@@ -3,7 +3,7 @@ import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { company, secondsPass } from '../../../demo-server/testing.ts';
-import { photosToSend, sendLeft, waiting } from './waiting';
+import { photoQueue, sendPhotosOfEarlierRuns, unsentPhotos } from './waiting';
 
 const there = company();
 const owner = { kayitturu: 'scf_carikart', _key_kayit: 0n, extraInfo: '120.001' };
@@ -39,7 +39,7 @@ const stored = (): string[] =>
 const kept = () => new EncryptedFolder('photo').names();
 async function add(...contents: string[]) {
   for (const content of contents) {
-    const added = photosToSend.add(owner, content);
+    const added = photoQueue.add(owner, content);
     await pass(1000);
     await added;
   }
@@ -51,9 +51,9 @@ test('without a connection photos wait on the device, over the next login, and g
   await pass(10_000);
   expect(await kept()).toHaveLength(2);
   data.loginNumber++;
-  void sendLeft();
+  void sendPhotosOfEarlierRuns();
   await pass(10_000);
-  expect(waiting.get().map(({ photo }) => photo.content)).toEqual(['bir', 'iki']);
+  expect(unsentPhotos.get().map(({ photo }) => photo.content)).toEqual(['bir', 'iki']);
   expect(stored()).toEqual([]);
   isOnline = true;
   await pass(10_000);
@@ -74,10 +74,10 @@ test('a photo whose answer was lost is looked for, and only sent again when it c
     return outcome;
   });
   await add('bir');
-  expect(waiting.get()).toHaveLength(1);
+  expect(unsentPhotos.get()).toHaveLength(1);
   isDeaf = false;
   await pass(5000);
-  expect([stored(), sends, waiting.get()]).toEqual([['bir'], 1, []]);
+  expect([stored(), sends, unsentPhotos.get()]).toEqual([['bir'], 1, []]);
 
   // Lost on its way there, while another one of the same record takes its place behind it.
   there.fault({ method: ADD, kind: 'silent' });
@@ -86,7 +86,7 @@ test('a photo whose answer was lost is looked for, and only sent again when it c
   expect([stored(), sends]).toEqual([['bir', 'üç'], 3]);
   secondsPass(60);
   await pass(5000);
-  expect([stored(), sends, waiting.get()]).toEqual([['bir', 'üç', 'iki'], 4, []]);
+  expect([stored(), sends, unsentPhotos.get()]).toEqual([['bir', 'üç', 'iki'], 4, []]);
 });
 
 test('what the server refuses stays until the user has decided, and holds up no other', async () => {
@@ -94,16 +94,16 @@ test('what the server refuses stays until the user has decided, and holds up no 
   await add('bir', 'iki');
   expect(stored()).toEqual(['iki']);
   await pass(10_000);
-  const [left] = waiting.get();
+  const [left] = unsentPhotos.get();
   expect(left!.photo.reason).toBe('Fotoğraf çok büyük.');
   const answer = async (choice: string) => {
     jest.spyOn(appServices, 'askUser').mockResolvedValueOnce(choice);
-    void photosToSend.decide(waiting.get()[0]!);
+    void photoQueue.askWhatToDo(unsentPhotos.get()[0]!);
     await pass(1000);
   };
   there.fault({ method: ADD, kind: 'refused', text: 'Yine olmadı.' });
   await answer('Tekrar Dene');
-  expect(waiting.get()[0]!.photo.reason).toBe('Yine olmadı.');
+  expect(unsentPhotos.get()[0]!.photo.reason).toBe('Yine olmadı.');
   await answer('Sil');
-  expect([stored(), waiting.get(), await kept()]).toEqual([['iki'], [], []]);
+  expect([stored(), unsentPhotos.get(), await kept()]).toEqual([['iki'], [], []]);
 });

@@ -8,169 +8,174 @@ import { fetchRequestState, type PendingRequest, sendOnce } from '@/framework/se
 import { waitForConnection } from '@/framework/sending/waitForConnection';
 import { hasUsersPhotoAt, nextPosition, type PhotoOwner, photoCalls } from '@/ui/photos/photos';
 
-interface Try extends PendingRequest {
+interface SendAttempt extends PendingRequest {
   /** Its position among the record's photos, by which it is found there. */
   place: number;
 }
 
 /** A photo that the server doesn't have yet. */
-interface Photo {
+interface PhotoToSend {
   owner: PhotoOwner;
   /** As JPEG, in base64. */
   content: string;
   /** It went out, and nobody has answered. */
-  sent?: Try;
+  sent?: SendAttempt;
   /** Why the server didn't take it: it stays until the user has decided. */
   reason?: string;
 }
 
-export interface Waiting {
+export interface UnsentPhoto {
   /** Its copy on the device. */
-  draft: Draft<Photo>;
-  photo: Photo;
+  draft: Draft<PhotoToSend>;
+  photo: PhotoToSend;
   state: 'new' | 'sending' | 'waiting';
 }
 
-export const LATER = 'Bağlantı gelince gönderilecek.';
-const UNSURE =
+export const SENT_WHEN_CONNECTED = 'Bağlantı gelince gönderilecek.';
+const MAY_BE_STORED =
   'Sunucudan henüz yanıt gelmedi: fotoğraf eklenmiş olabilir. Yeniden gönderilmeden önce sunucuda aranır.';
 
 /** Those of the login, the oldest first. */
-export const waiting = new Observable<readonly Waiting[]>([]);
+export const unsentPhotos = new Observable<readonly UnsentPhoto[]>([]);
 
 /** The screens that show photos: each reads its list before a photo that has arrived stops waiting. */
-export const onArrival = new Set<() => Promise<unknown>>();
+export const photoListRefreshers = new Set<() => Promise<unknown>>();
 
-let owner = '';
-const login = () => `${data.loginNumber}/${data.firma_kodu}`;
-const isHere = () => owner === login();
+let loginOfPhotos = '';
+const currentLogin = () => `${data.loginNumber}/${data.firma_kodu}`;
+const isSameLogin = () => loginOfPhotos === currentLogin();
 let sending: Promise<unknown> = Promise.resolve();
 
-const find = (draft: Draft<Photo>) => waiting.get().find(one => one.draft === draft);
-const note = (draft: Draft<Photo>, by: Partial<Waiting>) =>
-  waiting.set(waiting.get().map(one => (one.draft === draft ? { ...one, ...by } : one)));
+const findUnsent = (draft: Draft<PhotoToSend>) => unsentPhotos.get().find(one => one.draft === draft);
+const updateUnsent = (draft: Draft<PhotoToSend>, changes: Partial<UnsentPhoto>) =>
+  unsentPhotos.set(unsentPhotos.get().map(one => (one.draft === draft ? { ...one, ...changes } : one)));
 
-function keep(draft: Draft<Photo>, photo: Photo): Promise<void> {
-  note(draft, { photo });
+function saveDraft(draft: Draft<PhotoToSend>, photo: PhotoToSend): Promise<void> {
+  updateUnsent(draft, { photo });
   draft.save(() => ({ head: photo }));
   return draft.waitUntilWritten();
 }
 
-async function drop(draft: Draft<Photo>): Promise<void> {
-  waiting.set(waiting.get().filter(one => one.draft !== draft));
+async function deleteUnsent(draft: Draft<PhotoToSend>): Promise<void> {
+  unsentPhotos.set(unsentPhotos.get().filter(one => one.draft !== draft));
   await draft.delete();
 }
 
 /** Sends one photo, or finds out what has become of it. */
-async function sendOne({ draft, photo, state }: Waiting): Promise<void> {
+async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
   const { owner: record, content, sent } = photo;
-  const list = async () => (isHere() ? photoCalls.fetchPhotos(record, true) : undefined);
-  const look = async ({ place }: Try) => {
-    const photos = await list();
+  const fetchPhotos = async () => (isSameLogin() ? photoCalls.fetchPhotos(record, true) : undefined);
+  const findSentPhoto = async ({ place }: SendAttempt) => {
+    const photos = await fetchPhotos();
     return photos && { matches: photos.filter(one => hasUsersPhotoAt([one], place)) };
   };
   let place = 0;
-  note(draft, { state: 'sending' });
-  const became = sent && (await fetchRequestState(sent, { find: look }));
-  const fate =
-    became && became.state !== 'missing'
-      ? became
-      : await sendOnce<Try>({
+  updateUnsent(draft, { state: 'sending' });
+  const earlierResult = sent && (await fetchRequestState(sent, { find: findSentPhoto }));
+  const result =
+    earlierResult && earlierResult.state !== 'missing'
+      ? earlierResult
+      : await sendOnce<SendAttempt>({
           async prepare() {
-            const photos = await list();
-            if (!photos || !find(draft)) return undefined;
+            const photos = await fetchPhotos();
+            if (!photos || !findUnsent(draft)) return undefined;
             // Others that may still arrive have their places.
-            const tried = waiting.get().flatMap(one => one.photo.sent ?? []);
+            const tried = unsentPhotos.get().flatMap(one => one.photo.sent ?? []);
             place = nextPosition([...photos, ...tried.map(one => ({ order_id: one.place }))]);
             return { place };
           },
-          notePending: now => keep(draft, { ...photo, sent: now }),
+          notePending: now => saveDraft(draft, { ...photo, sent: now }),
           send: () => photoCalls.sendPhoto(record, place, content),
           // It waits for a new login as for a connection.
           prepareAfterNewLogin: async () => undefined,
-          find: look,
+          find: findSentPhoto,
           askWhichRecord: async () => undefined,
         });
-  if (fate.state === 'stored') {
-    await Promise.all([...onArrival].map(read => read()));
-    await drop(draft);
+  if (result.state === 'stored') {
+    await Promise.all([...photoListRefreshers].map(read => read()));
+    await deleteUnsent(draft);
     infoPanel.updatePanel('Fotoğraf Eklendi', 'Info');
     return;
   }
-  const left = find(draft);
+  const left = findUnsent(draft);
   if (!left) return;
-  note(draft, { state: 'waiting' });
-  if (fate.state === 'refused') {
-    await keep(draft, { ...left.photo, reason: fate.reasons.join('\n') });
+  updateUnsent(draft, { state: 'waiting' });
+  if (result.state === 'refused') {
+    await saveDraft(draft, { ...left.photo, reason: result.reasons.join('\n') });
     infoPanel.updatePanel('Fotoğraf Eklenemedi', 'Error');
-  } else if (state === 'new') infoPanel.updatePanel(LATER, 'Warning');
+  } else if (state === 'new') infoPanel.updatePanel(SENT_WHEN_CONNECTED, 'Warning');
 }
 
-const toSend = () => (isHere() ? waiting.get().filter(({ photo }) => !photo.reason) : []);
+const photosToSendNow = () => (isSameLogin() ? unsentPhotos.get().filter(({ photo }) => !photo.reason) : []);
 
 /** One that doesn't get through doesn't hold up the others. */
 async function sendAll(): Promise<void> {
-  for (const { draft } of toSend()) {
-    const one = toSend().find(other => other.draft === draft);
-    if (one) await sendOne(one);
+  for (const { draft } of photosToSendNow()) {
+    const one = photosToSendNow().find(other => other.draft === draft);
+    if (one) await sendPhoto(one);
   }
-  void sendAgain();
+  void retryWhenConnected();
 }
 
-let isPausing = false;
+let isWaitingForConnection = false;
 /** Those that are left have their next try when there is a connection. */
-async function sendAgain(): Promise<void> {
-  const isWanted = () => toSend().length > 0;
-  if (isPausing || !isWanted()) return;
-  isPausing = true;
-  const isConnected = await waitForConnection(isWanted);
-  isPausing = false;
-  if (isConnected) send();
+async function retryWhenConnected(): Promise<void> {
+  const hasPhotosToSend = () => photosToSendNow().length > 0;
+  if (isWaitingForConnection || !hasPhotosToSend()) return;
+  isWaitingForConnection = true;
+  const isConnected = await waitForConnection(hasPhotosToSend);
+  isWaitingForConnection = false;
+  if (isConnected) startSending();
 }
 
-function send(): void {
+function startSending(): void {
   sending = sending.then(sendAll).catch(console.error);
 }
 
 /** To be called in each login: what earlier ones have left goes out. */
-export async function sendLeft(): Promise<void> {
-  if (isHere()) return;
-  owner = login();
-  for (const { draft } of waiting.get()) draft.release(sending);
-  waiting.set([]);
-  const mine = owner;
-  const found = await Draft.findUnused<Photo>('photo', 'Fotoğraf');
-  const left: Waiting[] = [];
+export async function sendPhotosOfEarlierRuns(): Promise<void> {
+  if (isSameLogin()) return;
+  loginOfPhotos = currentLogin();
+  for (const { draft } of unsentPhotos.get()) draft.release(sending);
+  unsentPhotos.set([]);
+  const loginAtStart = loginOfPhotos;
+  const found = await Draft.findUnused<PhotoToSend>('photo', 'Fotoğraf');
+  const restored: UnsentPhoto[] = [];
   for (const { draft, head, state } of found.reverse())
-    if (mine !== owner || state === 'damaged') draft.release();
-    else left.push({ draft, photo: head, state: 'waiting' });
-  if (mine !== owner) return;
-  waiting.set([...left, ...waiting.get()]);
-  send();
+    if (loginAtStart !== loginOfPhotos || state === 'damaged') draft.release();
+    else restored.push({ draft, photo: head, state: 'waiting' });
+  if (loginAtStart !== loginOfPhotos) return;
+  unsentPhotos.set([...restored, ...unsentPhotos.get()]);
+  startSending();
 }
 
-export const photosToSend = {
+export const photoQueue = {
   /** It is on the device when this is done, and goes out as soon as it can. */
   async add(record: PhotoOwner, content: string): Promise<void> {
-    void sendLeft();
-    const draft = Draft.start<Photo>('photo');
+    void sendPhotosOfEarlierRuns();
+    const draft = Draft.start<PhotoToSend>('photo');
     const photo = { owner: record, content };
-    await keep(draft, photo);
+    await saveDraft(draft, photo);
     // Only now is it said to wait: the app may be killed at any moment.
-    waiting.set([...waiting.get(), { draft, photo, state: 'new' }]);
+    unsentPhotos.set([...unsentPhotos.get(), { draft, photo, state: 'new' }]);
     if (!draft.isStored) showStorageState(appServices, false);
-    send();
+    startSending();
   },
 
   /** The user decides about one that isn't there yet. The back key is no answer. */
-  async decide({ draft, photo: { sent, reason } }: Waiting): Promise<void> {
+  async askWhatToDo({ draft, photo: { sent, reason } }: UnsentPhoto): Promise<void> {
     const answer = reason
       ? await appServices.askUser('Fotoğraf Eklenemedi', reason, ['Tekrar Dene', 'Sil'], 'Error')
-      : await appServices.askUser('Fotoğraf', sent ? UNSURE : LATER, ['Sakla', 'Sil'], 'Warning');
-    const now = find(draft);
-    if (answer === 'Sil' && now) await drop(draft);
+      : await appServices.askUser(
+          'Fotoğraf',
+          sent ? MAY_BE_STORED : SENT_WHEN_CONNECTED,
+          ['Sakla', 'Sil'],
+          'Warning',
+        );
+    const now = findUnsent(draft);
+    if (answer === 'Sil' && now) await deleteUnsent(draft);
     if (answer !== 'Tekrar Dene' || !now) return;
-    await keep(draft, { ...now.photo, reason: undefined });
-    send();
+    await saveDraft(draft, { ...now.photo, reason: undefined });
+    startSending();
   },
 };

@@ -1,5 +1,5 @@
 import { createTestServices } from '../form/testing';
-import { confirmWithLines, REMOVE } from './consent';
+import { confirmWithLines, DELETE_QUESTION } from './consent';
 
 test.each<[there: (string | undefined)[], asked: number, may: boolean]>([
   [['1 Adet', '1 Adet'], 1, true],
@@ -8,6 +8,6 @@ test.each<[there: (string | undefined)[], asked: number, may: boolean]>([
   [[undefined], 0, false],
 ])('a counted line that is %j is asked about %d times before it is removed', async (there, asked, may) => {
   const app = createTestServices({ answers: { Sil: 'Sil' } });
-  expect(await confirmWithLines(app, REMOVE, async () => there.shift())).toBe(may);
+  expect(await confirmWithLines(app, DELETE_QUESTION, async () => there.shift())).toBe(may);
   expect(app.questionTitles).toHaveLength(asked);
 });

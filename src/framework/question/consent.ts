@@ -8,32 +8,37 @@ import {
   warning,
 } from './rules';
 
-export type Question = readonly [title: string, text: string, yes?: string, no?: string];
+export type ConfirmationQuestion = readonly [title: string, text: string, yes?: string, no?: string];
 
 /** What is asked unless the opener says otherwise. */
 export const SAVE_QUESTION = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 
 /** Takes away what it names. */
-export const REMOVE: Question = ['Sil', 'Silmek istediğinize emin misiniz?', 'Sil', 'Vazgeç'];
+export const DELETE_QUESTION: ConfirmationQuestion = [
+  'Sil',
+  'Silmek istediğinize emin misiniz?',
+  'Sil',
+  'Vazgeç',
+];
 
 /**
  * One question by itself, such as whether a guest checks in. What is read for it is read again behind the answer: what has changed
  * while the question stood is asked about, too.
  */
 export async function confirmWithLines(
-  io: Pick<AppServices, 'askUser'>,
-  question: Question,
-  said: RuleAnswer | (() => Promise<RuleAnswer>),
+  app: Pick<AppServices, 'askUser'>,
+  question: ConfirmationQuestion,
+  content: RuleAnswer | (() => Promise<RuleAnswer>),
 ): Promise<boolean> {
-  const consent = new SaveConfirmation(
-    () => io,
-    async () => ({ lines: confirmationLines(typeof said === 'function' ? await said() : said) }),
+  const confirmation = new SaveConfirmation(
+    () => app,
+    async () => ({ lines: confirmationLines(typeof content === 'function' ? await content() : content) }),
     () => undefined,
   );
   for (;;) {
-    const { confirmed } = consent;
-    if (!(await consent.confirm(question))) return false;
-    if (confirmed === consent.confirmed) return true;
+    const { confirmed } = confirmation;
+    if (!(await confirmation.confirm(question))) return false;
+    if (confirmed === confirmation.confirmed) return true;
   }
 }
 
@@ -42,21 +47,21 @@ export interface Confirmable {
   lines: readonly ConfirmationLine[];
 }
 
-const OTHER = 'Az önce okuduğunuzdan farklı.';
+const CHANGED_SINCE_READ = 'Az önce okuduğunuzdan farklı.';
 
 /**
  * What is stored is what its user has read. He is asked before a save, and again with what is new if the record has become another
  * one on its way.
  */
-export class SaveConfirmation<Now extends Confirmable> {
+export class SaveConfirmation<Content extends Confirmable> {
   /** What he has last read of it in this save, and said yes to: another object once that is another record. */
-  confirmed?: Now;
+  confirmed?: Content;
 
-  /** @param describeNews what else is new since he has read it, in words if the rules don't name it; undefined if nothing is */
+  /** @param describeChanges what else is new since he has read it, in words if the rules don't name it; undefined if nothing is */
   constructor(
-    private readonly io: () => Pick<AppServices, 'askUser'>,
-    readonly readNow: () => Promise<Now>,
-    private readonly describeNews: (read: Now, now: Now) => readonly string[] | undefined,
+    private readonly getServices: () => Pick<AppServices, 'askUser'>,
+    readonly readContent: () => Promise<Content>,
+    private readonly describeChanges: (confirmed: Content, now: Content) => readonly string[] | undefined,
   ) {}
 
   /**
@@ -64,43 +69,50 @@ export class SaveConfirmation<Now extends Confirmable> {
    * @param onlyUnusual nobody is asked where all is as usual
    */
   async confirm(
-    [title, text, yes = 'Tamam', no = 'Vazgeç']: Question,
+    [title, text, yes = 'Tamam', no = 'Vazgeç']: ConfirmationQuestion,
     onlyUnusual = false,
   ): Promise<boolean> {
-    let done: string[] = [];
-    for (let isAsked = !onlyUnusual; ; isAsked = true) {
+    let actionTexts: string[] = [];
+    for (let mustAsk = !onlyUnusual; ; mustAsk = true) {
       const { confirmed } = this;
-      const now = await this.readNow();
-      if (!isAsked && !now.lines.some(({ kind }) => kind === 'warning')) return true;
-      if (!now.lines.length) return false;
-      const news = confirmed && this.describeNews(confirmed, now);
-      const read = confirmed && confirmationTexts(confirmed.lines);
-      if (read && !news && !done.length && confirmationTexts(now.lines).every(line => read.includes(line)))
+      const content = await this.readContent();
+      if (!mustAsk && !content.lines.some(({ kind }) => kind === 'warning')) return true;
+      if (!content.lines.length) return false;
+      const changes = confirmed && this.describeChanges(confirmed, content);
+      const confirmedTexts = confirmed && confirmationTexts(confirmed.lines);
+      if (
+        confirmedTexts &&
+        !changes &&
+        !actionTexts.length &&
+        confirmationTexts(content.lines).every(line => confirmedTexts.includes(line))
+      )
         return true;
-      const asked = [confirmed && OTHER, text].flatMap(one => (one ? translate._(one) : []));
-      const question: ConfirmationLine = { text: asked.join(' '), kind: 'question' };
-      const facts = confirmationLines([
+      const questionTexts = [confirmed && CHANGED_SINCE_READ, text].flatMap(one =>
+        one ? translate._(one) : [],
+      );
+      const question: ConfirmationLine = { text: questionTexts.join(' '), kind: 'question' };
+      const lines = confirmationLines([
         question,
-        now.lines,
-        [...(news ?? []), ...done].map(one => warning(one)),
+        content.lines,
+        [...(changes ?? []), ...actionTexts].map(one => warning(one)),
       ]);
       const type = confirmed ? 'Warning' : 'Info';
-      const answer = await this.io().askUser(
+      const answer = await this.getServices().askUser(
         title,
-        confirmationTexts(facts).join('\n'),
+        confirmationTexts(lines).join('\n'),
         [yes, no],
         type,
-        facts,
+        lines,
       );
-      const others = now.lines.flatMap(({ alternative }) =>
+      const chosenActions = content.lines.flatMap(({ alternative }) =>
         alternative && alternative.text === answer ? alternative : [],
       );
-      if (answer === yes) this.confirmed = now;
-      if (!others.length) return answer === yes;
-      done = [];
-      for (const other of others) {
-        const said = await other.apply();
-        if (said) done.push(said);
+      if (answer === yes) this.confirmed = content;
+      if (!chosenActions.length) return answer === yes;
+      actionTexts = [];
+      for (const other of chosenActions) {
+        const actionText = await other.apply();
+        if (actionText) actionTexts.push(actionText);
       }
     }
   }

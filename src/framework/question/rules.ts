@@ -24,37 +24,38 @@ import {
 export type { ConfirmationLine } from '@/ui/dialogs/ConfirmationLines';
 
 /** Nothing, something usual in small letters, or whatever the functions below make. */
-export type RuleAnswer = Text | ConfirmationLine | readonly RuleAnswer[];
-export type ConfirmationRule<T> = (of: T) => RuleAnswer | Promise<RuleAnswer>;
+export type RuleAnswer = OptionalText | ConfirmationLine | readonly RuleAnswer[];
+export type ConfirmationRule<T> = (record: T) => RuleAnswer | Promise<RuleAnswer>;
 
-type Text = string | false | null | undefined;
+type OptionalText = string | false | null | undefined;
 
 /** Whom it is for, and what it comes to: that is checked in a second. `label`: what the text is. */
-export const large = (text: Text, label?: string): RuleAnswer =>
+export const large = (text: OptionalText, label?: string): RuleAnswer =>
   text && { text, label: label && translate._(label), kind: 'large' };
 
 /** What will be stored although it isn't as usual. `other`: another answer to it; the question is asked anew behind that. */
-export const warning = (text: Text, alternative?: ConfirmationLine['alternative']): RuleAnswer =>
+export const warning = (text: OptionalText, alternative?: ConfirmationLine['alternative']): RuleAnswer =>
   text && { text: translate._(text), alternative, kind: 'warning' };
 
-const each = (said: RuleAnswer): readonly ConfirmationLine[] => {
-  if (!said) return [];
-  if (typeof said === 'string') return [{ text: said, kind: 'small' }];
-  return 'kind' in said ? [said] : said.flatMap(each);
+const toLines = (answer: RuleAnswer): readonly ConfirmationLine[] => {
+  if (!answer) return [];
+  if (typeof answer === 'string') return [{ text: answer, kind: 'small' }];
+  return 'kind' in answer ? [answer] : answer.flatMap(toLines);
 };
 /** In the order in which it is read. */
-export const confirmationLines = (said: RuleAnswer): ConfirmationLine[] => sortConfirmationLines(each(said));
+export const confirmationLines = (answer: RuleAnswer): ConfirmationLine[] =>
+  sortConfirmationLines(toLines(answer));
 
 /** What all rules say of a record. */
 export const collectConfirmationLines = async <T>(
   rules: readonly ConfirmationRule<T>[],
-  of: T,
-): Promise<ConfirmationLine[]> => confirmationLines(await Promise.all(rules.map(rule => rule(of))));
+  record: T,
+): Promise<ConfirmationLine[]> => confirmationLines(await Promise.all(rules.map(rule => rule(record))));
 
 /** The same as plain lines. */
-export const confirmationTexts = (facts: readonly ConfirmationLine[]): string[] =>
-  facts.map(fact =>
-    fact.alternative
-      ? `${formatConfirmationLine(fact)} [${fact.alternative.text}]`
-      : formatConfirmationLine(fact),
+export const confirmationTexts = (lines: readonly ConfirmationLine[]): string[] =>
+  lines.map(line =>
+    line.alternative
+      ? `${formatConfirmationLine(line)} [${line.alternative.text}]`
+      : formatConfirmationLine(line),
   );

@@ -3,7 +3,7 @@ import { formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { priceDecimals } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { optionsIn } from '@/framework/form/offered';
+import { choicesIn } from '@/framework/form/offered';
 import { type Choice, type FieldTypeMap, parseChoices } from './listFields';
 import {
   cellsByLine,
@@ -23,7 +23,7 @@ function valueAt(row: Record<string, any>, path: string): unknown {
 /** Returns the text of the chosen value; "" if there is none. */
 function choiceText(value: any, options: unknown): unknown {
   const list = Array.isArray(value);
-  const choices: Choice[] = list ? optionsIn(value) : parseChoices(options);
+  const choices: Choice[] = list ? choicesIn(value) : parseChoices(options);
   const key = list ? value.at(-1) : (value?._key ?? value);
   return translate._(choices.find(([choice]) => String(choice) === String(key))?.[1] ?? '');
 }

@@ -1,5 +1,5 @@
 import { useObservable } from '@/core/observable';
-import { Overdue } from '../form/FormScreen';
+import { OverdueNotice } from '../form/FormScreen';
 import type { EditingSession } from './editingSession';
 
 /**
@@ -7,5 +7,5 @@ import type { EditingSession } from './editingSession';
  * missing answer.
  */
 export const SessionOverdue = ({ session }: { session: EditingSession }) => (
-  <Overdue waits={useObservable(session.observableState, state => state.pendingCalls > 0)} />
+  <OverdueNotice isWaiting={useObservable(session.observableState, state => state.pendingCalls > 0)} />
 );

@@ -1,5 +1,5 @@
 import type { Row } from '@/core/keys';
-import { type Columns, cardColumns } from '@/framework/form/lineCards';
+import { type CardColumns, cardColumns } from '@/framework/form/lineCards';
 import { type Page, valueName } from '@/framework/form/template';
 import { lineName, lineUnits, productOrServiceOf } from './lineInfo';
 
@@ -27,7 +27,7 @@ export function toCardRow(line: Row): Row {
 }
 
 /** What the cards of an open record's lines can show. */
-export function lineCardColumns(page: Page): Columns {
+export function lineCardColumns(page: Page): CardColumns {
   const alanlar = page.alanlar.map(field => {
     const fieldname = COLUMN_OF_FIELD[valueName(field.fieldname)];
     return fieldname ? { fieldname, title: field.title, widgettype: 'text' } : field;

@@ -1,6 +1,6 @@
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
-import { optionsIn, selectedKey } from '@/framework/form/offered';
+import { choicesIn, selectedKey } from '@/framework/form/offered';
 import type { DetailChange } from './editLog';
 
 /** The goods or the service that a line is about. */
@@ -20,7 +20,7 @@ export function lineName(line: Row): string {
 /** The units that a line can be counted in, the key of its own, and what that is called. */
 export function lineUnits(line: Row): { units: [key: any, name: string][]; unitKey: any; unitName: string } {
   const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
-  const [units, unitKey] = [optionsIn(list), keyOf(selectedKey(list))];
+  const [units, unitKey] = [choicesIn(list), keyOf(selectedKey(list))];
   return { units, unitKey, unitName: units.find(([key]) => sameKey(key, unitKey))?.[1] ?? '' };
 }
 

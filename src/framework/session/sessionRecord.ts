@@ -602,7 +602,7 @@ export abstract class SessionRecord<
     };
     // Who isn't asked has read what stands on the screen.
     if (shouldPopUp === false)
-      saveConfirmation.confirmed ??= { ...(await saveConfirmation.readNow()), version, document };
+      saveConfirmation.confirmed ??= { ...(await saveConfirmation.readContent()), version, document };
     return saveConfirmation.confirm([title, subject]);
   };
 

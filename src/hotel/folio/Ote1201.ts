@@ -5,12 +5,17 @@ import { Big, toBig, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
-import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
-import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { CHECK_HOTEL_DAY, fetchHotelDayOnce, startOnHotelDay } from '@/framework/form/hotelDay';
+import {
+  CURRENCY_AND_RATE,
+  linkToMainCurrency,
+  REPORTING_CURRENCY_AND_RATE,
+  rateRule,
+} from '@/framework/form/rates';
 import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { choicesOf, field, pagesWithField, valueName } from '@/framework/form/template';
 import type { ChangedBy, FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
-import { comesIn, each } from '@/framework/form/vouchers';
+import { requireIncomingAmount, statesFor } from '@/framework/form/vouchers';
 import {
   beginWithUserCashBox,
   chooseBoxForCurrency,
@@ -44,7 +49,7 @@ const amounts: LinkedFields[] = [
   {
     fields: ['borc', 'alacak', 'yereltutar'],
     dependsOn: ['dovizkuru'],
-    compute: (form, given) => atRate(sideOf(kindOf(form)), 'yereltutar').compute(form, given),
+    compute: (form, given) => linkToMainCurrency(sideOf(kindOf(form)), 'yereltutar').compute(form, given),
   },
   {
     fields: ['kdvtutari'],
@@ -98,7 +103,7 @@ const dayOf = (form: Form): string => String(form.values.tarih ?? '').slice(0, 1
 
 /** Some hotels take no posting of tomorrow. */
 async function notAhead(form: Form, app: AppServices): Promise<SaveBlocker> {
-  const program = await workingDay(form, app);
+  const program = await fetchHotelDayOnce(form, app);
   const isAhead = program && dayOf(form) > program;
   return isAhead && !isYes(form.parameter('ote.folyoislem.ileritarihliislemgirisi'), true)
     ? 'İleri tarihli folyo işlemi giremezsiniz !'
@@ -176,10 +181,10 @@ export const Ote1201 = defineForm({
       odemeturu: { required: form.mode === 'New' || form.isCopy || !!form.lastSetByUser(STAY) },
       [side]: { required: 'amount' },
       [side === 'borc' ? 'alacak' : 'borc']: { shown: 'hiddenAndNotSent' },
-      ...each('turu kdvtutari', { locked: true }),
+      ...statesFor('turu kdvtutari', { locked: true }),
       ...currencyLooks(form),
       raporlamadovizkuru: { locked: isFixed(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
-      ...each('_key_ote_rezervasyonkarti _key_ote_rezervasyonkarti_misafir', { locked: byCard }),
+      ...statesFor('_key_ote_rezervasyonkarti _key_ote_rezervasyonkarti_misafir', { locked: byCard }),
       _key_ote_rezervasyonkarti_misafir: {
         widgetType: 'combo',
         choices: [[0, 'Genel'], ...(form.values.$guests ?? [])],
@@ -194,9 +199,13 @@ export const Ote1201 = defineForm({
   },
   linkedFields: amounts,
   // A guest and his card are of his stay.
-  mergeTogether: [SLIP_RATE, REPORTING_RATE, `${STAY} ${STAY}_misafir _key_ote_poskarti`],
+  mergeTogether: [
+    CURRENCY_AND_RATE,
+    REPORTING_CURRENCY_AND_RATE,
+    `${STAY} ${STAY}_misafir _key_ote_poskarti`,
+  ],
   rules: [
-    beginsOnDay('tarih'),
+    startOnHotelDay('tarih'),
     {
       on: 'open',
       async run(form, app) {
@@ -206,8 +215,11 @@ export const Ote1201 = defineForm({
       },
     },
     taxOfDepartment,
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay, parameter: 'ote.folyoislem.dovizkuru' }),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: workingDay }),
+    rateRule('_key_sis_doviz', 'dovizkuru', {
+      day: fetchHotelDayOnce,
+      rateParameter: 'ote.folyoislem.dovizkuru',
+    }),
+    rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: fetchHotelDayOnce }),
     {
       // The guests of another stay are gone at once.
       on: '_key_ote_rezervasyonkarti',
@@ -255,10 +267,15 @@ export const Ote1201 = defineForm({
       },
     },
   ],
-  saveChecks: [ON_DAY, 'requiredFields', comesIn('borc', addRights[folioKinds.refund]), notAhead],
+  saveChecks: [
+    CHECK_HOTEL_DAY,
+    'requiredFields',
+    requireIncomingAmount('borc', addRights[folioKinds.refund]),
+    notAhead,
+  ],
   confirmStillValid: mayPost,
   async saveQuestion(form, app) {
-    const program = await workingDay(form, app);
+    const program = await fetchHotelDayOnce(form, app);
     return program && dayOf(form) < program
       ? ['Uyarı!', 'Eski tarihe işlem giriyorsunuz, devam edilsin mi?']
       : undefined;

@@ -1,8 +1,14 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
-import { workingDay } from '@/framework/form/hotelDay';
-import { atRate, inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { fetchHotelDayOnce } from '@/framework/form/hotelDay';
+import {
+  CURRENCY_AND_RATE,
+  isInMainCurrency,
+  linkToMainCurrency,
+  rateRule,
+  toMainCurrency,
+} from '@/framework/form/rates';
 import { field, type Page, pagesWithField } from '@/framework/form/template';
 import type {
   FieldRule,
@@ -37,7 +43,7 @@ export const total = (table: string) => (pages: Page[]) => {
 /** The hotel's day gives a rate below 2: nobody agrees on another one at the desk. */
 export const isFixed = (form: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean => {
   const fetched = toBigOrZero(form.values[`$${rate}`]);
-  return isMain(form, currency) || (fetched.gt(0) && fetched.lt(2));
+  return isInMainCurrency(form, currency) || (fetched.gt(0) && fetched.lt(2));
 };
 
 export const currencyLooks = (form: Form): FieldStates => ({
@@ -53,11 +59,11 @@ export const inLira = (
 } => ({
   convertRecord: ({ toplamtutar, ...slip }) => ({
     ...slip,
-    toplamtutar: toplamtutar || inMain(toBigOrZero(slip[name]), slip.dovizkuru),
+    toplamtutar: toplamtutar || toMainCurrency(toBigOrZero(slip[name]), slip.dovizkuru),
   }),
-  linkedFields: [atRate(name, 'toplamtutar')],
-  mergeTogether: [SLIP_RATE],
-  rate: rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
+  linkedFields: [linkToMainCurrency(name, 'toplamtutar')],
+  mergeTogether: [CURRENCY_AND_RATE],
+  rate: rateRule('_key_sis_doviz', 'dovizkuru', { day: fetchHotelDayOnce }),
 });
 
 /** A new slip is in the company's currency, at its rate. */

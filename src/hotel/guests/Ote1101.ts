@@ -3,9 +3,14 @@ import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/homeCountry';
-import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
+import {
+  fillFromTaxpayerRegistry,
+  taxpayerButtonLabel,
+  taxpayerCity,
+  taxpayerOffice,
+} from '@/framework/form/taxpayer';
 import type { FieldRule, Values } from '@/framework/form/types';
-import { closed, each } from '@/framework/form/vouchers';
+import { lockedWhen, statesFor } from '@/framework/form/vouchers';
 import { namedKeys } from './keys';
 
 const text = (...parts: unknown[]) => parts.filter(Boolean).join(' ').trim();
@@ -17,7 +22,7 @@ const said = (values: Values): Values =>
 /** A person, by national id. */
 export const guestOf = (found: Values): Values =>
   said({
-    _key_sis_sehirler: hasKey(found._key_sis_sehir) && cityOf(found),
+    _key_sis_sehirler: hasKey(found._key_sis_sehir) && taxpayerCity(found),
     aciklama: text(found.Unvan),
     adres1: text(found.MahalleSemt, found.CaddeSokak),
     adres2: text(found.KapiNO && `Kapı No:${found.KapiNO}`, `Daire No:${found.DaireNO || 'yok'}`),
@@ -33,7 +38,7 @@ export const payerOf = (found: Values): Values =>
     faturaunvani: text(found.Unvan),
     faturaadres1: text(found.MahalleSemt, found.CaddeSokak, found.KapiNO && `No:${found.KapiNO}`),
     faturaadres2: text(found.IlceAdi, found.SehirAdi),
-    _key_sis_vergidairesi: officeOf(found),
+    _key_sis_vergidairesi: taxpayerOffice(found),
   });
 
 /** Whoever has been here before needs no second card. */
@@ -76,16 +81,18 @@ export const Ote1101 = defineForm({
     ];
     return {
       kodu: { locked: !isYes(form.parameter('ote.misafirkartikodu.enabled'), true) || undefined },
-      ...closed('faturaadres1 faturaadres2 faturaunvani _key_sis_vergidairesi verginumarasi', invoice),
-      ...closed('karalistetarihi karalistenedeni', banned),
-      ...each('begendigiodalar gazetekeys', { widgetType: 'mlookup' }),
-      tckimlikno: { buttonLabel: inquiry(form) },
-      ...(!invoice && { verginumarasi: { locked: false, buttonLabel: inquiry(form) } }),
+      ...lockedWhen('faturaadres1 faturaadres2 faturaunvani _key_sis_vergidairesi verginumarasi', invoice),
+      ...lockedWhen('karalistetarihi karalistenedeni', banned),
+      ...statesFor('begendigiodalar gazetekeys', { widgetType: 'mlookup' }),
+      tckimlikno: { buttonLabel: taxpayerButtonLabel(form) },
+      ...(!invoice && { verginumarasi: { locked: false, buttonLabel: taxpayerButtonLabel(form) } }),
       _key_sis_sehirler: hasKey(country) ? { lookupFilter: [['_key_sis_ulkeler', '=', country]] } : undefined,
     };
   },
   rules: [
-    taxpayer((found, _, number) => ({ set: number === 'tckimlikno' ? guestOf(found) : payerOf(found) })),
+    fillFromTaxpayerRegistry((found, _, number) => ({
+      set: number === 'tckimlikno' ? guestOf(found) : payerOf(found),
+    })),
     findAlike,
   ],
 });

@@ -1,9 +1,9 @@
 import { hasKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { beginsOnDay } from '@/framework/form/hotelDay';
+import { startOnHotelDay } from '@/framework/form/hotelDay';
 import { skipRuleIf } from '@/framework/form/skipRuleIf';
-import { isPlanned } from '@/framework/form/vouchers';
+import { isCopyOfFutureRecord } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
 import { openedStay } from '../folio/money';
@@ -44,7 +44,7 @@ export const Ote1121 = defineForm({
     puan: { widgetType: 'combo', choices: [1, 2, 3, 4, 5].map(stars => [stars, '*'.repeat(stars)]) },
   }),
   rules: [
-    beginsOnDay('tarih'),
+    startOnHotelDay('tarih'),
     {
       on: 'open',
       async run(_, app) {
@@ -84,7 +84,7 @@ export const Ote1701 = defineForm({
     }),
   }),
   rules: [
-    skipRuleIf(beginsOnDay('tarih'), isPlanned),
+    skipRuleIf(startOnHotelDay('tarih'), isCopyOfFutureRecord),
     {
       on: '_key_ote_rezervasyonkarti',
       run: (_form, _io, { row }) =>

@@ -3,8 +3,8 @@ import { keyOf, keyText, sameKey } from '@/core/keys';
 import { type Big, formatInMainCurrency, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { defineLineForm } from '@/framework/form/define';
-import { workingDay } from '@/framework/form/hotelDay';
-import { inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { fetchHotelDayOnce } from '@/framework/form/hotelDay';
+import { CURRENCY_AND_RATE, isInMainCurrency, rateRule, toMainCurrency } from '@/framework/form/rates';
 import type { Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
 import { chooseBoxForCurrency, currencyFromBox, rememberedBoxValues } from '@/framework/records/cashBox';
 import {
@@ -101,7 +101,7 @@ const worth: LinkedFields = {
     const money = moneyOf(form, given);
     const sum = toBigOrZero(from);
     return last === 'tutar'
-      ? { yereltutar: inMain(sum, money.rateOf(sum)) }
+      ? { yereltutar: toMainCurrency(sum, money.rateOf(sum)) }
       : { ...own, tutar: money.amountFor(sum).toFixed(2) };
   },
 };
@@ -164,7 +164,10 @@ export const Ote1000CoutOdeme = defineLineForm({
   },
   fieldStates: form => ({
     _key_sis_doviz: { choices: currencyChoices(form) },
-    dovizkuru: { required: true, locked: isMain(form) || toBigOrZero(form.values.$dovizkuru).eq(1) },
+    dovizkuru: {
+      required: true,
+      locked: isInMainCurrency(form) || toBigOrZero(form.values.$dovizkuru).eq(1),
+    },
     yereltutar: { title: `${translate._('Toplam')} ${data.anadovizadi}` },
     // Where the agency owes nothing there is nothing to say.
     odemeturu: {
@@ -174,9 +177,9 @@ export const Ote1000CoutOdeme = defineLineForm({
     _key_scf_odeme_plani: { choices: planChoices(form) },
   }),
   linkedFields: [worth, payer, linkRateToAmount('tutar', ['odemeturu'], moneyOf)],
-  mergeTogether: [SLIP_RATE],
+  mergeTogether: [CURRENCY_AND_RATE],
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay, parameter: RATE_KIND_PARAMETER }),
+    rateRule('_key_sis_doviz', 'dovizkuru', { day: fetchHotelDayOnce, rateParameter: RATE_KIND_PARAMETER }),
     chooseBoxForCurrency('_key_scf_kasa'),
     {
       on: '_key_scf_kasa',

@@ -7,12 +7,12 @@ import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { beginsOnDay, workingDay } from '@/framework/form/hotelDay';
-import { rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { fetchHotelDayOnce, startOnHotelDay } from '@/framework/form/hotelDay';
+import { CURRENCY_AND_RATE, rateRule } from '@/framework/form/rates';
 import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { field, isSameFieldValue, pagesWithField, valueName } from '@/framework/form/template';
 import type { FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 import { large, warning } from '@/framework/question/rules';
 import { fetchNextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { roomDoubt } from '../board/rooms';
@@ -154,8 +154,8 @@ const guestsFollow = (form: Form): boolean =>
 
 /** A new reservation starts as the hotel usually has them; a copy in the state that was asked for, for the same stay. */
 const beginning: FieldRule[] = [
-  beginsOnDay('reztarihi'),
-  skipRuleIf(beginsOnDay('gelistarihi', 'ayrilistarihi'), form => form.isCopy),
+  startOnHotelDay('reztarihi'),
+  skipRuleIf(startOnHotelDay('gelistarihi', 'ayrilistarihi'), form => form.isCopy),
   {
     on: 'open',
     fillsLookups: DEFAULTS,
@@ -201,9 +201,9 @@ export const Ote1001 = defineForm({
     return {
       rezno: { locked: isYes(form.parameter('ote.rezkart.reznodegistirilemesin')) || undefined },
       durum: { locked: true },
-      ...each('_key_sis_doviz odafiyati', { locked: byContract }),
+      ...statesFor('_key_sis_doviz odafiyati', { locked: byContract }),
       ...(form.screenParams.pageName !== 'İptal Listesi' &&
-        each('iptaltarihi iptalnedeni iptaleden', { shown: false })),
+        statesFor('iptaltarihi iptalnedeni iptaleden', { shown: false })),
       _key_ote_acenta_kontrat: { widgetType: 'combo', choices: contractChoices(form) },
       ...currencyLooks(form),
       aksiyonfiyattipi: { shown: isYes(form.values.aksiyonlaridahilet, true) },
@@ -212,14 +212,14 @@ export const Ote1001 = defineForm({
     };
   },
   linkedFields,
-  mergeTogether: [`odafiyati ${SLIP_RATE}`],
+  mergeTogether: [`odafiyati ${CURRENCY_AND_RATE}`],
   components: { bar: PriceBar },
   buttons: [{ key: 'fiyat', text: 'Fiyat Hesapla', icon: 'calculator' }],
   rules: [
     ...beginning,
     ownNumber,
     ...contractRules,
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
+    rateRule('_key_sis_doviz', 'dovizkuru', { day: fetchHotelDayOnce }),
     guestDates,
     price,
   ],
@@ -277,7 +277,7 @@ export const Ote1001Misafirler = defineLineForm({
     _key_sis_uyruk: parentForm?.values._key_sis_uyruk,
   }),
   fieldStates: ({ parentForm }) =>
-    each('gelistarihi ayrilistarihi', { locked: !!parentForm && guestsFollow(parentForm) }),
+    statesFor('gelistarihi ayrilistarihi', { locked: !!parentForm && guestsFollow(parentForm) }),
   rules: [
     {
       // Whoever was here before has a card. What it doesn't say isn't what that of another guest has said.

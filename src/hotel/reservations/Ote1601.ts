@@ -1,6 +1,6 @@
 import { currentTime, formatTime } from '@/core/days';
 import { defineForm } from '@/framework/form/define';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 
 /** Why a guest moved. The move itself has been made by then. */
 export const Ote1601 = defineForm({
@@ -20,7 +20,7 @@ export const Ote1601 = defineForm({
     aciklama: 'Oda Değişim',
   }),
   fieldStates: () => ({
-    ...each('tarih saat _key_ote_oda_eski _key_ote_oda_yeni', { locked: true }),
+    ...statesFor('tarih saat _key_ote_oda_eski _key_ote_oda_yeni', { locked: true }),
     _key_ote_rezervasyonkarti: { locked: true, lookupField: 'misafiradisoyadi', lookupInfoFields: [] },
   }),
 });

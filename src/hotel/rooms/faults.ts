@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { defineForm } from '@/framework/form/define';
 import { valueName } from '@/framework/form/template';
 import type { FormDefinition } from '@/framework/form/types';
-import { closed } from '@/framework/form/vouchers';
+import { lockedWhen } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
 import { newRecordAction, recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
@@ -85,7 +85,7 @@ export const Ote3201 = defineForm({
     ...reportedNow(form, 'tarih', 'saat'),
     ...openedRoom(form),
   }),
-  fieldStates: ({ values }) => closed('cozumtarihi cozumsaati cozenpersonel', values.durum !== 'Ç'),
+  fieldStates: ({ values }) => lockedWhen('cozumtarihi cozumsaati cozenpersonel', values.durum !== 'Ç'),
   // What broke again waits to be mended again.
   rules: [reportedAnew('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
 });

@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { closed } from '@/framework/form/vouchers';
+import { lockedWhen } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
 import type { Choice } from '@/framework/list/types';
@@ -60,8 +60,8 @@ export const Ote3101 = defineForm({
   initialValues: form => ({ ...reportedNow(form, 'bildirimtarihi', 'bildirimsaati'), ...openedRoom(form) }),
   // Who found it is known from then on; who took it back, when it has gone.
   fieldStates: ({ values }) => ({
-    ...closed('bulan', values.durum !== 'B' && values.durum !== 'T'),
-    ...closed('teslimeden teslimtarihi', values.durum !== 'T'),
+    ...lockedWhen('bulan', values.durum !== 'B' && values.durum !== 'T'),
+    ...lockedWhen('teslimeden teslimtarihi', values.durum !== 'T'),
   }),
   // Only its source was handed back.
   rules: [

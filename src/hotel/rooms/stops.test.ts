@@ -1,5 +1,5 @@
 import { saveInTest } from '@/framework/form/testing';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Ote2201 } from './stops';
 
@@ -9,7 +9,7 @@ test('whoever enters a sales stop reads before the save whether it stops anythin
   const days = { konaklamabaslangic: '2026-12-28', konaklamabitis: '2027-01-03' };
   const facts = async (edits: object) => {
     const { open } = await saveInTest(Ote2201.def, { mod: 'New' }, { server }, edits);
-    return asked(open);
+    return recordConfirmationTexts(open);
   };
   const stop = { _key_ote_acenta: agency, ...days };
   expect(await facts(stop)).toEqual(['Gökserpin Turizm', 'İşlem: Devam Et', '28.12.2026', '03.01.2027']);

@@ -1,5 +1,5 @@
 import { defineForm } from '@/framework/form/define';
-import { emptiedBy } from '@/framework/form/offered';
+import { clearWhenChanged } from '@/framework/form/offered';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { grid } from '../grid';
@@ -36,7 +36,7 @@ export const Ote2201 = defineForm({
   initialValues: () => ({ islem: 'D' }),
   // The contract of the agency before would be stopped in place of this one's.
   mergeTogether: ['_key_ote_acenta _key_ote_acenta_kontrat'],
-  rules: [emptiedBy('_key_ote_acenta', '_key_ote_acenta_kontrat')],
+  rules: [clearWhenChanged('_key_ote_acenta', '_key_ote_acenta_kontrat')],
   fieldStates: () => ({
     islem: {
       choices: [

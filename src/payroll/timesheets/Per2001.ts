@@ -2,7 +2,7 @@ import { data, defaultBranch } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { CURRENCY_AND_RATE, isInMainCurrency, rateRule } from '@/framework/form/rates';
 import type {
   FieldRule,
   FieldStates,
@@ -12,7 +12,7 @@ import type {
   LinkedFields,
   Values,
 } from '@/framework/form/types';
-import { each, secretAmounts } from '@/framework/form/vouchers';
+import { hiddenAmounts, statesFor } from '@/framework/form/vouchers';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 import { copyGrossOrNet } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -62,8 +62,8 @@ function fieldStates(form: Form): FieldStates {
   const isNew = form.mode === 'New';
   const group = GROUPS.filter(([key]) => !isNew && key === String(form.values.sigortagrubu));
   return {
-    ...each('per_personel.isebaslamatarihi per_personel.istenayrilmatarihi', { locked: true }),
-    ...each('toplambordrogun toplamfazlamesaisaat', { locked: true }),
+    ...statesFor('per_personel.isebaslamatarihi per_personel.istenayrilmatarihi', { locked: true }),
+    ...statesFor('toplambordrogun toplamfazlamesaisaat', { locked: true }),
     toplamsigortagun: { shown: true },
     // The server works it out, also for a copy.
     sigortamatrahi: { shown: 'hiddenAndNotSent' },
@@ -80,11 +80,11 @@ function fieldStates(form: Form): FieldStates {
     // A stored rate stays; that of a currency chosen since then can be typed where none was found.
     dovizkuru: {
       required: hasKey(keyOf(form.values._key_sis_doviz)),
-      locked: isMain(form) || (!isNew && form.values.$dovizkuru !== null),
+      locked: isInMainCurrency(form) || (!isNew && form.values.$dovizkuru !== null),
     },
     ...((isNew || form.isCopy) && { argefaaliyetgunsayisi: { shown: true } }),
     // Nor does a copy take over the wage of its source unseen.
-    ...(!form.hasRight(EMPLOYEE_CARD_RIGHT) && each(WAGE.join(' '), { shown: 'hiddenAndNotSent' })),
+    ...(!form.hasRight(EMPLOYEE_CARD_RIGHT) && statesFor(WAGE.join(' '), { shown: 'hiddenAndNotSent' })),
   };
 }
 
@@ -134,8 +134,8 @@ export const Per2001 = defineForm({
   }),
   fieldStates,
   linkedFields: [insured],
-  mergeTogether: [`maas ucretturu odemeturu ${SLIP_RATE}`],
-  rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today })],
+  mergeTogether: [`maas ucretturu odemeturu ${CURRENCY_AND_RATE}`],
+  rules: [personStep, rateRule('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today })],
   controls: totalControls,
   tabs: [
     tab('m_ekkazanckalemleri', 'Per2001EkKazancKalemleri'),
@@ -163,7 +163,7 @@ export const Per2001 = defineForm({
   },
 });
 
-const secret = (form: Form): FieldStates => secretAmounts(form, EMPLOYEE_CARD_RIGHT, ['tutar']);
+const secret = (form: Form): FieldStates => hiddenAmounts(form, EMPLOYEE_CARD_RIGHT, ['tutar']);
 /** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
 const line = (tag: Tag, code: string, { rules = [], ...more }: Partial<LineFormDefinition> = {}) =>
   defineLineForm({

@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { appServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
-import { isPlanned } from '@/framework/form/vouchers';
+import { isCopyOfFutureRecord } from '@/framework/form/vouchers';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -73,7 +73,7 @@ export const Per1301 = defineForm({
   // Last month's bonus is paid once more with the next wage, not with the one that it was paid with.
   initialValues: form => ({
     _key_sis_sube: 0,
-    ...(form.isCopy && !isPlanned(form) && { tarih: form.defaults.bookingDay }),
+    ...(form.isCopy && !isCopyOfFutureRecord(form) && { tarih: form.defaults.bookingDay }),
   }),
   fieldStates: itemLooks,
   mergeTogether: [PAID],

@@ -3,7 +3,7 @@ import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { FieldStates, Form } from '@/framework/form/types';
-import { closed, each } from '@/framework/form/vouchers';
+import { lockedWhen, statesFor } from '@/framework/form/vouchers';
 import { copyGrossOrNet } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ITEM_FIELDS, ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
@@ -32,10 +32,10 @@ function fieldStates(form: Form): FieldStates {
   const works = form.values.durum === 'A';
   return {
     _key_sis_sube: { choices: branchChoices() },
-    ...closed(LEAVING.join(' '), works),
-    ...closed('maas', isYes(form.values.asgariucretli)),
+    ...lockedWhen(LEAVING.join(' '), works),
+    ...lockedWhen('maas', isYes(form.values.asgariucretli)),
     gvmatrahmuafiyetibaslangic: { clearable: false },
-    ...each('_key_sis_resim _key_prj_proje', { shown: false }),
+    ...statesFor('_key_sis_resim _key_prj_proje', { shown: false }),
     ...(form.mode === 'New' && { _key_sis_proje: { shown: false } }),
   };
 }

@@ -1,6 +1,6 @@
 import { isYes } from '@/core/flags';
 import { defineForm } from '@/framework/form/define';
-import { closed } from '@/framework/form/vouchers';
+import { lockedWhen } from '@/framework/form/vouchers';
 import { copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
 
 const CHILD = '2';
@@ -18,8 +18,8 @@ export const Per1101 = defineForm({
   fieldStates(form) {
     const isChild = String(form.values.yakinlikderecesi) === CHILD;
     return {
-      ...closed('cocukdurumu agiuygulansin', !isChild),
-      ...closed('agibaslangictarihi agibitistarihi', !isYes(form.values.agiuygulansin)),
+      ...lockedWhen('cocukdurumu agiuygulansin', !isChild),
+      ...lockedWhen('agibaslangictarihi agibitistarihi', !isYes(form.values.agiuygulansin)),
     };
   },
   rules: [

@@ -7,8 +7,8 @@ import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { appServices, confirmRemoval } from '@/framework/appServices';
-import { showLineMenu } from '@/framework/form/lineMenu';
-import { entryOf } from '@/framework/form/offered';
+import { chooseLineAction } from '@/framework/form/lineMenu';
+import { selectedEntry } from '@/framework/form/offered';
 import type { SavedRecord } from '@/framework/form/openForm';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -22,7 +22,7 @@ import type { OpenCompletion } from './openCompletion';
 const nameOf = ({ values }: OrderLine): string =>
   [values.stokkodu, values.stokaciklama].filter(Boolean).join(' ');
 
-const unitName = (units: unknown) => String(entryOf(units)?.[1] ?? '');
+const unitName = (units: unknown) => String(selectedEntry(units)?.[1] ?? '');
 
 /** The materials of one kind, each with what was made or used of it. */
 export function LineGroup({ open, group }: { open: OpenCompletion; group: Group }) {
@@ -53,7 +53,7 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
   }
 
   const menu = (line: OrderLine) =>
-    showLineMenu({ name: nameOf(line), open: () => edit(line), remove: () => remove(line) });
+    chooseLineAction({ title: nameOf(line), open: () => edit(line), remove: () => remove(line) });
 
   return (
     <View style={styles.group}>

@@ -8,7 +8,7 @@ import { shownDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
-import { Saving } from '@/framework/form/FormScreen';
+import { SavingOverlay } from '@/framework/form/FormScreen';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { LoadFailure } from '@/shell/ScreenState';
@@ -145,7 +145,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
               style={styles.wide}
             />
           </View>
-          {sending ? <Saving /> : null}
+          {sending ? <SavingOverlay /> : null}
         </>
       ) : null}
     </View>

@@ -1,8 +1,14 @@
 import { createElement } from 'react';
 import { data, defaultWarehouse, warehouseNameWithBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { defineForm, type FormScreen } from '@/framework/form/define';
-import { optionsIn, optionsOf, sameNamed, selectedKey, withChosen } from '@/framework/form/offered';
+import { type DefinedForm, defineForm } from '@/framework/form/define';
+import {
+  choicesIn,
+  keyOfSameName,
+  optionEntriesIn,
+  selectedKey,
+  withSelectedKey,
+} from '@/framework/form/offered';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { FieldRule, FormDefinition, Values } from '@/framework/form/types';
@@ -53,7 +59,12 @@ const stock: FieldRule = {
     const units = await unitChoices(keyOf(value), app, card?.birim_listesi);
     const usual = card?.anabirimkey ?? units[0]?.[0];
     const unitOf = (field: string, choices: string) =>
-      sameNamed(form.values[field], optionsOf(form.values[choices] ?? form.record[choices]), units, usual);
+      keyOfSameName(
+        form.values[field],
+        optionEntriesIn(form.values[choices] ?? form.record[choices]),
+        units,
+        usual,
+      );
     const isOwn = sameKey(keyOf(value), keyOf(form.record._key_scf_stokkart));
     return {
       overridesUser: true,
@@ -137,16 +148,16 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
   },
   fieldStates(form) {
     return {
-      [PLANNED]: { choices: optionsIn(form.values.$plan ?? form.record.$plan) },
-      [MADE]: { choices: optionsIn(form.values.$gercek ?? form.record.$gercek) },
+      [PLANNED]: { choices: choicesIn(form.values.$plan ?? form.record.$plan) },
+      [MADE]: { choices: choicesIn(form.values.$gercek ?? form.record.$gercek) },
     };
   },
   rules: [stock],
   saveChecks: [form => (hasKey(keyOf(form.values._key_scf_stokkart)) ? undefined : 'Stok seçilmelidir')],
   prepareBody(_, form) {
     const line: Values = { ...form.record, ...form.values };
-    const made = withChosen(line.$gercek, line[MADE]);
-    const planned = withChosen(line.$plan, line[PLANNED]);
+    const made = withSelectedKey(line.$gercek, line[MADE]);
+    const planned = withSelectedKey(line.$plan, line[PLANNED]);
     // What was planned counts in the units of the stock that it was planned for.
     const isOther = '$plan' in form.values;
     const { $plan, $gercek, ...rest } = line;
@@ -165,7 +176,7 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
 
 export const Ure3201KalemiDetay = defineForm(detail('Ure3201KalemiDetay', 'Kalem'));
 /** The same for one kind of line each. They are opened with a line, and with nothing that says what to do with it. */
-function lineOfKind(code: string, title: string, kind: string): FormScreen {
+function lineOfKind(code: string, title: string, kind: string): DefinedForm {
   const { def, draw } = defineForm(detail(code, title, kind));
   return { def, draw: props => createElement(draw, { ...props, mod: 'Modify' }) };
 }

@@ -1,7 +1,7 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
-import { selectedKey, withChosen } from '@/framework/form/offered';
+import { selectedKey, withSelectedKey } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
 import { leadingNumber, type QuantityKind, quantityOf } from '../formula';
@@ -303,7 +303,7 @@ function withOwn(values: Values, read: Values, now: Values): Values {
   return {
     ...now,
     // Only here it is known how much each unit is.
-    [unit]: withChosen(read[unit], selectedKey(now[unit])),
+    [unit]: withSelectedKey(read[unit], selectedKey(now[unit])),
     ...Object.fromEntries(kept.map(name => [name, values[name]])),
   };
 }

@@ -16,7 +16,7 @@ import {
   settleDraftOnClose,
   showStorageState,
 } from '@/framework/drafts/offerDrafts';
-import { entryOf, withChosen } from '@/framework/form/offered';
+import { selectedEntry, withSelectedKey } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { SaveConfirmation } from '@/framework/question/consent';
 import { type ConfirmationRule, collectConfirmationLines, large, warning } from '@/framework/question/rules';
@@ -74,7 +74,7 @@ const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
 const quantityOf = (line: Values): string =>
-  `${formatNumber(line.miktar_gercek)} ${entryOf(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
+  `${formatNumber(line.miktar_gercek)} ${selectedEntry(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
 const quantityText = (line: Values): string => `${line.stokaciklama}: ${quantityOf(line)}`;
 
 /** When the materials were used. */
@@ -241,10 +241,10 @@ export class OpenCompletion {
   /** Main quantities can't be reckoned without knowing how much a unit is. */
   async withFactors(line: Values): Promise<Values> {
     const name = '_key_scf_stokkart_birimleri_gercek';
-    if (!hasKey(line._key_scf_stokkart) || entryOf(line[name])?.[2]) return line;
+    if (!hasKey(line._key_scf_stokkart) || selectedEntry(line[name])?.[2]) return line;
     const units = await unitChoices(line._key_scf_stokkart, this.app, line[name]);
-    const chosen = entryOf(line[name])?.[0] ?? units[0]?.[0];
-    return units.length ? { ...line, [name]: withChosen(units, chosen) } : line;
+    const chosen = selectedEntry(line[name])?.[0] ?? units[0]?.[0];
+    return units.length ? { ...line, [name]: withSelectedKey(units, chosen) } : line;
   }
 
   async load(): Promise<void> {

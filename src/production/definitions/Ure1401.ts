@@ -1,5 +1,5 @@
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { optionsIn, selectedKey } from '@/framework/form/offered';
+import { choicesIn, selectedKey } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
@@ -46,6 +46,6 @@ export const Ure1401 = defineForm({
 export const Ure1401Kalemler = defineLineForm({
   code: 'Ure1401Kalemler',
   fieldStates: form => ({
-    [UNIT]: { choices: optionsIn(form.record.$birimler) },
+    [UNIT]: { choices: choicesIn(form.record.$birimler) },
   }),
 });

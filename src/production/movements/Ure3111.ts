@@ -6,7 +6,7 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/define';
 import type { Form, LiveForm, Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 import { large, type RuleAnswer, warning } from '@/framework/question/rules';
 import { clockTime } from '../time';
 import { beginningOf, LONGEST, type Moment, minutesBetween, momentOf } from './beginning';
@@ -181,7 +181,7 @@ export const Ure3111 = defineForm({
     const weighs = isOn(form, 'mob.uretim.dara');
     const net = netOf(form);
     return {
-      ...each('baslangictarihi baslangicsaati tarih saat', { clearable: false }),
+      ...statesFor('baslangictarihi baslangicsaati tarih saat', { clearable: false }),
       // An empty quantity becomes the net weight: whoever weighs sees it before it is saved.
       miktar_terazi: { shown: weighs, title: net && `Terazi (Net: ${formatNumber(net)})` },
       _key_scf_stokkart_dara: { shown: weighs },

@@ -1,6 +1,6 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
-import { entryOf, selectedKey } from '@/framework/form/offered';
+import { selectedEntry, selectedKey } from '@/framework/form/offered';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { COLUMNS, type Movement, movements } from './kinds';
@@ -24,7 +24,7 @@ export function lineOf(move: Values, lines: readonly Values[]): Values | undefin
 /** A movement says by a letter what it was and by keys of what. Its work order's lines have the names. */
 export function recorded(move: Values, lines: readonly Values[]): Values {
   const line = lineOf(move, lines);
-  const unit = entryOf(line?._key_scf_stokkart_birimleri_gercek)?.[1];
+  const unit = selectedEntry(line?._key_scf_stokkart_birimleri_gercek)?.[1];
   return {
     ...move,
     ...Object.fromEntries(HOURS.map(name => [name, String(move[name] ?? '').slice(0, 5)])),

@@ -1,6 +1,6 @@
 import { keyOf, keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { optionsIn, optionsOf, selectedKey, withChosen } from '@/framework/form/offered';
+import { choicesIn, optionEntriesIn, selectedKey, withSelectedKey } from '@/framework/form/offered';
 import { valueName } from '@/framework/form/template';
 import type { FieldRule, Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -52,7 +52,7 @@ export const Ure3101 = defineForm({
     for (const field of pages.find(page => page.tagname === LINES)?.alanlar ?? []) {
       const kind = KINDS.find(one => valueName(field.fieldname) === UNIT + one);
       if (kind)
-        field.widgetinit = (record[LINES] ?? []).flatMap((line: Values) => optionsIn(line[`$${kind}`]));
+        field.widgetinit = (record[LINES] ?? []).flatMap((line: Values) => choicesIn(line[`$${kind}`]));
     }
   },
   components: { bar: MovementBar },
@@ -112,10 +112,10 @@ const mainUnits: FieldRule = {
     const kind = KINDS.find(one => field.endsWith(one))!;
     const name = `anamiktar_${kind}`;
     if (!(name in form.record)) return undefined;
-    const known = optionsOf(form.record[`$${kind}`]);
+    const known = optionEntriesIn(form.record[`$${kind}`]);
     const units = known[0]?.[2] ? known : await unitChoices(keyOf(form.record._key_scf_stokkart), app, known);
     const line = { ...form.record, ...form.values };
-    const quantity = inMainUnits(line[`miktar_${kind}`], withChosen(units, line[UNIT + kind]));
+    const quantity = inMainUnits(line[`miktar_${kind}`], withSelectedKey(units, line[UNIT + kind]));
     return quantity === undefined ? undefined : { set: { [name]: quantity } };
   },
 };
@@ -123,7 +123,7 @@ const mainUnits: FieldRule = {
 export const Ure3101IsEmriKalemleri = defineLineForm({
   code: 'Ure3101IsEmriKalemleri',
   fieldStates: form =>
-    Object.fromEntries(KINDS.map(kind => [UNIT + kind, { choices: optionsIn(form.record[`$${kind}`]) }])),
+    Object.fromEntries(KINDS.map(kind => [UNIT + kind, { choices: choicesIn(form.record[`$${kind}`]) }])),
   // Three boxes of one and five pieces of the other are neither five boxes nor three pieces.
   mergeTogether: KINDS.map(kind => `miktar_${kind} anamiktar_${kind} ${UNIT}${kind}`),
   rules: [dimensions, mainUnits],

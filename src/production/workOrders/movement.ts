@@ -2,7 +2,7 @@ import { keyOf } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { entryOf } from '@/framework/form/offered';
+import { selectedEntry } from '@/framework/form/offered';
 import type { FieldRule, Form, FormPatch, Values } from '@/framework/form/types';
 import { type Movement, movements } from '../movements/kinds';
 import { inMainUnits, inOtherUnit } from '../units';
@@ -35,7 +35,7 @@ export const materialOf = (line: Values): Material => ({
   gerceklesenMiktar: line.miktar_gercek,
   dara: line._key_scf_stokkart?.dara,
   netagirlik: line._key_scf_stokkart_birimleri_gercek?.netagirlik ?? line.netagirlik,
-  birim: entryOf(line.$gercek)?.[1],
+  birim: selectedEntry(line.$gercek)?.[1],
 });
 
 async function enter(

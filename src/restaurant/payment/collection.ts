@@ -6,8 +6,8 @@ import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { hasTerminalApp } from '@/framework/payment/sales';
-import { warningFor } from '@/framework/payment/takeMoney';
+import { fetchHasTerminalApp } from '@/framework/payment/sales';
+import { paymentLeaveWarning } from '@/framework/payment/takeMoney';
 import { confirmChargeAfterCheckOut } from '@/framework/records/hotelStay';
 import {
   fetchRequestState,
@@ -211,7 +211,7 @@ export class Collection {
 
   /** What the waiter has to know before he leaves the till; undefined if nothing. */
   async warning(): Promise<string | undefined> {
-    const money = await warningFor({ _key: this.id });
+    const money = await paymentLeaveWarning({ _key: this.id });
     if (money || !this.isTouched) return money;
     return this.out.get()
       ? 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Yine de çıkmak istiyor musunuz?'
@@ -244,7 +244,7 @@ export class Collection {
     const read = (field: '_key_scf_carikart' | '_key_ote_poskarti', mayPay: boolean) =>
       !advance && mayPay && hasKey(who?.[field]) ? readRecord(this.app, field, who![field]) : null;
     const [hasTerminal, account, card] = await Promise.all([
-      hasTerminalApp(this.app),
+      fetchHasTerminalApp(this.app),
       read('_key_scf_carikart', isYes(house.settings.tahsilattaacikhesap)),
       read('_key_ote_poskarti', this.app.userSettings().hasRight('ote.ote1060.00')),
     ]);

@@ -2,7 +2,7 @@ import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import type { AppServices } from '@/framework/appServices';
 import { createTestServices } from '@/framework/form/testing';
-import { sales } from '@/framework/payment/sales';
+import { pendingSales } from '@/framework/payment/sales';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
@@ -227,7 +227,7 @@ describe('a device', () => {
         ['Ödeme Cihazı'],
         Number(isPaid),
       ]);
-      expect(await sales.list()).toHaveLength(left);
+      expect(await pendingSales.list()).toHaveLength(left);
     },
   );
 });

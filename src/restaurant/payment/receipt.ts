@@ -3,9 +3,14 @@ import { type Big, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { mediatorOf, type PlanPayment, readAnswer, saleMessage } from '@/framework/payment/saleMessage';
-import { paysFor, sales } from '@/framework/payment/sales';
-import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
+import {
+  createSaleRequest,
+  type PlanPayment,
+  parseSaleAnswer,
+  paymentTypeCode,
+} from '@/framework/payment/saleMessage';
+import { isPaymentFor, pendingSales } from '@/framework/payment/sales';
+import { describeTakenPayment, takePayment } from '@/framework/payment/takeMoney';
 import { sumOf } from '../house/numbers';
 import type { Row } from '../house/types';
 import type { Bill, Way } from './ways';
@@ -97,7 +102,7 @@ export async function takeReceipt(app: AppServices, paid: Paid): Promise<Row | u
     const payments: PlanPayment[] = [];
     for (const { way, tutari } of plansOf(paid.bill)) {
       const plan = await readPlan(app, way._key);
-      if (!plan || mediatorOf(plan) === 'refused') {
+      if (!plan || paymentTypeCode(plan) === 'refused') {
         const why = plan
           ? 'Yemek Kartı Multinet ya da Metropol olmalıdır!'
           : 'Ödeme planı okunamadı, ödeme başlatılmadı.';
@@ -106,9 +111,9 @@ export async function takeReceipt(app: AppServices, paid: Paid): Promise<Row | u
       }
       payments.push({ plan, amount: tutari });
     }
-    return saleMessage(document, {}, payments);
+    return createSaleRequest(document, {}, payments);
   };
-  const uuid = await takeMoney({ ...app, session }, message);
+  const uuid = await takePayment({ ...app, session }, message);
   return uuid === undefined ? undefined : { ...said, uuid };
 }
 
@@ -118,8 +123,8 @@ async function readPlan(app: AppServices, key: Key): Promise<Row | undefined> {
 
 /** What the device was asked for, and hasn't refused, for a bill that isn't closed yet. */
 export async function takenFor(id: string): Promise<string | undefined> {
-  const sale = (await sales.list()).find(one => paysFor(one, { _key: id }));
-  return sale && String(readAnswer(sale.answer)?.TotalPrice ?? sale.total);
+  const sale = (await pendingSales.list()).find(one => isPaymentFor(one, { _key: id }));
+  return sale && String(parseSaleAnswer(sale.answer)?.TotalPrice ?? sale.total);
 }
 
 const ONCE =
@@ -127,7 +132,7 @@ const ONCE =
 
 /** Whether a bill may be paid without the device. Where that has its money already, the guest would pay twice. */
 export async function mayPayOtherwise({ askUser }: AppServices, id: string): Promise<boolean> {
-  const taken = await moneyTaken({ _key: id });
+  const taken = await describeTakenPayment({ _key: id });
   if (!taken) return true;
   const text = `${taken}\n${translate._(ONCE)}`;
   if ((await askUser('Ödeme Cihazı', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et') return false;
@@ -136,4 +141,4 @@ export async function mayPayOtherwise({ askUser }: AppServices, id: string): Pro
 }
 
 /** Forgets what the payment device took for a bill, once the bill is closed. */
-export const dropReceipt = (id: string): Promise<void> => sales.dropFor({ _key: id });
+export const dropReceipt = (id: string): Promise<void> => pendingSales.deletePaymentsFor({ _key: id });

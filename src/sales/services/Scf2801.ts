@@ -1,4 +1,11 @@
-import { firstUnit, specialTaxes, unitLine, units, vatRates, withholdingRate } from '@/framework/form/cards';
+import {
+  copyWithholdingRate,
+  createUnitsTab,
+  presetMainUnit,
+  specialTaxStates,
+  unitLineForm,
+  vatRateStates,
+} from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 
 export const Scf2801 = defineForm({
@@ -8,7 +15,7 @@ export const Scf2801 = defineForm({
   template: ['scf2801', 'SHS'],
   api: 'scf_hizmetkart',
   emptiedInCopy: ['hizmetkartkodu'],
-  tabs: [units('Scf2801Birimler')],
+  tabs: [createUnitsTab('Scf2801Birimler')],
   initialValues: form => ({
     kdvalis: form.parameter('scf.hizmet.aliskdvorani'),
     kdvsatis: form.parameter('scf.hizmet.satiskdvorani'),
@@ -17,10 +24,10 @@ export const Scf2801 = defineForm({
   fieldStates: form => ({
     hizmetkartkodu: { required: true },
     aciklama: { required: true },
-    ...vatRates(form),
-    ...specialTaxes(form),
+    ...vatRateStates(form),
+    ...specialTaxStates(form),
   }),
-  rules: [firstUnit, withholdingRate],
+  rules: [presetMainUnit, copyWithholdingRate],
 });
 
-export const Scf2801Birimler = defineLineForm({ ...unitLine, code: 'Scf2801Birimler' });
+export const Scf2801Birimler = defineLineForm({ ...unitLineForm, code: 'Scf2801Birimler' });

@@ -9,8 +9,8 @@ import { translate } from '@/core/translate';
 import { confirmRemoval } from '@/framework/appServices';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE_MODE, type ScanMode } from '@/framework/barcode/scanModes';
-import { useCards } from '@/framework/form/lineCards';
-import { showLineMenu } from '@/framework/form/lineMenu';
+import { useCardDesign } from '@/framework/form/lineCards';
+import { chooseLineAction } from '@/framework/form/lineMenu';
 import { useForm } from '@/framework/form/useForm';
 import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
@@ -115,19 +115,19 @@ export function MaterialTab({ service }: { service: OpenService }) {
   const locked = service.isReadOnly || !!service.form?.linesLocked;
   const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
   const columns = lineCardColumns(service.linesPage!);
-  const [design, layOut] = useCards(service, 'Shy1001m_malzemehizmet', card, columns);
+  const [design, layOut] = useCardDesign(service, 'Shy1001m_malzemehizmet', card, columns);
   async function menu(id: LineId) {
     const line = service.session.findLine(id);
     if (!line) return;
-    const name = lineName(line);
-    await showLineMenu({
-      name,
+    const title = lineName(line);
+    await chooseLineAction({
+      title,
       open: () => open(id),
-      looks: locked,
+      isReadOnly: locked,
       remove: locked
         ? undefined
-        : async () => (await confirmRemoval(service.context.app, name)) && service.deleteLine(id),
-      design: () => layOut(toCardRow(line)),
+        : async () => (await confirmRemoval(service.context.app, title)) && service.deleteLine(id),
+      openDesigner: () => layOut(toCardRow(line)),
     });
   }
   return (

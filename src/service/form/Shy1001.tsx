@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useScreenModel } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
-import { Loading, Ready } from '@/framework/form/FormScreen';
+import { FormPages, LoadingPage } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/openForm';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { LoadFailure } from '@/shell/ScreenState';
@@ -32,19 +32,19 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
   return (
     <View style={styles.screen}>
       <NuvNavbar title={service.title} onBack={leave} />
-      {stage.at === 'loading' ? <Loading title={service.title} /> : null}
+      {stage.at === 'loading' ? <LoadingPage title={service.title} /> : null}
       {stage.at === 'failed' ? (
         <LoadFailure text={stage.reasons} onRetry={() => void service.load()} />
       ) : null}
       {stage.at === 'ready' ? (
-        <Ready
+        <FormPages
           open={service}
           form={stage.form}
           isNew={service.isNew}
-          codesOn={!service.isReadOnly && !stage.form.linesLocked && 'm_malzemehizmet'}
-          overdue={<SessionOverdue session={service.session} />}
-          onCheck={sent ? () => service.openList() : undefined}
-          isUnsaved={() => service.hasUnsavedChanges}
+          barcodePage={!service.isReadOnly && !stage.form.linesLocked && 'm_malzemehizmet'}
+          overdueNotice={<SessionOverdue session={service.session} />}
+          onOpenList={sent ? () => service.openList() : undefined}
+          hasUnsavedChanges={() => service.hasUnsavedChanges}
           saveText="Kaydet"
           onSave={() => void service.save()}
         />

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { keyOf, sameKey } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
-import { ItemScreen } from '@/framework/form/ItemScreen';
+import { LineScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';
@@ -95,5 +95,5 @@ export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
   };
   const open = useScreenModel(componentId, make, item => void item.openForEditing());
   const pagename = service.pages.find(one => one.tagname === serviceSession.linesField)?.pagename ?? '';
-  return <ItemScreen open={open} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
+  return <LineScreen open={open} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
 }

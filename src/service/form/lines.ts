@@ -3,8 +3,8 @@ import { Big, toBigOrZero } from '@/core/numbers';
 import { listArguments, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineLineForm } from '@/framework/form/define';
-import { emptiedBy } from '@/framework/form/offered';
-import { dayRate, inMain } from '@/framework/form/rates';
+import { clearWhenChanged } from '@/framework/form/offered';
+import { fetchDayRate, toMainCurrency } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { LeftOut } from './LeftOut';
@@ -52,13 +52,15 @@ export function givenAmount({ tutaralinan, artieksi, artieksiorani }: Values): s
  */
 const inLira = (own: Big, { dovizkuru }: Values): string | null => {
   if (dovizkuru === null) return null;
-  return [0, 1].some(rate => toBigOrZero(dovizkuru).eq(rate)) ? own.toFixed() : inMain(own, dovizkuru);
+  return [0, 1].some(rate => toBigOrZero(dovizkuru).eq(rate))
+    ? own.toFixed()
+    : toMainCurrency(own, dovizkuru);
 };
 
 /** Where a row doesn't say the invoice's rate, it is that of the invoice's day. */
 async function rated(form: Form, app: AppServices, row: Values): Promise<Values> {
   if (toBigOrZero(row.dovizkuru).gt(0) || !hasKey(row._key_sis_doviz)) return row;
-  return { ...row, dovizkuru: (await dayRate(form, app, row._key_sis_doviz, row.tarih)) ?? null };
+  return { ...row, dovizkuru: (await fetchDayRate(form, app, row._key_sis_doviz, row.tarih)) ?? null };
 }
 
 /** An invoice line knows its invoice, and what it cost. */
@@ -107,7 +109,7 @@ export const Shy1001AlinanHizmetler = defineLineForm({
     },
   ],
   rules: [
-    emptiedBy('_key_scf_fatura', '_key_scf_fatura_kalemi'),
+    clearWhenChanged('_key_scf_fatura', '_key_scf_fatura_kalemi'),
     {
       on: '_key_scf_fatura',
       async run(form, app, { row }) {

@@ -26,7 +26,7 @@ import { servicesForForm } from '@/framework/form/formSteps';
 import { ADDING_LATER_CHANGES, type FormOpenProps } from '@/framework/form/openForm';
 import { resolveConflicts } from '@/framework/form/recordQuestions';
 import { createRequestBody } from '@/framework/form/requestBody';
-import { booked } from '@/framework/form/said';
+import { describeKindAndDate } from '@/framework/form/said';
 import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sentForm';
 import type { Page } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
@@ -492,7 +492,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   /** What the question before a save says. */
   private readonly rules: readonly ConfirmationRule<Partial<ServiceRow>>[] = [
-    () => !this.storedKey && booked(this.title, this.form!.values.giristarihi, this.props.donem_kodu),
+    () =>
+      !this.storedKey &&
+      describeKindAndDate(this.title, this.form!.values.giristarihi, this.props.donem_kodu),
     row => large(customerOf(row)),
     ({ nettutar }) => large(totalText(nettutar), 'Toplam (KDV hariç)'),
     ({ nettutar, late = [] }) =>

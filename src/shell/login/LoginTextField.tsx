@@ -7,7 +7,8 @@ import { type FieldAction, FieldShell } from '@/ui/fields/Field';
 
 export type TextBox = ComponentRef<typeof TextInput>;
 
-interface Props extends Pick<TextInputProps, 'autoComplete' | 'textContentType' | 'returnKeyType'> {
+interface LoginTextFieldProps
+  extends Pick<TextInputProps, 'autoComplete' | 'textContentType' | 'returnKeyType'> {
   ref?: Ref<TextBox>;
   label: string;
   icon: string;
@@ -16,7 +17,7 @@ interface Props extends Pick<TextInputProps, 'autoComplete' | 'textContentType' 
   onSubmit: () => void;
   onLeave?: () => void;
   /** Names of the button that reveals a password, and of the one that hides it again. */
-  reveal?: [show: string, hide: string];
+  revealLabels?: [show: string, hide: string];
   readonly: boolean;
 }
 
@@ -27,17 +28,17 @@ export function LoginTextField({
   onChange,
   onSubmit,
   onLeave,
-  reveal,
+  revealLabels,
   readonly,
   ...input
-}: Props) {
+}: LoginTextFieldProps) {
   const [focused, setFocused] = useState(false);
   const [revealed, setRevealed] = useState(false);
-  const actions: FieldAction[] = reveal
+  const actions: FieldAction[] = revealLabels
     ? [
         {
           icon: revealed ? 'eye' : 'eye-slash',
-          label: reveal[revealed ? 1 : 0],
+          label: revealLabels[revealed ? 1 : 0],
           onPress: () => setRevealed(!revealed),
         },
       ]
@@ -51,7 +52,7 @@ export function LoginTextField({
         {...input}
         accessibilityLabel={label}
         editable={!readonly}
-        secureTextEntry={Boolean(reveal) && !revealed}
+        secureTextEntry={Boolean(revealLabels) && !revealed}
         autoCapitalize="none"
         autoCorrect={false}
         spellCheck={false}

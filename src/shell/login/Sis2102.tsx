@@ -37,16 +37,16 @@ import { Columns, useHasLittleHeight } from '@/ui/page/columns';
 import { useRetry } from '@/ui/page/LoadingWithRetry';
 import { ChoiceField } from '../ChoiceField';
 import { Logo } from '../Logo';
-import { askForDemo } from './demo';
+import { confirmDemo } from './demo';
 import { LoginTextField, type TextBox } from './LoginTextField';
 import { openReleaseNotes, showNewReleaseNotes } from './releases';
 import { askTwoFactorCode } from './twoFactor';
-import { languageOf, languages, WELCOME, words } from './words';
+import { languageOf, languages, loginTexts, WELCOME } from './words';
 
 const EMPTY: LoginForm = { uye_kodu: '', user_name: '', password: '', remember: false, disconnect: false };
 
 /** The other session may be a colleague's, or the user's own that was never closed. */
-const mayEndOther = async (): Promise<boolean> => {
+const confirmEndOtherSession = async (): Promise<boolean> => {
   const end = 'Diğer Oturumu Kapat';
   const question = { type: 'Warning', title: 'Bu kullanıcı zaten sisteme bağlı.' } as const;
   const text = 'Diğer oturum kapatılsın mı? Orada kaydedilmemiş bilgiler varsa kaybolur.';
@@ -61,29 +61,29 @@ async function askToUpdate(): Promise<void> {
 }
 
 /** The server is found while the rest of the form is filled. */
-const lookFor = (uye_kodu: string) => void (uye_kodu.trim() && contactServer(uye_kodu));
+const findServer = (uye_kodu: string) => void (uye_kodu.trim() && contactServer(uye_kodu));
 
-export function Sis2102() {
+export function LoginScreen() {
   const [form, setForm] = useState(EMPTY);
   const [lang, setLang] = useState(() => languageOf(data.lang));
   /** The answers waited for so far, with the one to come; 0 while nothing is tried. */
-  const [waits, setWaits] = useState(0);
-  const busy = waits > 0;
+  const [answersAwaited, setAnswersAwaited] = useState(0);
+  const busy = answersAwaited > 0;
   const [problem, setProblem] = useState('');
   const user = useRef<TextBox>(null);
   const password = useRef<TextBox>(null);
   /** An attempt that was given up or overtaken changes nothing on the screen any more. */
-  const attempts = useRef(0);
+  const lastAttempt = useRef(0);
   /** What is being tried, to be tried anew. */
-  const again = useRef(() => {});
-  const [long, retry] = useRetry(waits, () => again.current());
+  const repeatAttempt = useRef(() => {});
+  const [isLong, retry] = useRetry(answersAwaited, () => repeatAttempt.current());
   // The second half of a double tap would meet "Vazgeç" in the login button's place.
   const isFirstMoment = useIsJustOpened(busy);
-  const word = words[lang];
-  const low = useHasLittleHeight();
+  const texts = loginTexts[lang];
+  const isLowWindow = useHasLittleHeight();
 
-  const change = (part: Partial<LoginForm>) => setForm(before => ({ ...before, ...part }));
-  function speak(code: string) {
+  const changeForm = (part: Partial<LoginForm>) => setForm(before => ({ ...before, ...part }));
+  function switchLanguage(code: string) {
     const isGreeted = code !== data.lang && infoPanel.msg === translate._(WELCOME);
     data.lang = code;
     if (isGreeted) infoPanel.updatePanel(WELCOME);
@@ -94,8 +94,8 @@ export function Sis2102() {
 
   useEffect(() => {
     void rememberedLogin().then(({ lang: kept, ...remembered }) => {
-      speak(kept);
-      lookFor(remembered.uye_kodu);
+      switchLanguage(kept);
+      findServer(remembered.uye_kodu);
       // The device may answer after the first letters were typed.
       setForm(typed => ({
         ...remembered,
@@ -108,17 +108,19 @@ export function Sis2102() {
     return cancelLogin;
   }, []);
 
-  async function run(attempt: (onAnswer: () => void) => Promise<LoginStep>) {
-    const mine = ++attempts.current;
-    again.current = () => void run(attempt);
+  async function tryLogin(attempt: (onAnswer: () => void) => Promise<LoginStep>) {
+    const attemptNumber = ++lastAttempt.current;
+    repeatAttempt.current = () => void tryLogin(attempt);
     Keyboard.dismiss();
     setProblem('');
-    setWaits(1);
+    setAnswersAwaited(1);
     // Needed by the menu: fetched while the server answers.
     waitForAllScreens().catch(() => {});
-    const step = await attempt(() => mine === attempts.current && setWaits(count => count + 1));
-    if (mine !== attempts.current) return;
-    setWaits(0);
+    const step = await attempt(
+      () => attemptNumber === lastAttempt.current && setAnswersAwaited(count => count + 1),
+    );
+    if (attemptNumber !== lastAttempt.current) return;
+    setAnswersAwaited(0);
     if (step === 'company') navigation.setRoot('Sis2101');
     else if (step === 'menu') navigation.setRoot('Sis2100');
     else if (step === 'outdated') void askToUpdate();
@@ -130,11 +132,11 @@ export function Sis2102() {
     }
   }
 
-  async function enter() {
+  async function logIn() {
     if (busy) return;
     if (!form.uye_kodu.trim() || !form.user_name.trim())
       return void showWarningDialog('Gerekli alanları doldurun.');
-    await run(async onAnswer => {
+    await tryLogin(async onAnswer => {
       let sent = form;
       let step = await login(sent, onAnswer);
       while (step === 'twoFactor' || step === 'connected') {
@@ -142,7 +144,7 @@ export function Sis2102() {
         const { msg } = infoPanel;
         infoPanel.removeMessage(msg);
         if (step === 'connected') {
-          if (!(await mayEndOther())) return 'failed';
+          if (!(await confirmEndOtherSession())) return 'failed';
           sent = { ...sent, endsOtherLogin: true };
         } else {
           const twoFactorCode = await askTwoFactorCode(sent.twoFactorCode && msg);
@@ -155,36 +157,36 @@ export function Sis2102() {
     });
   }
 
-  async function enterDemo() {
-    if (busy || !(await askForDemo())) return;
-    await run(async () => {
+  async function logInToDemo() {
+    if (busy || !(await confirmDemo())) return;
+    await tryLogin(async () => {
       const step = await loginDemo();
-      return step === 'connected' && (await mayEndOther()) ? loginDemo(true) : step;
+      return step === 'connected' && (await confirmEndOtherSession()) ? loginDemo(true) : step;
     });
   }
 
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
-      <View role="form" style={[styles.form, low && styles.wide]}>
+      <View role="form" style={[styles.form, isLowWindow && styles.wide]}>
         <Logo />
-        <Columns isWide={low}>
+        <Columns isWide={isLowWindow}>
           <LoginTextField
-            label={word.member}
+            label={texts.member}
             icon="cloud"
             value={form.uye_kodu}
-            onChange={uye_kodu => change({ uye_kodu })}
+            onChange={uye_kodu => changeForm({ uye_kodu })}
             onSubmit={() => user.current?.focus()}
-            onLeave={() => lookFor(form.uye_kodu)}
+            onLeave={() => findServer(form.uye_kodu)}
             autoComplete="off"
             returnKeyType="next"
             readonly={busy}
           />
           <LoginTextField
             ref={user}
-            label={word.user}
+            label={texts.user}
             icon="user"
             value={form.user_name}
-            onChange={user_name => change({ user_name })}
+            onChange={user_name => changeForm({ user_name })}
             onSubmit={() => password.current?.focus()}
             autoComplete="username"
             textContentType="username"
@@ -193,78 +195,82 @@ export function Sis2102() {
           />
           <LoginTextField
             ref={password}
-            label={word.password}
+            label={texts.password}
             icon="lock"
             value={form.password}
-            onChange={text => change({ password: text })}
-            onSubmit={enter}
-            reveal={[word.show, word.hide]}
+            onChange={text => changeForm({ password: text })}
+            onSubmit={logIn}
+            revealLabels={[texts.show, texts.hide]}
             autoComplete="current-password"
             textContentType="password"
             returnKeyType="go"
             readonly={busy}
           />
           <ChoiceField
-            label={word.language}
+            label={texts.language}
             icon="translate"
             options={languages}
             value={lang}
             onChange={code => {
-              speak(code);
+              switchLanguage(code);
               void storage.set('lang', code).catch(() => {});
             }}
           />
         </Columns>
         <View style={styles.options}>
           <Checkbox
-            label={word.remember}
+            label={texts.remember}
             on={form.remember}
             onPress={() => {
-              change({ remember: !form.remember });
+              changeForm({ remember: !form.remember });
               if (form.remember) void forgetLogin().catch(() => {});
             }}
           />
           <Checkbox
-            label={word.disconnect}
+            label={texts.disconnect}
             on={form.disconnect}
-            onPress={() => change({ disconnect: !form.disconnect })}
+            onPress={() => changeForm({ disconnect: !form.disconnect })}
           />
         </View>
-        <Text role="alert" style={[styles.problem, long && styles.waiting]}>
-          {long ? word.waiting : problem}
+        <Text role="alert" style={[styles.problem, isLong && styles.waiting]}>
+          {isLong ? texts.waiting : problem}
         </Text>
         <View style={[styles.buttons, isFirstMoment && styles.deaf]}>
           {busy ? (
             <>
-              <ActivityIndicator size="large" color={colors.BUTTONDARK} style={long ? null : styles.button} />
+              <ActivityIndicator
+                size="large"
+                color={colors.BUTTONDARK}
+                style={isLong ? null : styles.button}
+              />
               <NuvButton
-                text={word.cancel}
+                text={texts.cancel}
                 color={colors.PAGEBACKGROUNDLIGHTCOLOR}
                 textColor={colors.BUTTONDARK}
                 onPress={() => {
                   cancelLogin();
-                  attempts.current++;
-                  setWaits(0);
+                  lastAttempt.current++;
+                  setAnswersAwaited(0);
                 }}
                 style={styles.button}
               />
-              {long ? <NuvButton text={word.retry} onPress={retry} style={styles.button} /> : null}
+              {isLong ? <NuvButton text={texts.retry} onPress={retry} style={styles.button} /> : null}
             </>
           ) : (
             <>
               {appinfo.demo.uye_kodu ? (
                 <NuvButton
-                  text={word.demo}
+                  text={texts.demo}
                   color={colors.PAGEBACKGROUNDLIGHTCOLOR}
                   textColor={colors.BUTTONDARK}
-                  onPress={enterDemo}
+                  onPress={logInToDemo}
                   style={styles.button}
                 />
               ) : null}
               <NuvButton
-                text={word.login}
+                text={texts.login}
                 color={colors.ACTIONPOSITIVE}
-                onPress={enter}
+                onPress={logIn}
                 style={styles.button}
               />
             </>

@@ -3,7 +3,7 @@ import { storage } from '@/platform/storage';
 import { askForText, askUser } from '@/ui/dialogs/dialogs';
 
 /** Asks before the demonstration company is opened; a build with a mailing list asks for an address first. */
-export async function askForDemo(): Promise<boolean> {
+export async function confirmDemo(): Promise<boolean> {
   if (appinfo.mailingListUrl) {
     const address = await askForText({
       title: 'Demo Giriş',

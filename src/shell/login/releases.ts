@@ -3,17 +3,20 @@ import { storage } from '@/platform/storage';
 import { openWhenLoaded } from '@/shell/openWhenLoaded';
 
 /** Its last number counts mended faults. */
-const shown = (version: string) => version.split('.').slice(0, 2).join('.');
-const SHOWN_VERSION = shown(appinfo.VERSION);
-const KEY = 'appinfo';
+const withoutPatchNumber = (version: string) => version.split('.').slice(0, 2).join('.');
+const SHOWN_VERSION = withoutPatchNumber(appinfo.VERSION);
+const SEEN_VERSION_NAME = 'appinfo';
 
-const fetchNotes = () => import('./releaseNotes');
-export const openReleaseNotes = openWhenLoaded(fetchNotes, notes => notes.showReleaseNotes(SHOWN_VERSION));
+const loadReleaseNotes = () => import('./releaseNotes');
+export const openReleaseNotes = openWhenLoaded(loadReleaseNotes, notes =>
+  notes.showReleaseNotes(SHOWN_VERSION),
+);
 
 /** After an update only: whoever installs the app has no older version to compare with. */
 export async function showNewReleaseNotes(): Promise<void> {
-  const seen = await storage.get(KEY);
+  const seen = await storage.get(SEEN_VERSION_NAME);
   if (seen === appinfo.VERSION) return;
-  if (seen && shown(seen) !== SHOWN_VERSION) await (await fetchNotes()).showReleaseNotes(SHOWN_VERSION);
-  await storage.set(KEY, appinfo.VERSION).catch(() => {});
+  if (seen && withoutPatchNumber(seen) !== SHOWN_VERSION)
+    await (await loadReleaseNotes()).showReleaseNotes(SHOWN_VERSION);
+  await storage.set(SEEN_VERSION_NAME, appinfo.VERSION).catch(() => {});
 }

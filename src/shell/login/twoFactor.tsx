@@ -12,9 +12,11 @@ const KEYS = ['7', '8', '9', '4', '5', '6', '1', '2', '3', '0', '', 'Sil'];
 
 /** The code of the user's second device; undefined when it is not given. `problem`: why it is asked again. */
 export const askTwoFactorCode = (problem?: string): Promise<string | undefined> =>
-  openDialog<string>(TITLE, close => <TwoFactor problem={problem} close={close} />, { isQuestion: true });
+  openDialog<string>(TITLE, close => <TwoFactorDialog problem={problem} close={close} />, {
+    isQuestion: true,
+  });
 
-function TwoFactor({ problem, close }: { problem?: string; close: (code?: string) => void }) {
+function TwoFactorDialog({ problem, close }: { problem?: string; close: (code?: string) => void }) {
   const [code, setCode] = useState('');
   return (
     <DialogBox

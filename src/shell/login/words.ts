@@ -8,7 +8,7 @@ export const languages = [
 ] as const;
 export type Language = (typeof languages)[number][0];
 
-const tr = {
+const turkish = {
   language: 'Dil',
   member: 'Üye Kodu',
   user: 'Kullanıcı Adı',
@@ -24,8 +24,8 @@ const tr = {
   retry: 'Tekrar Dene',
 };
 
-export const words: Record<Language, typeof tr> = {
-  tr,
+export const loginTexts: Record<Language, typeof turkish> = {
+  tr: turkish,
   en: {
     language: 'Language',
     member: 'Member Code',

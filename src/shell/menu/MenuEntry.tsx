@@ -4,36 +4,50 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import type { Entry } from './tree';
+import type { MenuEntry } from './tree';
 
-interface Props {
-  entry: Entry;
-  onPress: (entry: Entry) => void;
-  favourite: boolean;
+interface MenuEntryProps {
+  entry: MenuEntry;
+  onPress: (entry: MenuEntry) => void;
+  isFavourite: boolean;
   /** It can be a favourite. */
-  onStar?: (entry: Entry) => void;
+  onToggleFavourite?: (entry: MenuEntry) => void;
 }
 
-function Star({ favourite, caption, onPress }: { favourite: boolean; caption: string; onPress: () => void }) {
+function FavouriteButton({
+  isFavourite,
+  caption,
+  onPress,
+}: {
+  isFavourite: boolean;
+  caption: string;
+  onPress: () => void;
+}) {
   return (
     <Pressable
       role="button"
-      aria-pressed={favourite}
+      aria-pressed={isFavourite}
       accessibilityLabel={`${caption}: ${translate._('Favori')}`}
       onPress={onPress}
       style={({ pressed }) => [styles.star, pressed && styles.pressed]}
     >
       <Icon
-        name={favourite ? 'ico_star' : 'ico_star_filled'}
+        name={isFavourite ? 'ico_star' : 'ico_star_filled'}
         size={20}
-        color={favourite ? GOLD : colors.TEXTINPUTBORDER}
+        color={isFavourite ? GOLD : colors.TEXTINPUTBORDER}
       />
     </Pressable>
   );
 }
 
 /** One entry of an open section. A group opens its level, anything else its screen. */
-export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Props & { width: number }) {
+export function MenuCard({
+  entry,
+  onPress,
+  isFavourite,
+  onToggleFavourite,
+  width,
+}: MenuEntryProps & { width: number }) {
   const caption = translate._(entry.caption);
   const isGroup = Boolean(entry.submenu?.length);
   return (
@@ -42,7 +56,7 @@ export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Pr
         role="button"
         accessibilityLabel={caption}
         onPress={() => onPress(entry)}
-        onLongPress={isGroup ? undefined : () => onStar?.(entry)}
+        onLongPress={isGroup ? undefined : () => onToggleFavourite?.(entry)}
         style={({ pressed }) => [styles.cardButton, pressed && styles.pressed]}
       >
         <Icon
@@ -54,13 +68,17 @@ export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Pr
           {caption}
         </Text>
       </Pressable>
-      {isGroup || !onStar ? (
+      {isGroup || !onToggleFavourite ? (
         <View style={[styles.star, styles.corner]} pointerEvents="none">
           <Icon name="ico_next_light" size={18} color={colors.LISTGRAYDARK} />
         </View>
       ) : (
         <View style={styles.corner}>
-          <Star favourite={favourite} caption={caption} onPress={() => onStar(entry)} />
+          <FavouriteButton
+            isFavourite={isFavourite}
+            caption={caption}
+            onPress={() => onToggleFavourite(entry)}
+          />
         </View>
       )}
     </View>
@@ -74,15 +92,19 @@ export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Pr
 export const MenuRow = memo(function MenuRow({
   entry,
   onPress,
-  favourite,
-  onStar,
+  isFavourite,
+  onToggleFavourite,
   detail,
-}: Props & { detail?: string }) {
+}: MenuEntryProps & { detail?: string }) {
   const caption = translate._(entry.caption);
   return (
     <View style={styles.row}>
-      {onStar ? (
-        <Star favourite={favourite} caption={caption} onPress={() => onStar(entry)} />
+      {onToggleFavourite ? (
+        <FavouriteButton
+          isFavourite={isFavourite}
+          caption={caption}
+          onPress={() => onToggleFavourite(entry)}
+        />
       ) : (
         <View style={styles.star} />
       )}
@@ -90,7 +112,7 @@ export const MenuRow = memo(function MenuRow({
         role="button"
         accessibilityLabel={caption}
         onPress={() => onPress(entry)}
-        onLongPress={() => onStar?.(entry)}
+        onLongPress={() => onToggleFavourite?.(entry)}
         style={({ pressed }) => [styles.rowButton, pressed && styles.pressed]}
       >
         <Icon name={entry.icon || 'ico_menu_default_dark'} color={colors.ACTIONBUTTONCOLOR} />

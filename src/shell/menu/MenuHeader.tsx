@@ -8,16 +8,16 @@ import { translate } from '@/core/translate';
 import { openSettings } from '@/shell/settingsActions';
 import { Icon } from '@/ui/buttons/Icon';
 
-interface HeaderProps {
+interface MenuHeaderProps {
   /** Below the top level, or while entries that were found are shown. */
   onBack: (() => void) | undefined;
-  todays: number;
-  onCalendar: () => void;
-  onSearch: () => void;
+  todaysEntryCount: number;
+  onOpenCalendar: () => void;
+  onOpenSearch: () => void;
 }
 
 /** Where the user is working, with the ways to the calendar and to the search. */
-export function MenuHeader({ onBack, todays, onCalendar, onSearch }: HeaderProps) {
+export function MenuHeader({ onBack, todaysEntryCount, onOpenCalendar, onOpenSearch }: MenuHeaderProps) {
   const [member] = data.uye_kodu.split(':');
   return (
     <View style={styles.header}>
@@ -46,8 +46,8 @@ export function MenuHeader({ onBack, todays, onCalendar, onSearch }: HeaderProps
           </Text>
         </View>
       </Pressable>
-      <BarButton icon="date" label="Takvim" onPress={onCalendar} badge={todays} />
-      <BarButton icon="search-outline" label="Ara" testID="homepage-search" onPress={onSearch} />
+      <BarButton icon="date" label="Takvim" onPress={onOpenCalendar} badge={todaysEntryCount} />
+      <BarButton icon="search-outline" label="Ara" testID="homepage-search" onPress={onOpenSearch} />
     </View>
   );
 }
@@ -55,13 +55,13 @@ export function MenuHeader({ onBack, todays, onCalendar, onSearch }: HeaderProps
 export function MenuSearchBar(p: {
   text: string;
   onChange: (text: string) => void;
-  onBack: () => void;
+  onLeaveLevel: () => void;
   onClose: () => void;
 }) {
   const hint = turkishToUpperCase(translate._('arama yap'), 'firstletter');
   return (
     <View style={styles.header}>
-      <BarButton icon="ico_back_dark" label="Geri" onPress={p.onBack} />
+      <BarButton icon="ico_back_dark" label="Geri" onPress={p.onLeaveLevel} />
       <TextInput
         autoFocus
         accessibilityLabel={hint}

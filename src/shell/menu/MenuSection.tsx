@@ -5,44 +5,44 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { useOption } from '../options';
-import { MenuSectionItem } from './MenuEntry';
-import { type Entry, entriesOf } from './tree';
+import { MenuCard } from './MenuEntry';
+import { type MenuEntry, toEntries } from './tree';
 
 const GAP = 8;
-const CARD = 112;
+const CARD_WIDTH = 112;
 
 /** A section's header, and below it its entries while it is open. */
 export function MenuSection({
   section,
-  open,
-  onOpen,
+  isOpen,
+  onOpened,
   onToggle,
-  items = entriesOf(section.submenu, section),
-  draw,
+  items = toEntries(section.submenu, section),
+  drawEntry,
 }: {
-  section: Entry;
-  open: boolean;
-  onOpen: (whole: ComponentRef<typeof View>) => void;
+  section: MenuEntry;
+  isOpen: boolean;
+  onOpened: (whole: ComponentRef<typeof View>) => void;
   onToggle: () => void;
-  items?: Entry[];
-  draw: (entry: Entry, width: number) => React.ReactNode;
+  items?: MenuEntry[];
+  drawEntry: (entry: MenuEntry, width: number) => React.ReactNode;
 }) {
   const inOneRow = useOption('isListMenuDesignDefaultEnabled');
   const { width: window } = useWindowDimensions();
   const width = Math.min(window, 960) - 2 * GAP;
-  const columns = Math.max(2, Math.floor((width + GAP) / (CARD + GAP)));
-  const card = Math.floor((width - GAP * (columns - 1)) / columns);
+  const columns = Math.max(2, Math.floor((width + GAP) / (CARD_WIDTH + GAP)));
+  const cardWidth = Math.floor((width - GAP * (columns - 1)) / columns);
   const caption = translate._(section.caption);
   const whole = useRef<ComponentRef<typeof View>>(null);
-  const onOpened = useEffectEvent(onOpen);
+  const reportOpened = useEffectEvent(onOpened);
   useEffect(() => {
-    if (open && whole.current) onOpened(whole.current);
-  }, [open]);
+    if (isOpen && whole.current) reportOpened(whole.current);
+  }, [isOpen]);
   return (
     <View ref={whole}>
       <Pressable
         role="button"
-        aria-expanded={open}
+        aria-expanded={isOpen}
         accessibilityLabel={caption}
         onPress={onToggle}
         style={({ pressed }) => [styles.header, pressed && styles.pressed]}
@@ -50,27 +50,27 @@ export function MenuSection({
         <Icon
           name={section.icon || 'ico_menu_default'}
           size={28}
-          color={open ? colors.BUTTONDARK : colors.PERSONELPURPLE}
+          color={isOpen ? colors.BUTTONDARK : colors.PERSONELPURPLE}
         />
-        <Text numberOfLines={1} style={[styles.caption, open && styles.openCaption]}>
+        <Text numberOfLines={1} style={[styles.caption, isOpen && styles.openCaption]}>
           {caption}
         </Text>
-        <Icon name={open ? 'ico_up' : 'ico_down'} color={colors.LISTGRAYDARK} />
+        <Icon name={isOpen ? 'ico_up' : 'ico_down'} color={colors.LISTGRAYDARK} />
       </Pressable>
-      {!open ? null : !items.length ? (
+      {!isOpen ? null : !items.length ? (
         <Text style={styles.none}>{translate._('Bir ekranı buraya eklemek için yıldızına dokunun.')}</Text>
       ) : inOneRow ? (
         <ScrollView horizontal contentContainerStyle={styles.items}>
-          {items.map(entry => draw(entry, CARD))}
+          {items.map(entry => drawEntry(entry, CARD_WIDTH))}
         </ScrollView>
       ) : (
-        <View style={[styles.items, styles.table]}>{items.map(entry => draw(entry, card))}</View>
+        <View style={[styles.items, styles.table]}>{items.map(entry => drawEntry(entry, cardWidth))}</View>
       )}
     </View>
   );
 }
 
-export { MenuSectionItem };
+export { MenuCard };
 
 const styles = StyleSheet.create({
   header: {

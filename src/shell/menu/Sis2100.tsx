@@ -10,16 +10,16 @@ import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { useOption } from '../options';
 import { LoadFailure } from '../ScreenState';
-import { MenuRow, MenuSectionItem } from './MenuEntry';
+import { MenuCard, MenuRow } from './MenuEntry';
 import { MenuHeader, MenuSearchBar } from './MenuHeader';
 import { MenuSection } from './MenuSection';
-import { type Entry, searchMenu } from './tree';
+import { type MenuEntry, searchMenu } from './tree';
 import { useMenu } from './useMenu';
 
 /** At the top level every second press of the back key asks whether to leave. */
-let pressedBack = false;
+let isNextBackIgnored = false;
 
-export function Sis2100({ componentId }: { componentId: string }) {
+export function MainMenu({ componentId }: { componentId: string }) {
   const menu = useMenu(componentId);
   const favouritesFirst = useOption('isFavMenuDefaultEnabled');
   /** Caption of the open section; undefined until the user has touched one. */
@@ -27,36 +27,36 @@ export function Sis2100({ componentId }: { componentId: string }) {
   const [searchOpen, setSearchOpen] = useState(false);
   const [text, setText] = useState('');
   const wanted = useDeferredValue(text).trim();
-  const openNow = openSection ?? (menu.atTop && favouritesFirst ? 'Favoriler' : '');
+  const shownSection = openSection ?? (menu.isTopLevel && favouritesFirst ? 'Favoriler' : '');
   /** The second half of a double tap would close the section again, or open what has moved under the finger. */
-  const isFirstMoment = useIsJustOpened(openNow);
+  const isFirstMoment = useIsJustOpened(shownSection);
 
   const list = useRef<ComponentRef<typeof ScrollView>>(null);
-  const seen = useRef({ top: 0, height: 0 });
+  const visibleArea = useRef({ top: 0, height: 0 });
   /** A section that opens at the lower edge would show nothing but its head. */
-  const bringIntoView = (section: ComponentRef<typeof View>) =>
+  const scrollToSection = (section: ComponentRef<typeof View>) =>
     section.measureLayout(list.current!.getInnerViewRef()!, (_x, y, _width, height) => {
-      const { top, height: room } = seen.current;
+      const { top, height: room } = visibleArea.current;
       const wanted = Math.min(y, Math.max(top, y + height - room));
       if (wanted !== top) list.current?.scrollTo({ y: wanted });
     });
 
-  const toTop = () => list.current?.scrollTo({ y: 0, animated: false });
-  function up() {
-    toTop();
+  const scrollToTop = () => list.current?.scrollTo({ y: 0, animated: false });
+  function goUp() {
+    scrollToTop();
     setText('');
     setSearchOpen(false);
     setOpenSection(undefined);
-    menu.up();
+    menu.goUp();
   }
 
   useBackHandler(() => {
-    if (text || searchOpen || !menu.atTop) {
-      up();
+    if (text || searchOpen || !menu.isTopLevel) {
+      goUp();
       return true;
     }
-    if (pressedBack) void confirmAndLogout();
-    pressedBack = !pressedBack;
+    if (isNextBackIgnored) void confirmAndLogout();
+    isNextBackIgnored = !isNextBackIgnored;
     return true;
   });
 
@@ -69,33 +69,38 @@ export function Sis2100({ componentId }: { componentId: string }) {
       </LoadFailure>
     );
 
-  function open(entry: Entry) {
+  function open(entry: MenuEntry) {
     if (entry.submenu?.length) {
-      toTop();
+      scrollToTop();
       setOpenSection(undefined);
       setText('');
       setSearchOpen(false);
     }
     menu.open(entry);
   }
-  const common = (entry: Entry) => ({
+  const entryProps = (entry: MenuEntry) => ({
     entry,
     onPress: open,
-    favourite: menu.isFavourite(entry),
-    onStar: entry.run ? undefined : menu.toggle,
+    isFavourite: menu.isFavourite(entry),
+    onToggleFavourite: entry.run ? undefined : menu.toggleFavourite,
   });
-  const found = wanted ? searchMenu(menu.searched, wanted) : undefined;
+  const found = wanted ? searchMenu(menu.searchable, wanted) : undefined;
 
   return (
     <View style={styles.page}>
       {searchOpen ? (
-        <MenuSearchBar text={text} onChange={setText} onBack={up} onClose={() => setSearchOpen(false)} />
+        <MenuSearchBar
+          text={text}
+          onChange={setText}
+          onLeaveLevel={goUp}
+          onClose={() => setSearchOpen(false)}
+        />
       ) : (
         <MenuHeader
-          onBack={menu.atTop && !text ? undefined : up}
-          todays={menu.todays}
-          onCalendar={menu.openCalendar}
-          onSearch={() => setSearchOpen(true)}
+          onBack={menu.isTopLevel && !text ? undefined : goUp}
+          todaysEntryCount={menu.todays}
+          onOpenCalendar={menu.openCalendar}
+          onOpenSearch={() => setSearchOpen(true)}
         />
       )}
       <ScrollView
@@ -103,10 +108,10 @@ export function Sis2100({ componentId }: { componentId: string }) {
         testID="main-menu"
         keyboardShouldPersistTaps="handled"
         onLayout={({ nativeEvent: { layout } }) => {
-          seen.current.height = layout.height;
+          visibleArea.current.height = layout.height;
         }}
         onScroll={({ nativeEvent: { contentOffset } }) => {
-          seen.current.top = contentOffset.y;
+          visibleArea.current.top = contentOffset.y;
         }}
         scrollEventThrottle={16}
         contentContainerStyle={[styles.list, isFirstMoment && styles.deaf]}
@@ -119,7 +124,7 @@ export function Sis2100({ componentId }: { componentId: string }) {
         {found?.map(entry => (
           <MenuRow
             key={entry.path.join('/')}
-            {...common(entry)}
+            {...entryProps(entry)}
             detail={entry.path
               .slice(0, -1)
               .map(part => translate._(part))
@@ -132,22 +137,22 @@ export function Sis2100({ componentId }: { componentId: string }) {
         {found
           ? null
           : menu.sections.map((section, at) => {
-              const open = openNow === section.caption;
-              if (section.submenu?.length || (menu.atTop && at === 0))
+              const open = shownSection === section.caption;
+              if (section.submenu?.length || (menu.isTopLevel && at === 0))
                 return (
                   <MenuSection
                     key={section.caption}
                     section={section}
-                    open={open}
-                    onOpen={bringIntoView}
+                    isOpen={open}
+                    onOpened={scrollToSection}
                     onToggle={() => setOpenSection(open ? '' : section.caption)}
-                    items={menu.atTop && at === 0 ? (section.submenu as Entry[]) : undefined}
-                    draw={(entry, width) => (
-                      <MenuSectionItem key={entry.path.join('/')} {...common(entry)} width={width} />
+                    items={menu.isTopLevel && at === 0 ? (section.submenu as MenuEntry[]) : undefined}
+                    drawEntry={(entry, width) => (
+                      <MenuCard key={entry.path.join('/')} {...entryProps(entry)} width={width} />
                     )}
                   />
                 );
-              return section.prms ? <MenuRow key={section.caption} {...common(section)} /> : null;
+              return section.prms ? <MenuRow key={section.caption} {...entryProps(section)} /> : null;
             })}
       </ScrollView>
     </View>

@@ -2,12 +2,12 @@ import { startPolling } from '@/core/polling';
 import { startReminders } from '../calendar';
 import { refreshUnreadCount, startChatNotifications } from '../chat';
 
-let started = false;
+let hasStarted = false;
 
 /** What goes on beside all screens from the first login on. Without anybody logged in it rests. */
-export function workBeside(): void {
-  if (started) return;
-  started = true;
+export function startBackgroundWork(): void {
+  if (hasStarted) return;
+  hasStarted = true;
   startChatNotifications();
   startReminders();
   startPolling(refreshUnreadCount, 60_000);

@@ -1,22 +1,22 @@
 import { registerScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import {
-  type Entry,
-  entriesBelow,
-  entriesOf,
   isFavourite,
-  type MenuItem,
+  type MenuEntry,
+  type MenuNode,
+  searchableEntries,
   searchMenu,
+  toEntries,
   toggleFavourite,
-  whatOpens,
-  withoutLost,
+  withoutRemovedScreens,
+  withoutUnusable,
 } from './tree';
 
-const leaf = (caption: string, screen: string): MenuItem => ({
+const leaf = (caption: string, screen: string): MenuNode => ({
   caption,
   prms: [screen, screen.toLowerCase(), 'scf', 'New', 'Normal', caption, {}],
 });
-const menu: MenuItem[] = [
+const menu: MenuNode[] = [
   {
     caption: 'Satış',
     submenu: [
@@ -29,8 +29,8 @@ const menu: MenuItem[] = [
   },
   { caption: 'Cari', submenu: [leaf('ISPARTA Şubesi', 'Scf1100'), leaf('Sipariş Listesi', 'Scf1200')] },
 ];
-const top = entriesOf(menu);
-const all = entriesBelow(top, true);
+const top = toEntries(menu);
+const all = searchableEntries(top, true);
 
 test.each([
   ['satis fat', ['Satış Faturası']],
@@ -56,12 +56,12 @@ test('own entries of a section come before those of its groups', () => {
 });
 
 test('below the top level only the entries on screen are searched, groups among them', () => {
-  const found = (sections: Entry[]) =>
-    searchMenu(entriesBelow(sections, false), 'fatura').map(entry => entry.caption);
+  const found = (sections: MenuEntry[]) =>
+    searchMenu(searchableEntries(sections, false), 'fatura').map(entry => entry.caption);
   expect(found(top)).toEqual(['Fatura']);
-  const [sales] = top as [Entry];
-  const [invoices] = entriesOf(sales.submenu, sales) as [Entry];
-  expect(found(entriesOf(invoices.submenu, invoices))).toEqual(['Satış Faturası']);
+  const [sales] = top as [MenuEntry];
+  const [invoices] = toEntries(sales.submenu, sales) as [MenuEntry];
+  expect(found(toEntries(invoices.submenu, invoices))).toEqual(['Satış Faturası']);
 });
 
 test('the session language is searched, by words of either language', () => {
@@ -73,7 +73,7 @@ test('the session language is searched, by words of either language', () => {
 
 test('screens that this build lacks are left out, with the groups that hold nothing else', () => {
   registerScreens({ Scf1: async () => () => null });
-  const sections: MenuItem[] = [
+  const sections: MenuNode[] = [
     null as never,
     { caption: 'nothing' },
     { caption: 'empty', submenu: [] },
@@ -81,11 +81,11 @@ test('screens that this build lacks are left out, with the groups that hold noth
     { caption: 'unknown', submenu: [{ caption: 'a', submenu: [leaf('b', 'Scf2')] }] },
     { caption: 'one leaf', submenu: [{ caption: 'a', submenu: [] }, leaf('b', 'Scf2'), leaf('c', 'Scf1')] },
   ];
-  expect(whatOpens(sections)).toEqual([{ caption: 'one leaf', submenu: [leaf('c', 'Scf1')] }]);
+  expect(withoutUnusable(sections)).toEqual([{ caption: 'one leaf', submenu: [leaf('c', 'Scf1')] }]);
 });
 
 test('entries of one caption under two sections are two favourites', () => {
-  const [sales, accounts] = searchMenu(all, 'sipariş') as [Entry, Entry];
+  const [sales, accounts] = searchMenu(all, 'sipariş') as [MenuEntry, MenuEntry];
   let favourites = toggleFavourite(toggleFavourite([], sales), accounts);
   expect(favourites.map(favourite => favourite.path[0])).toEqual(['Satış', 'Cari']);
   favourites = toggleFavourite(favourites, sales);
@@ -94,7 +94,7 @@ test('entries of one caption under two sections are two favourites', () => {
 });
 
 test('favourites that the menu no longer holds go, also two in a row', () => {
-  const favourite = (caption: string): Entry => ({ caption, path: [caption] });
-  const kept = withoutLost(['a', 'b', 'Satış Faturası', 'c'].map(favourite), menu);
+  const favourite = (caption: string): MenuEntry => ({ caption, path: [caption] });
+  const kept = withoutRemovedScreens(['a', 'b', 'Satış Faturası', 'c'].map(favourite), menu);
   expect(kept.map(({ caption }) => caption)).toEqual(['Satış Faturası']);
 });

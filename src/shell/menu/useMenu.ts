@@ -14,48 +14,49 @@ import { loadSettings, openSettings, userActions } from '@/shell/settingsActions
 import { countTodaysEntries } from '../calendar';
 import { refreshUnreadCount } from '../chat';
 import { loadOptions } from '../options';
-import { workBeside } from './beside';
+import { startBackgroundWork } from './beside';
 import {
-  type Entry,
-  entriesBelow,
-  entriesOf,
   isFavourite,
-  launchProps,
-  type MenuItem,
-  screenToOpen,
+  type MenuEntry,
+  type MenuNode,
+  screenCodeIn,
+  screenPropsFrom,
+  searchableEntries,
+  toEntries,
   toggleFavourite,
-  whatOpens,
-  withoutLost,
+  withoutRemovedScreens,
+  withoutUnusable,
 } from './tree';
 
 const FAVOURITES = 'Favoriler';
 const SETTINGS = 'Ayarlar';
-const settings: Entry[] = [
+const settingsEntries: MenuEntry[] = [
   { text: SETTINGS, icon: 'options-outline', run: openSettings },
   ...Object.values(userActions),
 ].map(({ text, ...entry }) => ({ ...entry, caption: text, path: [SETTINGS, text] }));
-const favouritesKey = () => `@erp:favorites${data.user_name}`;
+const favouritesStorageName = () => `@erp:favorites${data.user_name}`;
 
 /** The menu has come with the company's rights, or is asked for once more. */
-async function loadMenu(): Promise<MenuItem[] | undefined> {
+async function loadMenu(): Promise<MenuNode[] | undefined> {
   const ask = () =>
     webservice
       .call('sis_mobile_menu_getir', { donem_kodu: undefined }, { ms: SHORT_TIMEOUT_MS })
       .then(resultOf);
   const [menu] = await Promise.all([data.menu ?? ask(), waitForAllScreens()]);
-  return Array.isArray(menu) ? whatOpens(menu).filter(section => section.submenu) : undefined;
+  return Array.isArray(menu) ? withoutUnusable(menu).filter(section => section.submenu) : undefined;
 }
 
 /** The menu's content and what a tap does; how it looks is the screen's matter. */
 export function useMenu(componentId: string) {
   const [state, setState] = useState<'loading' | 'failed' | 'ready'>('loading');
-  const [tree, setTree] = useState<MenuItem[]>([]);
-  const [favourites, setFavourites] = useState<Entry[]>([]);
-  const [todays, setTodays] = useState(0);
+  const [menuTree, setMenuTree] = useState<MenuNode[]>([]);
+  const [favourites, setFavourites] = useState<MenuEntry[]>([]);
+  const [todaysEntryCount, setTodaysEntryCount] = useState(0);
   /** The groups opened one below the other; none at the top level. */
-  const [groups, setGroups] = useState<Entry[]>([]);
+  const [openGroups, setOpenGroups] = useState<MenuEntry[]>([]);
 
-  const countTodays = () => void userRecord.ensureLoaded().then(countTodaysEntries).then(setTodays);
+  const refreshTodaysEntryCount = () =>
+    void userRecord.ensureLoaded().then(countTodaysEntries).then(setTodaysEntryCount);
 
   /** Whoever asks again takes what comes first; only the last try can fail. */
   const tries = useRef({ last: 0, done: false });
@@ -65,19 +66,19 @@ export function useMenu(componentId: string) {
     setState('loading');
     const [top, stored] = await Promise.all([
       loadMenu().catch(() => undefined),
-      storage.get(favouritesKey()),
+      storage.get(favouritesStorageName()),
       loadOptions(),
     ]);
     if (tries.current.done || (!top && mine !== tries.current.last)) return;
     if (!top) return setState('failed');
     tries.current.done = true;
-    setTree(top);
-    setFavourites(withoutLost(parseStored<Entry[]>(stored) ?? [], top));
+    setMenuTree(top);
+    setFavourites(withoutRemovedScreens(parseStored<MenuEntry[]>(stored) ?? [], top));
     setState('ready');
-    workBeside();
+    startBackgroundWork();
     loadSettings().catch(() => {});
     void refreshUnreadCount();
-    countTodays();
+    refreshTodaysEntryCount();
     void offerCurrentPeriod();
     for (const work of tasksAfterLogin.get()) void work();
   }
@@ -87,42 +88,43 @@ export function useMenu(componentId: string) {
 
   useOnReappear(componentId, () => void offerCurrentPeriod());
   useOnNewDay(() => {
-    countTodays();
+    refreshTodaysEntryCount();
     void offerCurrentPeriod();
   });
 
-  const favouriteSection: Entry = {
+  const favouriteSection: MenuEntry = {
     caption: FAVOURITES,
     icon: 'ico_star',
     path: [FAVOURITES],
     submenu: favourites,
   };
-  const group = groups.at(-1);
-  const sections = group ? entriesOf(group.submenu, group) : [favouriteSection, ...entriesOf(tree)];
+  const group = openGroups.at(-1);
+  const sections = group ? toEntries(group.submenu, group) : [favouriteSection, ...toEntries(menuTree)];
 
   return {
     state,
     load,
     sections,
     /** Without the favourites, which would be found twice. */
-    searched: [...entriesBelow(group ? sections : sections.slice(1), !group), ...settings],
-    atTop: !group,
+    searchable: [...searchableEntries(group ? sections : sections.slice(1), !group), ...settingsEntries],
+    isTopLevel: !group,
     title: group?.caption,
-    todays,
-    isFavourite: (entry: Entry) => isFavourite(favourites, entry),
-    toggle(entry: Entry) {
+    todays: todaysEntryCount,
+    isFavourite: (entry: MenuEntry) => isFavourite(favourites, entry),
+    toggleFavourite(entry: MenuEntry) {
       const next = toggleFavourite(favourites, entry);
       const said = next.length > favourites.length ? 'Favorilerinize Eklendi' : 'Favorilerden Kaldırıldı';
       setFavourites(next);
-      storage.set(favouritesKey(), toJson(next)).catch(() => {});
+      storage.set(favouritesStorageName(), toJson(next)).catch(() => {});
       infoPanel.updatePanel(`${translate._(entry.caption)} ${translate._(said)}`, 'Info');
     },
-    open(entry: Entry) {
+    open(entry: MenuEntry) {
       if (entry.run) entry.run();
-      else if (entry.submenu?.length) setGroups([...groups, entry]);
-      else if (entry.prms) navigation.push(screenToOpen(entry.prms), launchProps(entry.prms));
+      else if (entry.submenu?.length) setOpenGroups([...openGroups, entry]);
+      else if (entry.prms) navigation.push(screenCodeIn(entry.prms), screenPropsFrom(entry.prms));
     },
-    up: () => setGroups(groups.slice(0, -1)),
-    openCalendar: () => void navigation.openScreen('Sis4000', { title: 'Takvim' }).then(countTodays),
+    goUp: () => setOpenGroups(openGroups.slice(0, -1)),
+    openCalendar: () =>
+      void navigation.openScreen('Sis4000', { title: 'Takvim' }).then(refreshTodaysEntryCount),
   };
 }

@@ -180,18 +180,19 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
   const names = await named(documents, into);
   const all = names(documents);
   if (all.length) infoPanel.updatePanel([translate._('Oluşturulan belgeler:'), ...all], 'Success');
-  const [report, title] = REPORTS[into];
+  const [reportCode, title] = REPORTS[into];
   const setting = open.printing;
   if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
   // Who fetches goods often sees no prices: somebody else prints it then.
-  if (!maySeeReport(report, appServices.userSettings().hasRight)) return;
+  if (!maySeeReport(reportCode, appServices.userSettings().hasRight)) return;
   for (let asks = setting === shelfPrinting.ask; documents.length; asks = true) {
     const text = [translate._('scf03214'), ...names(documents)].join('\n');
     const choices = ['Evet', 'Hayır'] as const;
     if (asks && (await askUser({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
     const left: Row[] = [];
     for (const one of documents)
-      if (!(await printQuickly(appServices, { report, title, record: { _key: one._key } }))) left.push(one);
+      if (!(await printQuickly(appServices, { reportCode, title, reportParams: { _key: one._key } })))
+        left.push(one);
     documents = left;
   }
 }

@@ -1,12 +1,12 @@
 import { isYes } from '@/core/flags';
 import {
-  firstUnit,
-  prices,
-  specialTaxes,
-  ten,
-  units,
-  vatRates,
-  withholdingRate,
+  copyWithholdingRate,
+  createUnitsTab,
+  forTenPrices,
+  initialPriceSettings,
+  presetMainUnit,
+  specialTaxStates,
+  vatRateStates,
 } from '@/framework/form/cards';
 import { defineForm } from '@/framework/form/define';
 import type { Form, LinesTab, Values } from '@/framework/form/types';
@@ -25,9 +25,9 @@ const all = (names: string, value: string): Values =>
 /** Every card has one; a card made for a scanned code has that code on it. */
 const mainUnit = (form: Form): Values => ({
   anabirim: '1',
-  ...ten('fiyat', '0'),
+  ...forTenPrices('fiyat', '0'),
   ...all('fiyat1 fiyat4 fiyat5', '0.0'),
-  ...prices(form),
+  ...initialPriceSettings(form),
   ...all(ZERO, '0'),
   ...all(MEASURED, '1'),
   ...all('b2bgoster posgoster webgoster', 'H'),
@@ -36,7 +36,7 @@ const mainUnit = (form: Form): Values => ({
     : [],
 });
 
-const unitsTab = units('Scf2101Birimler');
+const unitsTab = createUnitsTab('Scf2101Birimler');
 const tabs: LinesTab[] = [
   {
     ...unitsTab,
@@ -76,13 +76,13 @@ export const Scf2101 = defineForm({
       stokkartturu: kinds.length ? { choices: kinds } : undefined,
       seriuretim: { shown: takip === '-' ? 'hiddenAndNotSent' : true },
       seriprefix: { shown: takip === '-' || !isYes(seriuretim, true) ? 'hiddenAndNotSent' : true },
-      ...vatRates(form),
-      ...specialTaxes(form),
+      ...vatRateStates(form),
+      ...specialTaxStates(form),
     };
   },
   rules: [
-    firstUnit,
-    withholdingRate,
+    presetMainUnit,
+    copyWithholdingRate,
     {
       on: '_key_rst_menugrubu',
       run(_, app, { row }) {

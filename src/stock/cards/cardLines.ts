@@ -1,10 +1,10 @@
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { unitLine } from '@/framework/form/cards';
+import { unitLineForm } from '@/framework/form/cards';
 import { defineLineForm } from '@/framework/form/define';
 import type { FieldRule, FieldState } from '@/framework/form/types';
 
 export const Scf2101Birimler = defineLineForm({
-  ...unitLine,
+  ...unitLineForm,
   code: 'Scf2101Birimler',
   tabs: [
     {

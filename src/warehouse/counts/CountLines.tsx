@@ -9,7 +9,7 @@ import { fetchRows } from '@/framework/list/listService';
 import { openMenuOnTap } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
-import { confirmWithLines, REMOVE } from '@/framework/question/consent';
+import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/consent';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { holdCodeForScreen } from '@/ui/scanner/keyRouting';
@@ -89,7 +89,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => 
             text: 'Sil',
             icon: 'trash-outline',
             async run(_: Row, list: ListContext) {
-              const may = await confirmWithLines(appServices, REMOVE, async () => {
+              const may = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
                 const now = findRowByKey(await fetchRows(LINES, { filters: [isIt(row)] }), row._key);
                 return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });

@@ -13,9 +13,9 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
-import { MAY_BE_SAVED, Saving } from '@/framework/form/FormScreen';
+import { MAY_BE_SAVED, SavingOverlay } from '@/framework/form/FormScreen';
 import { fetchRows } from '@/framework/list/listService';
-import { confirmWithLines, REMOVE } from '@/framework/question/consent';
+import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/consent';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
@@ -104,7 +104,7 @@ export function Scf2361KalemDuzenle(props: Props) {
   }, []);
 
   async function remove(row: Row) {
-    const may = await confirmWithLines(appServices, REMOVE, async () => {
+    const may = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
       const now = findRowByKey(await readParts(), row._key);
       return now && `${now.ozellikaciklamalari ?? now.numarasi} (${showQuantity(now.miktar)})`;
     });
@@ -253,7 +253,7 @@ export function Scf2361KalemDuzenle(props: Props) {
             <Text style={styles.name}>{translate._('Kayıt bulunamadı.')}</Text>
           ) : null}
         </ScrollView>
-        {saving ? <Saving /> : null}
+        {saving ? <SavingOverlay /> : null}
       </View>
       {isViewed ? null : (
         <View style={styles.bottom}>

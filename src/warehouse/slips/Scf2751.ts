@@ -8,12 +8,12 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { readUnits } from '@/framework/form/cards';
+import { fetchProductUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { sameNamed } from '@/framework/form/offered';
-import { rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { keyOfSameName } from '@/framework/form/offered';
+import { CURRENCY_AND_RATE, rateRule } from '@/framework/form/rates';
 import type { Form, FormPatch, Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { statesFor } from '@/framework/form/vouchers';
 import { COST_RIGHTS } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
@@ -159,7 +159,7 @@ async function material(
   card?: Values,
   unit?: unknown,
 ): Promise<FormPatch> {
-  const units = await readUnits(stock, app);
+  const units = await fetchProductUnits(stock, app);
   const [first] = units ?? [];
   const read = units?.find(one => sameKey(one._key, unit));
   const set: Values = {
@@ -167,7 +167,7 @@ async function material(
     $birimler: units,
     [UNIT]: card
       ? (read ?? first)?._key
-      : sameNamed(form.values[UNIT], choices(form.values.$birimler), choices(units), first?._key),
+      : keyOfSameName(form.values[UNIT], choices(form.values.$birimler), choices(units), first?._key),
     ...(hasKey(first?._alt_key_sis_sube) && { _key_sis_sube: first!._alt_key_sis_sube }),
     ...(hasKey(first?._alt_key_sis_depo) && { _key_sis_depo: first!._alt_key_sis_depo }),
   };
@@ -207,7 +207,7 @@ export const Scf2751 = defineForm({
       run: async (form, app) =>
         form.values.$birimler
           ? undefined
-          : { set: { $birimler: await readUnits(keyOf(form.values._key_scf_stokkart), app) } },
+          : { set: { $birimler: await fetchProductUnits(keyOf(form.values._key_scf_stokkart), app) } },
     },
     // Prices have changed since.
     { on: 'open', run: (form, app) => (form.isCopy ? compute(form, app) : undefined) },
@@ -312,22 +312,22 @@ export const Scf2751Kalemler = defineLineForm({
     }
   },
   fieldStates: form => ({
-    ...(seesCosts(form) ? {} : each(PRICES.join(' '), { shown: false })),
+    ...(seesCosts(form) ? {} : statesFor(PRICES.join(' '), { shown: false })),
     miktar: { locked: true },
     ...(seesCosts(form) && { tutari: { locked: true }, yerelbirimfiyati: { locked: true } }),
     dovizkuru: { required: true },
     _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
     _key_sis_depo: { choices: warehouseChoices(form.values._key_sis_sube) },
   }),
-  mergeTogether: [`birimfiyati yerelbirimfiyati tutari miktar ${SLIP_RATE}`],
+  mergeTogether: [`birimfiyati yerelbirimfiyati tutari miktar ${CURRENCY_AND_RATE}`],
   rules: [
     {
       on: 'open',
       run: async (form, app) => ({
-        set: { $birimler: await readUnits(keyOf(form.values._key_scf_stokkart), app) },
+        set: { $birimler: await fetchProductUnits(keyOf(form.values._key_scf_stokkart), app) },
       }),
     },
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today }),
+    rateRule('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today }),
     {
       on: ['birimfiyati', 'dovizkuru'],
       alsoRunsFor: 'form',

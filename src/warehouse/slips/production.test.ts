@@ -3,7 +3,7 @@ import { servicesForForm } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import { createTestServices, type TestSetup } from '@/framework/form/testing';
-import { asked } from '@/framework/question/testing';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { trackLookup } from '@/ui/lookup/lookup';
 import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
 
@@ -239,7 +239,7 @@ test('whoever saves another quantity, or a copy with it, reads of what it is', a
   const record = { _key: 1, _key_scf_stokkart: { _key: 7, aciklama: 'Kahvaltı Kolisi' }, miktar: '2' };
   const { open: slip, form } = await open(undefined, { replies: { scf_uretim_fisi_getir: record } });
   form.setAsUser('miktar', '5');
-  expect(await asked(slip)).toEqual(['Kahvaltı Kolisi', 'Miktar: 5']);
+  expect(await recordConfirmationTexts(slip)).toEqual(['Kahvaltı Kolisi', 'Miktar: 5']);
 });
 
 test('the price of one piece follows a corrected line and the percentage; "Hesapla" asks before it takes the correction away', async () => {
