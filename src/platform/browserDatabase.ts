@@ -1,30 +1,36 @@
-/** The browser's own database, for what is too large for its open storage, or nobody's business. */
+/** The browser's database (IndexedDB) holds what is too large for localStorage, or must not be readable there. */
 const STORE = 'kept';
 
+/** Waits for a database request and returns its result. Rejects if the request fails. */
 const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error);
   });
 
-let openDatabase: Promise<IDBDatabase> | undefined;
+let openedDatabase: Promise<IDBDatabase> | undefined;
+/** Makes the next operation open the database again. */
 const forgetDatabase = () => {
-  openDatabase = undefined;
+  openedDatabase = undefined;
 };
 
-async function open(): Promise<IDBDatabase> {
+/** Opens the database, creating it at the first use. */
+async function openDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open('nuv', 1);
   request.onupgradeneeded = () => request.result.createObjectStore(STORE);
   const database = await resultOf(request);
-  // Browsers close it when they need the memory, or when the user clears what a page has stored.
+  // Browsers close the database when they need the memory, or when the user clears the page's data.
   database.onclose = forgetDatabase;
   return database;
 }
 
-/** One step in it; once this has resolved, the step outlives the page. */
+/**
+ * Runs one operation on the browser's database and returns its result, once the change is safely stored. Rejects if it
+ * fails.
+ */
 export async function runInDatabase<T>(operation: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
-  openDatabase ??= open();
-  const database = await openDatabase.catch(error => {
+  openedDatabase ??= openDatabase();
+  const database = await openedDatabase.catch(error => {
     forgetDatabase();
     throw error;
   });

@@ -3,15 +3,18 @@ import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 
 export interface CameraHandle {
-  /** Address of the picture taken, readable until the app clears its cache. */
+  /**
+   * Takes a picture and returns its address, which is readable until the app clears its cache. Undefined while the
+   * camera isn't ready.
+   */
   takePicture(): Promise<string | undefined>;
 }
 
 export interface CameraProps {
   ref?: Ref<CameraHandle>;
-  /** Without it the camera looks for no codes. */
+  /** Called with each barcode in view, again and again while it stays there. Without it the camera reads no codes. */
   onCode?: (code: string) => void;
-  /** No camera, no permission, or nothing that reads codes, in words for the user: another way must be offered. */
+  /** Called with a text for the user if there is no camera, no permission or no code reader: offer another way. */
   onUnavailable?: (reason: string) => void;
   style?: StyleProp<ViewStyle>;
 }
@@ -32,7 +35,9 @@ const CODE_TYPES: BarcodeType[] = [
   'upc_a',
 ];
 
-/** The back camera's live picture. Asks for the permission when it first shows. */
+/**
+ * Shows the back camera's live picture. Asks the user for permission when it first appears; shows nothing without it.
+ */
 export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
   const [permission, requestPermission] = useCameraPermissions();
   const view = useRef<CameraView>(null);

@@ -2,13 +2,14 @@ import { useEffect, useImperativeHandle, useRef } from 'react';
 import { StyleSheet } from 'react-native';
 import type { CameraProps } from './camera';
 
+/** Returns the barcode in the video's current frame, undefined if there is none. */
 type CodeReader = (video: HTMLVideoElement) => Promise<string | undefined>;
 interface Detector {
   new (): { detect(source: HTMLVideoElement): Promise<{ rawValue: string }[]> };
   getSupportedFormats(): Promise<string[]>;
 }
 
-/** Some browsers read codes by themselves; for the others the app brings a reader. */
+/** Returns the browser's own barcode reader, or the app's where the browser has none that reads EAN-13. */
 async function loadCodeReader(): Promise<CodeReader> {
   const { BarcodeDetector } = globalThis as { BarcodeDetector?: Detector };
   const formats = (await BarcodeDetector?.getSupportedFormats().catch(() => [])) ?? [];
@@ -19,10 +20,13 @@ async function loadCodeReader(): Promise<CodeReader> {
 }
 
 const READ_INTERVAL_MS = 150;
-/** The usual 640 × 480 are too coarse for the bars of a small label, and for the small print of a photographed paper. */
+/**
+ * The default 640 × 480 is too coarse for the bars of a small label, and for the small print of a photographed paper.
+ */
 const CODE_RESOLUTION = { width: { ideal: 1280 }, height: { ideal: 720 } };
 const PHOTO_RESOLUTION = { width: { ideal: 2560 }, height: { ideal: 1920 } };
 
+/** Shows the camera's live picture, once the user has given the browser permission. */
 export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
   const latestOnCode = useRef(onCode);
@@ -35,6 +39,7 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
     let timer: ReturnType<typeof setTimeout> | undefined;
     let isClosed = false;
 
+    /** Opens the camera, and reads codes if `onCode` is given. Rejects without camera, permission or code reader. */
     const start = async () => {
       const reader = latestOnCode.current && loadCodeReader();
       reader?.catch(() => {});
@@ -45,6 +50,7 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
       await video.current!.play();
       if (reader) void readRepeatedly(await reader);
     };
+    /** Passes the code in the current frame to `onCode`, then tries the next frame, until the camera is closed. */
     const readRepeatedly = async (readCode: CodeReader) => {
       if (isClosed) return;
       const code = await readCode(video.current!).catch(() => undefined);
@@ -52,6 +58,7 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
       if (code) latestOnCode.current?.(code);
       timer = setTimeout(readRepeatedly, READ_INTERVAL_MS, readCode);
     };
+    /** Stops reading codes and turns the camera off. */
     const close = () => {
       isClosed = true;
       clearTimeout(timer);
@@ -84,7 +91,7 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
       ref={video}
       muted
       playsInline
-      // By itself a video keeps its own size, and shows a corner of the picture only.
+      // Without this the video keeps its own size and shows only a corner of the picture.
       style={{ width: '100%', height: '100%', objectFit: 'cover', ...(StyleSheet.flatten(style) as object) }}
     />
   );

@@ -1,4 +1,4 @@
-/** Bytes 128 to 255. What a page doesn't use stands as \ufffd. */
+/** The characters of bytes 128 to 255, by code page; \ufffd for bytes that mean nothing there. */
 const UPPER_HALF = {
   /** In which the server writes reports for character printers. */
   857:
@@ -18,10 +18,10 @@ export function fromBase64(base64: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-/** Each byte as the character of its number. */
+/** Returns a text with one character per byte; the character's code is the byte. */
 function bytesToCharacters(bytes: Uint8Array): string {
   const parts: string[] = [];
-  // In pieces: a call takes only so many arguments.
+  // In pieces, because a call takes only a limited number of arguments.
   for (let at = 0; at < bytes.length; at += 8192)
     parts.push(String.fromCharCode(...bytes.subarray(at, at + 8192)));
   return parts.join('');
@@ -29,10 +29,11 @@ function bytesToCharacters(bytes: Uint8Array): string {
 
 export const toBase64 = (bytes: Uint8Array): string => btoa(bytesToCharacters(bytes));
 
+/** Returns the text that the bytes mean in a code page. */
 export const decodeBytes = (bytes: Uint8Array, page: CodePage): string =>
   bytesToCharacters(bytes).replace(/[\x80-\xff]/g, letter => UPPER_HALF[page][letter.charCodeAt(0) - 128]!);
 
-/** What the page lacks is written as "?". */
+/** Returns the bytes of a text in a code page. Characters that the page lacks become "?". */
 export function encodeBytes(text: string, page: CodePage): Uint8Array {
   const codes = new Map([...UPPER_HALF[page]].map((character, at) => [character, at + 128]));
   codes.delete('\ufffd');

@@ -3,13 +3,17 @@ import engine from 'zxing-wasm/reader/zxing_reader.wasm';
 
 const canvas = document.createElement('canvas');
 
-/** The app's own reader, for browsers that have none. Fails where its engine can't be loaded. */
-export async function loadOwnCodeReader() {
-  // By itself the library would fetch the engine from a public host.
+/**
+ * Loads and returns the app's own barcode reader, for browsers that have none. Rejects if its WebAssembly file can't be
+ * loaded.
+ */
+export async function loadOwnCodeReader(): Promise<typeof readCodeInFrame> {
+  // Without this the library would load its WebAssembly file from a public host.
   await prepareZXingModule({ overrides: { locateFile: () => engine }, fireImmediately: true });
   return readCodeInFrame;
 }
 
+/** Returns the barcode in the video's current frame, undefined if there is none. */
 async function readCodeInFrame(video: HTMLVideoElement): Promise<string | undefined> {
   const { videoWidth: width, videoHeight: height } = video;
   if (!width) return undefined;
@@ -30,7 +34,7 @@ async function readCodeInFrame(video: HTMLVideoElement): Promise<string | undefi
       'PDF417',
     ],
     maxNumberOfSymbols: 1,
-    // As it stands in the code: the server takes the separators apart itself.
+    // The text exactly as encoded: the server interprets the separators itself.
     textMode: 'Plain',
   });
   return codes.find(code => code.isValid)?.text;

@@ -3,9 +3,9 @@ import * as SecureStore from 'expo-secure-store';
 const PASSWORD_KEY = 'nuv.password';
 const LOGIN_KEY = 'nuv.session';
 
-/** The device's protected store. */
+/** The password and the last login, in the device's protected storage. */
 export const credentials = {
-  /** The remembered password. */
+  /** Returns the remembered password. Undefined if there is none, or the storage can't be read. */
   async getPassword(): Promise<string | undefined> {
     try {
       return (await SecureStore.getItemAsync(PASSWORD_KEY)) ?? undefined;
@@ -13,14 +13,16 @@ export const credentials = {
       return undefined;
     }
   },
+  /** Stores the password. Rejects if that fails. */
   savePassword: (password: string): Promise<void> => SecureStore.setItemAsync(PASSWORD_KEY, password),
   deletePassword: (): Promise<void> => SecureStore.deleteItemAsync(PASSWORD_KEY),
 
-  /** The latest session, for the app that is started after this one was killed. */
+  /** Server URL and session id of the last login. An app that was killed ends that session at its next login. */
   lastLogin: {
+    /** Returns the last login, null if there is none. */
     get: (): Promise<string | null> => SecureStore.getItemAsync(LOGIN_KEY),
     save: (text: string): Promise<void> => SecureStore.setItemAsync(LOGIN_KEY, text),
-    /** Its user has left. Here nobody else can read it. */
+    /** Does nothing on a device, where nobody else can read the storage. */
     hideFromTab(): void {},
   },
 };

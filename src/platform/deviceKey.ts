@@ -8,8 +8,10 @@ const SECRET_NAME = 'nuv.device';
 
 let secret: Promise<string> | undefined;
 
+/** Returns the device's secret. Creates and stores one if there is none. */
 async function readOrCreateSecret(): Promise<string> {
-  // A store that is busy rejects. Nothing there means that there is none, or that nobody will ever read it again.
+  // A busy store rejects. An empty result means that there is no secret, or that nobody will ever be able to read it
+  // again.
   const stored = await SecureStore.getItemAsync(SECRET_NAME);
   if (stored) return stored;
   const created = uuid.v4() + uuid.v4();
@@ -19,7 +21,10 @@ async function readOrCreateSecret(): Promise<string> {
   return created;
 }
 
-/** A key for a purpose: always the same on this device, and another one on every other. Rejects when it can't be had now. */
+/**
+ * Returns an encryption key for a purpose: always the same on this device, different on every other. Rejects if the
+ * device's secret can't be read at the moment.
+ */
 export async function deriveDeviceKey(purpose: string): Promise<Uint8Array> {
   secret ??= readOrCreateSecret().catch(error => {
     secret = undefined;

@@ -5,15 +5,19 @@ import { runInDatabase } from './browserDatabase';
 
 const SECRET_NAME = 'secret';
 
-/** One that can be used and not read, where the browser has such: pages without a secure address get plain bytes. */
+/**
+ * A key that can be used but not read. Plain bytes in pages without https, and where the browser can't store such keys.
+ */
 type Secret = CryptoKey | Uint8Array<ArrayBuffer>;
 let secret: Promise<Secret> | undefined;
 
+/** Returns the secret stored in this browser, undefined if there is none. */
 const readStoredSecret = () => runInDatabase<Secret | undefined>(store => store.get(SECRET_NAME));
-/** Of two tabs that begin at once, the first one's counts. */
+/** Stores a secret, unless another tab has stored one in the meantime. */
 const storeIfAbsent = (created: Secret) =>
   runInDatabase(store => store.add(created, SECRET_NAME)).catch(() => {});
 
+/** Returns this browser's secret. Creates and stores one if there is none; rejects if the browser stores nothing. */
 async function readOrCreateSecret(): Promise<Secret> {
   const stored = await readStoredSecret();
   if (stored) return stored;
@@ -22,13 +26,17 @@ async function readOrCreateSecret(): Promise<Secret> {
     await storeIfAbsent(
       await crypto.subtle.importKey('raw', bytes, { name: 'HMAC', hash: 'SHA-256' }, false, ['sign']),
     );
-  // Some browsers store no keys of this kind in a private window.
+  // Some browsers can't store such keys in a private window.
   if (!(await readStoredSecret())) await storeIfAbsent(bytes);
   const created = await readStoredSecret();
   if (!created) throw new Error('the browser stores nothing');
   return created;
 }
 
+/**
+ * Returns an encryption key for a purpose: always the same in this browser, different in every other. Rejects if the
+ * browser stores nothing.
+ */
 export async function deriveDeviceKey(purpose: string): Promise<Uint8Array> {
   secret ??= readOrCreateSecret().catch(error => {
     secret = undefined;

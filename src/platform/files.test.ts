@@ -32,8 +32,8 @@ test('from Android 10 on, what the user keeps goes to the media store, which may
     requireOptionalNativeModule: () => ({ keep }),
   }));
   Object.defineProperties(Platform, { OS: { value: 'android' }, Version: { value: 29 } });
-  const device = require('./files').files;
+  const device = (require('./files') as typeof import('./files')).files;
   const path = `${device.folders.externalStorage}/Download/fiş.pdf`;
-  expect(await device.keep(path, 'AAAA')).toBe('/storage/emulated/0/Download/fiş (1).pdf');
+  expect(await device.saveForUser(path, 'AAAA')).toBe('/storage/emulated/0/Download/fiş (1).pdf');
   expect(keep).toHaveBeenCalledWith('fiş.pdf', 'AAAA');
 });

@@ -2,25 +2,24 @@ import { getDocumentAsync } from 'expo-document-picker';
 import { toBase64 } from './codePages';
 import type { PickedFile } from './files';
 
-/**
- * A page has no folders. What is written stays in memory for as long as it is open, so that a file can be
- * read again or shown; what the user keeps is handed to the browser as a download.
- */
+/** Written files, by path. A page has no folders, so they stay in memory until it is closed. */
 const contents = new Map<string, string>();
 
+/** Returns a written file as a blob. Rejects if there is no such file. */
 const readAsBlob = async (path: string, type = 'application/octet-stream') =>
   (await fetch(`data:${type};base64,${await files.readBase64(path)}`)).blob();
 
 const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
 /**
- * Phones show a PDF outside the page only. An iPhone denies that, but shows a picture of its first sheet; so does an iPad,
- * which calls itself a Mac.
+ * Returns whether the browser shows a PDF within a page. Android phones don't; iPhones and iPads say they do, but show
+ * only a picture of the first sheet. (An iPad calls itself a Mac.)
  */
 export const canShowPdf = (): boolean =>
   navigator.pdfViewerEnabled !== false &&
   !(navigator.userAgent.includes('Mac OS X') && navigator.maxTouchPoints);
 
+/** Hands a file to the browser as a download. */
 function startDownload(blob: Blob, name: string) {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(blob);
@@ -30,6 +29,7 @@ function startDownload(blob: Blob, name: string) {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
+/** Does with files in memory what the device's version does with real ones. Contents are passed as Base64. */
 export const files = {
   folders: {
     internal: '/documents',
@@ -38,9 +38,12 @@ export const files = {
     cacheStorage: '/cache',
     externalDirectory: '/storage/app',
   } as Record<string, string>,
+  /** Returns the app's own folder within a folder. */
   appFolderIn: (folder: string) => `${folder}/app`,
+  /** Returns the path itself. */
   uriOf: (path: string) => path,
 
+  /** Lets the user choose a file of a type such as "image/*", and returns it. Undefined if he chooses none. */
   async pick(type = '*/*'): Promise<PickedFile | undefined> {
     const [asset] = (await getDocumentAsync({ type, base64: true })).assets ?? [];
     if (!asset) return undefined;
@@ -50,39 +53,51 @@ export const files = {
     return { name: asset.name, type: asset.mimeType ?? '', size: asset.size ?? 0, base64 };
   },
 
+  /** Returns whether a file was written at this path since the page was opened. */
   async exists(path: string): Promise<boolean> {
     return contents.has(path);
   },
+  /** Does nothing: there are no folders. */
   async createFolder(_path: string): Promise<void> {},
+  /** Returns a written file's content. Rejects if there is no such file. */
   async readBase64(path: string): Promise<string> {
     const content = contents.get(path);
     if (content === undefined) throw new Error(`${path}: dosya bulunamadı`);
     return content;
   },
+  /**
+   * Fetches an address, also that of a file which the browser has handed over, and returns the content. Rejects if that
+   * fails.
+   */
   async readUri(uri: string): Promise<string> {
     const reply = await fetch(uri);
     if (!reply.ok) throw new Error(`${uri}: ${reply.status}`);
     return toBase64(new Uint8Array(await reply.arrayBuffer()));
   },
+  /** Keeps a file in memory, replacing an earlier one at this path. */
   async writeBase64(path: string, base64: string): Promise<void> {
     contents.set(path, base64);
   },
+  /** Writes a file, hands it to the browser as a download, and returns its path. */
   async saveForUser(path: string, base64: string): Promise<string> {
     await files.writeBase64(path, base64);
     startDownload(await readAsBlob(path), fileName(path));
     return path;
   },
+  /** Forgets a written file. Does nothing if there is none. */
   async deleteFile(path: string): Promise<void> {
     contents.delete(path);
   },
+  /** Fetches a URL into a file, replacing what was there, and returns the file's path. */
   async download(url: string, path: string): Promise<string> {
     contents.set(path, await files.readUri(url));
     return path;
   },
-  /** The user opens it from there, in a program that knows its kind. */
+  /** Downloads the file: the user opens it from there, in a program that knows its type. */
   async preview(path: string, mimeType?: string): Promise<void> {
     startDownload(await readAsBlob(path, mimeType), fileName(path));
   },
+  /** Opens the browser's share dialog, or downloads the file where there is none. Closing the dialog is no failure. */
   async share(path: string, mimeType?: string): Promise<void> {
     const file = new File([await readAsBlob(path, mimeType)], fileName(path), { type: mimeType });
     if (navigator.canShare?.({ files: [file] }))
@@ -92,6 +107,7 @@ export const files = {
       });
     startDownload(file, file.name);
   },
+  /** Shows a text in the browser's alert box, and waits until the user closes it. */
   showAlert(text: string): void {
     window.alert(text);
   },

@@ -2,8 +2,9 @@ const LIMIT_MS = 15_000;
 let loading: Promise<any> | undefined;
 
 /**
- * The map service's own script: the only code that the app takes from outside, and only where the build has a key
- * for it. Rejects when it can't be had; the next call tries again.
+ * Loads the map service's script into the page and returns its `google.maps`. Rejects if that fails or takes longer
+ * than 15 seconds; the next call tries again. No other code is loaded from outside, and this only if the build has a
+ * key.
  */
 export function loadGoogleMaps(key: string): Promise<any> {
   loading ??= new Promise<any>((resolve, reject) => {

@@ -3,27 +3,31 @@ import { Platform } from 'react-native';
 import { files, type PickedFile } from './files';
 import { shrinkImage } from './shrinkImage';
 
-/** A picture as the library or the camera hands it over. */
+/** An image as the image library or the camera hands it over. */
 export type PickedImage = Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' | 'mimeType'>;
 
 const imagesIn = (result: ImagePicker.ImagePickerResult): PickedImage[] => result.assets ?? [];
 
-/** What the user picks from the library: as many as wanted, none when the user leaves it. */
-export const pickImages = async (several = true): Promise<PickedImage[]> =>
+/** Lets the user choose images from the device's library, or only one. [] if he chooses none. */
+export const pickImages = async ({ multiple = true } = {}): Promise<PickedImage[]> =>
   imagesIn(
     await ImagePicker.launchImageLibraryAsync({
       mediaTypes: ['images'],
       quality: 1,
-      allowsMultipleSelection: several,
+      allowsMultipleSelection: multiple,
     }),
   );
 
 /**
- * Else the app's own camera screen takes the picture. A browser has no other; on Android the camera's app may push this one
- * out of memory, and the picture would be lost.
+ * Whether the device's own camera app takes the pictures, on iOS only. Elsewhere the screen `NuvCamera` does: browsers
+ * have no camera app, and Android may end this app while the camera's is open, which would lose the picture.
  */
 export const hasCameraApp = Platform.OS === 'ios';
 
+/**
+ * Opens the device's camera app, after asking for permission, and returns the picture. Undefined if the user takes
+ * none; rejects without permission.
+ */
 export async function takeImageWithCameraApp(): Promise<PickedImage | undefined> {
   await ImagePicker.requestCameraPermissionsAsync();
   return imagesIn(await ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality: 1 }))[0];
@@ -35,9 +39,10 @@ const TYPES: Record<string, string> = {
   png: 'image/png',
 };
 
+/** Returns how many bytes a Base64 text stands for. */
 const byteCountOf = (base64: string) => Math.floor((base64.replace(/=+$/, '').length * 3) / 4);
 
-/** A picture as it is. */
+/** Returns an image as a file, with its content unchanged. */
 async function readImage({ uri, fileName, mimeType }: PickedImage): Promise<PickedFile> {
   const [, typeInUri, base64] = /^data:([^;,]*)[^,]*,(.*)$/s.exec(uri) ?? [
     undefined,
@@ -55,12 +60,15 @@ async function readImage({ uri, fileName, mimeType }: PickedImage): Promise<Pick
   };
 }
 
-/** The longer side of a photographed paper whose small print can still be read. */
+/** The longer side of an image in which the small print of a photographed paper can still be read. */
 const MAX_SIDE_PX = 2400;
-/** In bytes: what is no larger goes out as it is. */
+/** Images up to this size are sent as they are. */
 const SMALL_FILE_BYTES = 500_000;
 
-/** A picture as a file that a slow line can take: a camera's photo has a tenth of its size, and a paper stays readable. */
+/**
+ * Returns an image as a file small enough to be sent over a slow connection: a JPEG of at most 2400 pixels a side. JPEG
+ * and PNG files that are small already stay as they are, as does an image that can't be shrunk.
+ */
 export async function readImageForUpload(image: PickedImage): Promise<PickedFile> {
   const file = await readImage(image);
   const isDisplayable = Object.values(TYPES).includes(file.type);

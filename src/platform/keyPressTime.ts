@@ -3,7 +3,7 @@ import { requireOptionalNativeModule } from 'expo';
 const module = requireOptionalNativeModule<{ pressedAt(text: string): number }>('KeyTimes');
 
 /**
- * When the key was pressed that has written this; "\n" is the return key. None where a device tells no other time than when the
- * changed text is heard.
+ * Returns when the key was pressed that typed this text ("\n" for the return key), on the clock of `performance.now()`.
+ * Undefined where the device can't tell: the time at which the field changed has to do.
  */
 export const keyPressTime = (typedText: string): number | undefined => module?.pressedAt(typedText);

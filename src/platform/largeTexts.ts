@@ -3,12 +3,17 @@ import { Directory, File, Paths } from 'expo-file-system';
 const textsFolder = () => new Directory(Paths.document, 'kept');
 const fileOf = (name: string) => new File(textsFolder(), name);
 
-/** Texts too large for the key-value storage: on Android it gives back 2 MB at most, and holds 6 in all. Their names are file names. */
+/**
+ * Stores texts that are too large for `storage`: on Android that returns 2 MB at most, and holds 6 MB in all. Names
+ * must be valid file names.
+ */
 export const largeTexts = {
+  /** Returns a stored text, undefined if there is none. */
   async get(name: string): Promise<string | undefined> {
     const file = fileOf(name);
     return file.exists ? file.text() : undefined;
   },
+  /** Stores a text, replacing an earlier one of this name. Rejects if that fails. */
   async set(name: string, text: string): Promise<void> {
     textsFolder().create({ idempotent: true });
     await fileOf(name).write(text);
@@ -16,6 +21,7 @@ export const largeTexts = {
   async remove(name: string): Promise<void> {
     fileOf(name).delete();
   },
+  /** Returns the names of all stored texts. */
   async listNames(): Promise<string[]> {
     return textsFolder().exists
       ? textsFolder()

@@ -7,7 +7,10 @@ export interface Point {
 
 const TIMEOUT_MS = 15_000;
 
-/** Where the device is; undefined when it can't or may not tell in reasonable time. */
+/**
+ * Returns where the device is, asking the user for permission if needed. Undefined without permission, or if no
+ * position is found within 15 seconds.
+ */
 export async function locateDevice(): Promise<Point | undefined> {
   try {
     if (!(await Location.requestForegroundPermissionsAsync()).granted) return undefined;

@@ -1,10 +1,10 @@
 const releaseByName = new Map<string, () => void>();
 
-/** Pages without a secure address have no locks: there the other tabs are asked, and whoever holds a name says so. */
+/** Asks the browser's other tabs whether a name is free. For pages without https, which have no `navigator.locks`. */
 class OtherTabs {
   private readonly channel = new BroadcastChannel('claim');
   private readonly id = Math.random();
-  /** Names that nobody has claimed so far, and what to do when somebody does. */
+  /** For each name being requested: what to call when another tab has it. */
   private readonly onNameTaken = new Map<string, () => void>();
 
   constructor() {
@@ -16,6 +16,7 @@ class OtherTabs {
     };
   }
 
+  /** Returns false if another tab says within 400 ms that it has locked the name. */
   requestName = (name: string): Promise<boolean> =>
     new Promise<boolean>(resolve => {
       this.onNameTaken.set(name, () => resolve(false));
@@ -26,8 +27,9 @@ class OtherTabs {
 
 const otherTabs = !navigator.locks && 'BroadcastChannel' in globalThis ? new OtherTabs() : undefined;
 
-/** Takes a name among all tabs of the browser, which frees it when the tab is closed or killed. */
+/** Locks names among all tabs of the browser. The locks of a tab end when it is closed or crashes. */
 export const nameLocks = {
+  /** Locks a name and returns true. Returns false if this tab or another one has already locked it. */
   async tryLock(name: string): Promise<boolean> {
     if (releaseByName.has(name)) return false;
     releaseByName.set(name, () => {});
@@ -45,6 +47,7 @@ export const nameLocks = {
       });
     });
   },
+  /** Frees a name. Does nothing if this tab hasn't locked it. */
   unlock(name: string): void {
     releaseByName.get(name)?.();
     releaseByName.delete(name);

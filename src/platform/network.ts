@@ -1,6 +1,6 @@
 import { getNetworkStateAsync } from 'expo-network';
 
-/** Whether the device has a network at all; says nothing about the server. */
+/** Returns whether the device is in any network; says nothing about the server. True if that can't be found out. */
 export async function isHasNetwork(): Promise<boolean> {
   try {
     return (await getNetworkStateAsync()).isConnected !== false;
@@ -10,11 +10,13 @@ export async function isHasNetwork(): Promise<boolean> {
 }
 
 /**
- * Whether what was posted can go out a second time by itself: where a kept connection ends before the answer's first byte.
- * iOS tries only harmless requests again, and Android is told to (`modules/http-once`).
+ * Whether the system may send a POST a second time by itself, if a connection that was kept open ends before the answer
+ * begins. iOS repeats only harmless requests, and Android is told to do the same (`modules/http-once`).
  */
 export const systemMayResend: boolean = false;
 
-/** What the system says of a connection that failed, such as that it doesn't trust the server's certificate. */
+/**
+ * Returns what the system says about a connection that failed, such as that it doesn't trust the server's certificate.
+ */
 export const explainConnectionError = async (_server: string, error: unknown): Promise<string> =>
   String(error);

@@ -1,9 +1,16 @@
+/** Returns whether the browser is in any network; says nothing about the server. */
 export const isHasNetwork = async (): Promise<boolean> => navigator.onLine !== false;
 
-/** Browsers open such a connection anew, and send all that was on it once more. */
+/**
+ * Whether the system may send a POST a second time by itself. Browsers do, when a connection that was kept open ends
+ * before the answer begins.
+ */
 export const systemMayResend: boolean = true;
 
-/** A browser keeps the cause to itself. It only lets a page find out whether anything answers there. */
+/**
+ * Returns in Turkish why the server can't be reached. Sends it a request to see whether anything answers, because a
+ * browser doesn't tell a page the reason.
+ */
 export async function explainConnectionError(server: string, error: unknown): Promise<string> {
   if (location.protocol === 'https:' && server.startsWith('http:'))
     return 'https ile açılan sayfa http sunucusuna bağlanamaz.';

@@ -1,6 +1,6 @@
 import { requireOptionalNativeModule } from 'expo';
 
-/** The app's own module, see modules/payment-terminal. It writes every answer down before it hands it over. */
+/** The app's own module, see modules/payment-terminal. It stores each answer before it returns it. */
 interface SaleModule {
   sell(packageId: string, id: string, message: string): Promise<string | null>;
   answer(id: string): Promise<string | null>;
@@ -8,17 +8,23 @@ interface SaleModule {
 }
 const module = requireOptionalNativeModule<SaleModule>('PaymentTerminal');
 
-/** An outside app on a payment device, which takes the money of a sale and prints its receipt. */
+/** Takes payments with another app on the same device, which also prints the receipts. */
 export const paymentTerminal = {
-  /** What the app answered; nothing when it was left without an answer. Rejects when it could not be started. */
+  /**
+   * Opens the payment app for a sale and waits for its answer. Undefined if it gave none: the sale may be paid all the
+   * same. Rejects if the app couldn't be started.
+   */
   async requestPayment(packageId: string, saleId: string, message: string): Promise<string | undefined> {
     if (!module) throw new Error('no payment terminal');
     return (await module.sell(packageId, saleId, message)) ?? undefined;
   },
-  /** What it answered while this app wasn't there to hear it. */
+  /**
+   * Returns the payment app's stored answer to a sale, also one that came while this app was closed. Undefined if there
+   * is none.
+   */
   readAnswer: async (saleId: string): Promise<string | undefined> =>
     (await module?.answer(saleId).catch(() => null)) ?? undefined,
-  /** Its answer names who paid what, and is needed no longer. */
+  /** Deletes the stored answer to a sale, because it says who paid what. */
   deleteAnswer: async (saleId: string): Promise<void> =>
     void (await module?.forget(saleId).catch(() => false)),
 };

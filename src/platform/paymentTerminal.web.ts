@@ -1,11 +1,11 @@
 /**
- * Browsers reach no payment device. On the developer's own computer a make-believe one stands in for it: it takes the
- * money, refuses, or takes it and never comes back. Anywhere else there is none.
+ * Browsers can't reach a payment device. On the developer's own computer a dialog stands in for it; elsewhere every
+ * payment is rejected.
  */
 const isDeveloperComputer = () => ['localhost', '127.0.0.1'].includes(location.hostname);
 const storageKey = (saleId: string) => `terminal.${saleId}`;
 
-/** The receipt of a sale, after discounts and expenses. */
+/** Returns the answer that a payment device would give to a sale, with the total after discounts and expenses. */
 function createReceipt(message: string): string {
   const { TotalPrice, PriceEffect } = JSON.parse(message);
   const share = PriceEffect ? (PriceEffect.Type === 2 ? -1 : 1) * PriceEffect.Rate : 0;
@@ -19,6 +19,9 @@ function createReceipt(message: string): string {
   });
 }
 
+/**
+ * Shows the dialog that stands in for a payment device. Pressing a button closes it and calls the button's function.
+ */
 function showTestTerminal(message: string, buttons: Record<string, () => void>): void {
   const box = document.createElement('dialog');
   box.setAttribute('aria-label', 'Deneme Ödeme Cihazı');
@@ -43,9 +46,14 @@ function showTestTerminal(message: string, buttons: Record<string, () => void>):
 }
 
 export const paymentTerminal = {
+  /**
+   * Shows the test dialog and waits for its answer. Undefined if the payment is refused there. Rejects except on the
+   * developer's computer.
+   */
   requestPayment: (_packageId: string, saleId: string, message: string): Promise<string | undefined> =>
     new Promise((resolve, reject) => {
       if (!isDeveloperComputer()) return reject(new Error('no payment terminal'));
+      /** Stores the payment's answer and returns it. */
       const take = () => {
         const text = createReceipt(message);
         localStorage.setItem(storageKey(saleId), text);
@@ -60,6 +68,7 @@ export const paymentTerminal = {
         },
       });
     }),
+  /** Returns the stored answer to a sale that was paid. Undefined if there is none. */
   readAnswer: async (saleId: string): Promise<string | undefined> =>
     localStorage.getItem(storageKey(saleId)) ?? undefined,
   deleteAnswer: async (saleId: string): Promise<void> => localStorage.removeItem(storageKey(saleId)),

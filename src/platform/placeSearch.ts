@@ -2,19 +2,23 @@ import type { Point } from './location';
 
 export interface PlaceSuggestion {
   description: string;
-  /** Asked for only when the place is chosen. */
+  /** Returns the place's position, undefined if it can't be had. Called only when the user has chosen the place. */
   fetchPoint: () => Promise<Point | undefined>;
 }
 
 const SERVICE_URL = 'https://maps.googleapis.com/maps/api/place';
 
+/** Returns the answer of the place-search service. Rejects if there is none. */
 async function callPlaceService(path: string, query: Record<string, string>): Promise<any> {
   const reply = await fetch(`${SERVICE_URL}/${path}/json?${new URLSearchParams(query)}`);
   if (!reply.ok) throw new Error(`${path}: ${reply.status}`);
   return reply.json();
 }
 
-/** Suggestions of the place-search service. Without a key, or without an answer, there are none. */
+/**
+ * Fetches the place-search service's suggestions for a typed text. [] without a key for the service, or without an
+ * answer.
+ */
 export async function searchPlaces(text: string, apiKey: string): Promise<PlaceSuggestion[]> {
   if (!apiKey) return [];
   try {
@@ -23,18 +27,20 @@ export async function searchPlaces(text: string, apiKey: string): Promise<PlaceS
       key: apiKey,
       language: 'en',
     });
-    return predictions.map((found: { description: string; place_id: string }) => ({
-      description: found.description,
-      async locate() {
-        const details = await callPlaceService('details', {
-          place_id: found.place_id,
-          key: apiKey,
-          language: 'en',
-        }).catch(() => null);
-        const at = details?.result?.geometry?.location;
-        return at && { latitude: at.lat, longitude: at.lng };
-      },
-    }));
+    return predictions.map(
+      (found: { description: string; place_id: string }): PlaceSuggestion => ({
+        description: found.description,
+        async fetchPoint() {
+          const details = await callPlaceService('details', {
+            place_id: found.place_id,
+            key: apiKey,
+            language: 'en',
+          }).catch(() => null);
+          const at = details?.result?.geometry?.location;
+          return at && { latitude: at.lat, longitude: at.lng };
+        },
+      }),
+    );
   } catch {
     return [];
   }

@@ -1,13 +1,16 @@
 import { loadGoogleMaps } from './googleMaps';
 import type { PlaceSuggestion } from './placeSearch';
 
-/** Suggestions of the place-search service, which answers a browser only through its own script. */
+/**
+ * Fetches the place-search service's suggestions for a typed text. [] without a key for the service, or without an
+ * answer. The service answers browsers only through its own script.
+ */
 export async function searchPlaces(text: string, apiKey: string): Promise<PlaceSuggestion[]> {
   if (!apiKey) return [];
   try {
     const { AutocompleteSuggestion } = await (await loadGoogleMaps(apiKey)).importLibrary('places');
     const { suggestions } = await AutocompleteSuggestion.fetchAutocompleteSuggestions({ input: text });
-    return suggestions.flatMap(({ placePrediction: found }: any) =>
+    return suggestions.flatMap(({ placePrediction: found }: any): PlaceSuggestion | never[] =>
       found
         ? {
             description: String(found.text),

@@ -1,5 +1,6 @@
 type Predicate = (value: unknown, at: number, list: unknown[]) => unknown;
 
+/** Returns the position that an index means. Negative ones count from the end. */
 const resolveIndex = (list: ArrayLike<unknown>, index: number) =>
   Math.trunc(index) + (index < 0 ? list.length : 0);
 
@@ -37,8 +38,8 @@ const arrayMethods = {
 };
 
 /**
- * What this code and its libraries use and the oldest browsers don't have (the README names them); the phones' engine
- * lacks groupBy. scripts/browsers.ts finds what else would be missing in the built code.
+ * Standard functions that the app or its libraries use and the oldest browsers lack (the README names them). Phones
+ * lack only `groupBy`. Importing this file adds them. `scripts/browsers.ts` finds what else would be missing.
  */
 export const polyfills = [
   { to: Array.prototype, name: 'Array', members: arrayMethods },

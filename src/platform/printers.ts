@@ -18,6 +18,7 @@ interface SerialModule {
   write(base64: string): Promise<void>;
 }
 const module = requireOptionalNativeModule<SerialModule>('BluetoothSerial');
+/** Returns the app's Bluetooth module. Throws if this device has none. */
 const requireModule = (): SerialModule => {
   if (!module) throw new Error('Bluetooth yok. ');
   return module;
@@ -25,11 +26,14 @@ const requireModule = (): SerialModule => {
 
 const FROM_ANDROID_12 = 31;
 
-/** A printer at the belt: one that is paired with the phone, over Bluetooth. */
+/** Prints on a Bluetooth printer that is paired with the phone. Android only. */
 export const bluetoothPrinter = {
   isSupported: Platform.OS === 'android',
 
-  /** Searching, connecting and printing all need both permissions. */
+  /**
+   * Asks the user for the Bluetooth permissions that finding, connecting and printing need; false if he refuses.
+   * Before Android 12 returns true without asking. `buttons`: the texts for yes, no and later.
+   */
   async requestPermissions(
     title: string,
     message: string,
@@ -51,27 +55,35 @@ export const bluetoothPrinter = {
       return false;
     }
   },
-  fetchPairedDevices: async () => requireModule().paired(),
+  /** Returns the Bluetooth devices that are paired with the phone. */
+  fetchPairedDevices: async (): Promise<PrinterDevice[]> => requireModule().paired(),
+  /** Connects to a paired printer. Rejects with a text for the user if that fails. */
   async connect(id: string): Promise<void> {
     await requireModule()
       .connect(id)
       .catch(error => {
-        // The device says it in English, and for developers.
+        // The device's own message is English and meant for developers.
         console.debug('connect', error);
         throw new Error("Yazıcının ve Bluetooth'un açık olduğuna bakın. ");
       });
   },
-  disconnect: async () => void (await module?.disconnect().catch(() => {})),
-  isConnected: async () => !!(await module?.isConnected().catch(() => false)),
-  print: async (bytes: Uint8Array) => requireModule().write(toBase64(bytes)),
+  /** Ends the connection. Does nothing if there is none. */
+  disconnect: async (): Promise<void> => void (await module?.disconnect().catch(() => {})),
+  /** Returns whether a printer is connected. */
+  isConnected: async (): Promise<boolean> => !!(await module?.isConnected().catch(() => false)),
+  /** Sends bytes to the connected printer. Rejects if that fails. */
+  print: async (bytes: Uint8Array): Promise<void> => requireModule().write(toBase64(bytes)),
 };
 
 const CONNECT_MS = 5000;
 const WRITE_MS = 30_000;
 
-/** A printer in the network. Resolves when it has taken all of it, and closes the connection either way. */
+/**
+ * Sends bytes to a printer in the network and waits until it has taken them all. Rejects if it can't be reached within
+ * 5 seconds, or takes longer than 30.
+ */
 export async function sendToNetworkPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
-  // Asks for its native part as soon as it is loaded.
+  // Loaded only here, because the library needs its native part as soon as it is loaded.
   const { default: TcpSocket } = await import('react-native-tcp-socket');
   await new Promise<void>((resolve, reject) => {
     const finish = (error?: Error) => {
@@ -91,11 +103,18 @@ export async function sendToNetworkPrinter(host: string, port: number, bytes: Ui
   });
 }
 
-/** The device's own print dialog, which finds the printers around. Closing it without a print is no failure. */
+/** Waits for a print dialog. Closing it without printing is no failure. */
 const ignoreCancelledPrint = (job: Promise<void>): Promise<void> =>
   job.catch(error => {
     if (error?.code !== 'ERR_PRINT_INCOMPLETE') throw error;
   });
+/**
+ * Opens the device's print dialog for a PDF file, and waits until it is closed. Resolves also if the user doesn't
+ * print.
+ */
 export const printPdf = (path: string): Promise<void> =>
   ignoreCancelledPrint(printAsync({ uri: files.uriOf(path) }));
+/**
+ * Opens the device's print dialog for a page, and waits until it is closed. Resolves also if the user doesn't print.
+ */
 export const printHtml = (html: string): Promise<void> => ignoreCancelledPrint(printAsync({ html }));

@@ -2,10 +2,7 @@ import { decodeBytes } from './codePages';
 import { canShowPdf, files } from './files.web';
 import type { PrinterDevice } from './printers';
 
-/**
- * A page reaches neither a Bluetooth printer nor one in the network. What would be sent there appears on a sheet of
- * paper above the page, byte by byte as it comes, with the control characters in sight.
- */
+/** Shows what a Bluetooth or network printer would get: a page can reach neither. */
 let printoutElement: HTMLElement | undefined;
 const CONTROL_NAMES: Record<string, string> = {
   '\x1b': 'ESC',
@@ -16,6 +13,10 @@ const CONTROL_NAMES: Record<string, string> = {
 };
 let printedBytes = new Uint8Array();
 
+/**
+ * Adds bytes to the printout that is shown above the page, opening it if it is closed. Control characters are shown by
+ * name.
+ */
 function showPrintout(printerName: string, bytes: Uint8Array): void {
   if (!printoutElement?.isConnected) {
     printedBytes = new Uint8Array();
@@ -28,7 +29,7 @@ function showPrintout(printerName: string, bytes: Uint8Array): void {
     close.textContent = `${printerName}: Kapat`;
     close.style.cssText = 'min-height:48px;width:100%;font-size:16px';
     close.onclick = () => dialog.remove();
-    // Escape closes the sheet and not the screen below it.
+    // Escape closes the printout and not the screen below it.
     dialog.onkeydown = event => {
       if (event.key !== 'Escape') return;
       event.stopPropagation();
@@ -46,7 +47,6 @@ function showPrintout(printerName: string, bytes: Uint8Array): void {
   printedBytes = all;
   const plain = decodeBytes(all, 857);
   const text = plain.includes('WINDOWS-1254') ? decodeBytes(all, 1254) : plain;
-  // Control characters are shown by their names: few fonts have signs for them.
   printoutElement!.textContent = text.replace(
     /(?!\n)\p{Cc}/gu,
     sign => `‹${CONTROL_NAMES[sign] ?? sign.charCodeAt(0)}›`,
@@ -56,10 +56,14 @@ function showPrintout(printerName: string, bytes: Uint8Array): void {
 const BROWSER_PRINTER: PrinterDevice = { id: 'browser', name: 'Tarayıcı Yazıcısı' };
 let isConnected = false;
 
+/** Shows what would be printed on a Bluetooth printer. */
 export const bluetoothPrinter = {
   isSupported: true,
+  /** Returns true without asking. */
   requestPermissions: async (_title: string, _message: string, _buttons: [string, string, string]) => true,
+  /** Returns the one printer that stands for the page's printout. */
   fetchPairedDevices: async () => [BROWSER_PRINTER],
+  /** Notes that the printer is connected. */
   async connect(_id: string) {
     isConnected = true;
   },
@@ -67,16 +71,18 @@ export const bluetoothPrinter = {
     isConnected = false;
   },
   isConnected: async () => isConnected,
+  /** Adds bytes to the printout that is shown above the page. */
   async print(bytes: Uint8Array) {
     showPrintout(BROWSER_PRINTER.name, bytes);
   },
 };
 
+/** Shows the bytes on the page instead: a browser can't reach a printer in the network. */
 export async function sendToNetworkPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
   showPrintout(`${host}:${port}`, bytes);
 }
 
-/** In a frame of its own, so that only the document is printed. */
+/** Opens the browser's print dialog for a document in a hidden frame, so that the page around it isn't printed. */
 function printInFrame(setContent: (frame: HTMLIFrameElement) => void): Promise<void> {
   return new Promise((resolve, reject) => {
     const frame = document.createElement('iframe');
@@ -97,8 +103,9 @@ function printInFrame(setContent: (frame: HTMLIFrameElement) => void): Promise<v
   });
 }
 
+/** Opens the browser's print dialog for a PDF file. Where the browser can't show PDFs, downloads the file instead. */
 export async function printPdf(path: string): Promise<void> {
-  // It would print an empty sheet, or but the first one. What opens the file prints it, too.
+  // Such a browser would print an empty sheet, or only the first one. The program that opens the file can print it.
   if (!canShowPdf()) return files.preview(path, 'application/pdf');
   const reply = await fetch(`data:application/pdf;base64,${await files.readBase64(path)}`);
   const address = URL.createObjectURL(await reply.blob());
@@ -107,6 +114,7 @@ export async function printPdf(path: string): Promise<void> {
   });
 }
 
+/** Opens the browser's print dialog for a page. */
 export const printHtml = (html: string): Promise<void> =>
   printInFrame(frame => {
     frame.srcdoc = html;

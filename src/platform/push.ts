@@ -8,14 +8,17 @@ export interface PushMessageData {
   dosya?: string;
 }
 
-/** The device's push token, once the user allows messages. */
+/** Asks the user to allow notifications and returns the device's push token. Undefined if he doesn't allow them. */
 export async function requestPushToken(): Promise<string | undefined> {
   const permission = await Notifications.requestPermissionsAsync();
   if (!permission.granted) return undefined;
   return String((await Notifications.getDevicePushTokenAsync()).data);
 }
 
-/** The server's own fields stand in the trigger; `content.data` only knows those of another sending service. */
+/**
+ * Calls the listener with each push message that arrives while the app runs. The server's fields are in the trigger;
+ * `content.data` only has those of another sending service.
+ */
 export function onPushMessage(listener: (message: PushMessageData) => void): void {
   Notifications.addNotificationReceivedListener(({ request }) => {
     const trigger = request.trigger as Notifications.PushNotificationTrigger | null;

@@ -2,6 +2,7 @@ import type { PushMessageData } from './push';
 
 export type { PushMessageData };
 
-/** The browser build has no push service; new messages are seen when a screen asks the server. */
+/** Returns undefined: browsers get no push messages. New messages are seen when a screen asks the server. */
 export const requestPushToken = async (): Promise<string | undefined> => undefined;
+/** Does nothing: browsers get no push messages. */
 export const onPushMessage = (_listener: (message: PushMessageData) => void): void => {};

@@ -6,13 +6,16 @@ const pictures = requireOptionalNativeModule<{ jpeg(picture: ImageRef, quality: 
   'Pictures',
 );
 
-/** Fits into a square, never enlarged; Base64 of a JPEG without prefix, empty when none could be written. */
+/**
+ * Returns an image as a Base64 JPEG without prefix, its longer side at most `maxSide` pixels. Small images aren't
+ * enlarged. Empty if no JPEG could be written.
+ */
 export async function shrinkImage(uri: string, maxSide: number, quality = 0.8): Promise<string> {
   const image = await ImageManipulator.manipulate(uri).renderAsync();
   const factor = Math.min(1, maxSide / Math.max(image.width, image.height));
   const size = { width: Math.round(image.width * factor), height: Math.round(image.height * factor) };
   const small = await ImageManipulator.manipulate(image).resize(size).renderAsync();
-  // A JPEG makes a transparent ground black, unless there is a colour under it.
+  // Transparent parts become black in a JPEG, unless there is a colour under them.
   const onWhite = await pictures?.jpeg(small, Math.round(quality * 100)).catch(() => undefined);
   if (onWhite) return onWhite;
   const { base64 } = await small.saveAsync({ format: SaveFormat.JPEG, compress: quality, base64: true });

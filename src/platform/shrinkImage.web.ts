@@ -1,4 +1,7 @@
-/** The browser draws a camera's picture smaller in a moment; a script would take seconds for its pixels. */
+/**
+ * Returns an image as a Base64 JPEG without prefix, its longer side at most `maxSide` pixels. Small images aren't
+ * enlarged. Empty if the browser can't draw it.
+ */
 export async function shrinkImage(uri: string, maxSide: number, quality = 0.8): Promise<string> {
   const image = new Image();
   image.src = uri;
@@ -9,7 +12,7 @@ export async function shrinkImage(uri: string, maxSide: number, quality = 0.8): 
   canvas.height = Math.round(image.naturalHeight * factor);
   const paint = canvas.getContext('2d');
   if (!paint) return '';
-  // A JPEG makes a transparent ground black, unless there is a colour under it.
+  // Transparent parts become black in a JPEG, unless there is a colour under them.
   paint.fillStyle = 'white';
   paint.fillRect(0, 0, canvas.width, canvas.height);
   paint.imageSmoothingQuality = 'high';

@@ -1,6 +1,9 @@
 import { type AudioPlayer, createAudioPlayer } from 'expo-audio';
 
-/** Each loaded when it is first heard. A device without sound works on in silence. */
+/**
+ * Returns a function that plays a sound. It loads the sound when first called, and does nothing on a device without
+ * sound.
+ */
 const createSound = (loadAsset: () => number) => {
   let player: AudioPlayer | undefined;
   return async (): Promise<void> => {
@@ -14,7 +17,7 @@ const createSound = (loadAsset: () => number) => {
   };
 };
 
-/** A code was read. */
+/** Plays the sound for a code that was read. */
 export const playBeep = createSound(() => require('../../assets/beep.wav'));
-/** A code came to nothing: for somebody who doesn't look at the screen. */
+/** Plays the sound for a code that couldn't be used, for users who aren't looking at the screen. */
 export const playErrorSound = createSound(() => require('../../assets/miss.wav'));

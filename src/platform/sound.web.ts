@@ -1,4 +1,7 @@
-/** The page's own player: a library for it would be loaded before the login. */
+/**
+ * Returns a function that plays a sound. It uses the browser's own player, because a library would have to be loaded
+ * before the login.
+ */
 const createSound = (address: string) => {
   let player: HTMLAudioElement | undefined;
   return async (): Promise<void> => {
@@ -12,5 +15,7 @@ const createSound = (address: string) => {
   };
 };
 
+/** Plays the sound for a code that was read. */
 export const playBeep = createSound(require('../../assets/beep.wav'));
+/** Plays the sound for a code that couldn't be used, for users who aren't looking at the screen. */
 export const playErrorSound = createSound(require('../../assets/miss.wav'));

@@ -1,7 +1,8 @@
 import AsyncStorage from '@react-native-async-storage/async-storage';
 
-/** Key-value storage of the device. A storage that can't be read is an empty one; a failed write rejects. */
+/** Key-value storage of the device or browser. If it can't be read it counts as empty; a write that fails rejects. */
 export const storage = {
+  /** Returns a stored text. Undefined if there is none, or the storage can't be read. */
   async get(key: string): Promise<string | undefined> {
     try {
       return (await AsyncStorage.getItem(key)) ?? undefined;
@@ -11,6 +12,7 @@ export const storage = {
   },
   set: (key: string, text: string): Promise<void> => AsyncStorage.setItem(key, text),
   remove: (key: string): Promise<void> => AsyncStorage.removeItem(key),
+  /** Returns the keys of all stored texts; [] if the storage can't be read. */
   async keys(): Promise<readonly string[]> {
     try {
       return await AsyncStorage.getAllKeys();

@@ -1,8 +1,9 @@
 import * as Updates from 'expo-updates';
 
-/** Longer than this nobody waits for an update: what has come by then, or comes later, is used from the next start. */
+/** Nobody waits longer than this for an update. One that arrives later is used from the next start on. */
 const TIMEOUT_MS = { check: 5000, fetch: 30_000 };
 
+/** Waits for a promise. Rejects if it takes longer than `ms`. */
 const withTimeout = <T>(ms: number, step: Promise<T>): Promise<T> =>
   Promise.race([
     step,
@@ -12,8 +13,8 @@ const withTimeout = <T>(ms: number, step: Promise<T>): Promise<T> =>
   ]);
 
 /**
- * Fetches a newer bundle of the app and restarts with it. The build names the server and the certificate
- * that every package must be signed with; without them there are no updates.
+ * Downloads a newer bundle of the app, if there is one, and restarts with it. Calls `onDownload` when the download begins, and waits for `beforeRestart`. Does
+ * nothing if the update fails, or if the build names no update server.
  */
 export async function installUpdate(
   channel: string | undefined,
@@ -29,12 +30,13 @@ export async function installUpdate(
     await beforeRestart();
     await Updates.reloadAsync();
   } catch {
-    // No update today; the installed bundle goes on.
+    // The installed bundle stays in use.
   }
 }
 
-/** Newer bundles come with the login. */
+/** Does nothing on a device, which gets newer bundles at the login. Returns a function that ends the watch. */
 export const watchForNewBuild =
   (_onNewBuild: () => void): (() => void) =>
   () => {};
+/** Does nothing on a device. */
 export const reloadPage = (): void => {};

@@ -1,4 +1,4 @@
-/** A page is as new as its host was when it was opened. */
+/** Does nothing: a page is always as new as its host was when it was opened. */
 export const installUpdate = async (
   _channel: string | undefined,
   _onDownload: () => void,
@@ -6,22 +6,27 @@ export const installUpdate = async (
 ): Promise<void> => {};
 
 const CHECK_INTERVAL_MS = 10 * 60_000;
-/** The build's main file: its name changes with everything in the build. */
+/** The build's main script. Its name changes with everything in the build. */
 const MAIN_SCRIPT = /src="([^"]+\/index-\w+\.js)"/;
+/** Returns the name of the build's main script in a page, undefined if it has none. */
 const mainScriptIn = (html: string) => MAIN_SCRIPT.exec(html)?.[1];
 
-/** Tells once the host has another build than this page: now and then, when one comes back to it, and when a file is gone. */
+/**
+ * Calls `onNewBuild` whenever it finds that the host has a newer build than this page. Looks every 10 minutes, when the
+ * user comes back to the tab, and when a file can't be loaded. Returns a function that ends the watch.
+ */
 export function watchForNewBuild(onNewBuild: () => void): () => void {
   const currentScript = mainScriptIn(document.documentElement.outerHTML);
-  // A page that is being developed reloads by itself.
+  // A page from the development server reloads by itself.
   if (!currentScript) return () => {};
+  /** Fetches the host's page and calls `onNewBuild` if it names another build. Does nothing in a hidden tab. */
   const checkHost = async () => {
     if (document.hidden) return;
     const page = await fetch(location.pathname, { cache: 'no-cache' }).then(
       answer => answer.text(),
       () => '',
     );
-    // What a guest network answers in the host's place names no build.
+    // A guest network's login page, which may answer in the host's place, names no build.
     const hostScript = mainScriptIn(page);
     if (hostScript && hostScript !== currentScript) onNewBuild();
   };
@@ -30,7 +35,7 @@ export function watchForNewBuild(onNewBuild: () => void): () => void {
   };
   const timer = setInterval(checkHost, CHECK_INTERVAL_MS);
   document.addEventListener('visibilitychange', checkHost);
-  // A script that can't be loaded says so on the way down only.
+  // The error of a script that can't be loaded only reaches listeners of the capture phase.
   window.addEventListener('error', onError, true);
   return () => {
     clearInterval(timer);
@@ -39,4 +44,5 @@ export function watchForNewBuild(onNewBuild: () => void): () => void {
   };
 }
 
+/** Reloads the page, which then uses the newest build. */
 export const reloadPage = (): void => location.reload();

@@ -38,7 +38,7 @@ const STORED = '$stored';
 /** A new file takes photos one after the other, each for a file of its own; a stored one has room for one. */
 async function pick(form: Form, source: PhotoSource | undefined): Promise<FormPatch | undefined> {
   const isNew = form.mode === 'New';
-  const picked = source ? await pickPhotoFiles(source, isNew) : [];
+  const picked = source ? await pickPhotoFiles(source, { multiple: isNew }) : [];
   if (!picked.length) return undefined;
   if (isNew && form.values.data) return { set: { [FURTHER]: [...furtherOf(form.values), ...picked] } };
   return { set: isNew ? inForm(picked) : valuesOf(picked[0]!) };

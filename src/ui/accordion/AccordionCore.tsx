@@ -3,22 +3,22 @@ import { LayoutAnimation, Pressable, StyleSheet, View } from 'react-native';
 
 interface Props<S> {
   sections: readonly S[];
-  /** Index of the open section. Its owner keeps it; any other value: none is open. */
+  /** Index of the open section; any other value means that none is open. The parent stores it. */
   activeSection?: number | false;
   renderHeader: (section: S, index: number, isActive: boolean) => ReactNode;
   renderContent: (section: S, index: number, isActive: boolean) => ReactNode;
-  /** Beside the header, for controls that take their own taps. */
+  /** Controls beside the header, which take their own taps. */
   renderBesideHeader?: (section: S) => ReactNode;
-  /** The tapped header, or false when it was the open one. */
+  /** Called with the index of the section to open, or false when the user closes the open one. */
   onChange?: (index: number | false) => void;
   isTouchEnabled?: boolean;
-  /** Accessible name of a header. */
+  /** What a screen reader says for a header. */
   accessibleNameOf?: (section: S) => string;
-  /** Of opening and closing, in milliseconds. */
+  /** How long opening and closing takes, in milliseconds. */
   duration?: number;
 }
 
-/** Sections below each other, at most one of them open. */
+/** Shows sections below each other, at most one of them open. */
 export function AccordionCore<S>(p: Props<S>) {
   return (
     <View>

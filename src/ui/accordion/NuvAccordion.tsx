@@ -19,14 +19,14 @@ import {
 
 interface NuvAccordionProps
   extends Omit<FieldProps<readonly unknown[] | null | undefined>, 'onChange' | 'onDone'> {
-  /** Rows [place in the tree, key, text], or their JSON text. */
+  /** Rows [index in the tree, key, text], or the same as JSON. */
   widgetinit: unknown;
-  /** Keys of all checked rows, groups included. */
+  /** Called with the keys of all checked rows, groups included. */
   onChange: (keys: unknown[]) => void;
   onDone?: (keys: unknown[]) => void;
 }
 
-/** Many of many, in groups that open. */
+/** Lets the user check any number of rows in a tree of groups. In a read-only form, shows the checked ones as text. */
 export function NuvAccordion(p: NuvAccordionProps) {
   const rows = parseRows(p.widgetinit);
   const sections = groupIntoSections(rows, p.label);
@@ -40,6 +40,7 @@ export function NuvAccordion(p: NuvAccordionProps) {
     );
   }
 
+  /** Checks or unchecks a row, with all below it, and passes on the new keys. */
   function toggle(key: unknown) {
     const next = keysAfterToggle(rows, sections, keys, key);
     p.onChange(next);
@@ -77,6 +78,7 @@ interface GroupsProps {
   onToggle: (key: unknown) => void;
 }
 
+/** Shows one level of the tree; groups within it are accordions again. */
 function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
   const [open, setOpen] = useState<number | false>(false);
   const checkBoxFor = ({ key, name }: { key?: unknown; name: string }, hideLabel?: boolean) => (
@@ -88,6 +90,7 @@ function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
       onChange={() => onToggle(key)}
     />
   );
+  /** Returns the group's name and how many rows are checked in it. */
   const titleOf = (section: AccordionSection) => {
     const count = countChecked(keys, section);
     return translate._(section.name) + (count ? ` (${count})` : '');

@@ -1,7 +1,7 @@
 import { parseJson } from '@/core/json';
 import { isSameOption } from '../fields/options';
 
-/** Place in the tree ("1.2.3"), key, text; what follows is not read. */
+/** Index in the tree ("1.2.3"), key and text. Anything after them is ignored. */
 export type AccordionRow = readonly [index: string, key: unknown, name: string, checked?: unknown];
 
 export interface AccordionNode {
@@ -9,9 +9,10 @@ export interface AccordionNode {
   name: string;
   items: AccordionNode[];
 }
-/** Without a key it only holds together what has no group of its own. */
+/** A top-level group. The one without a key holds the rows that are in no group. */
 export type AccordionSection = Omit<AccordionNode, 'key'> & { key?: unknown };
 
+/** Returns the rows from a list or its JSON text; [] if it is neither. */
 export function parseRows(widgetinit: unknown): AccordionRow[] {
   if (typeof widgetinit === 'string') {
     try {
@@ -23,7 +24,10 @@ export function parseRows(widgetinit: unknown): AccordionRow[] {
   return Array.isArray(widgetinit) ? widgetinit : [];
 }
 
-/** Groups become sections; rows beside them share a last one, and a list without groups has that one only. */
+/**
+ * Returns the top-level groups with their rows. Rows outside all groups come into a last section "Diğer", or one called
+ * `title` if there are no groups.
+ */
 export function groupIntoSections(rows: readonly AccordionRow[], title: string): AccordionSection[] {
   const nodes = new Map<string, AccordionNode>();
   const topNodes: AccordionNode[] = [];
@@ -40,14 +44,17 @@ export function groupIntoSections(rows: readonly AccordionRow[], title: string):
   return items.length ? [...groups, { name: 'Diğer', items }] : groups;
 }
 
+/** Returns "1.2" for "1.2.3", and "" for an index at the top. */
 const parentIndex = (index: unknown): string => String(index).split('.').slice(0, -1).join('.');
 
+/** Returns the keys of a row and of all rows below it. */
 const keysInBranch = (node: AccordionNode): unknown[] => [node.key, ...node.items.flatMap(keysInBranch)];
 
+/** Returns whether a key is among the checked ones, also if one is a text and the other a number. */
 export const isChecked = (keys: readonly unknown[], key: unknown): boolean =>
   keys.some(other => isSameOption(other, key));
 
-/** How many are checked below a group, those in closed groups too. */
+/** Returns how many rows are checked below a group, at any depth. Groups themselves don't count. */
 export const countChecked = (
   keys: readonly unknown[],
   { items }: { items: readonly AccordionNode[] },
@@ -58,8 +65,8 @@ export const countChecked = (
   );
 
 /**
- * The keys after a tap on a box, in the order of the rows. What stands below follows; a group above is checked
- * exactly when all that it holds is.
+ * Returns the checked keys after a tap on one row, in the order of the rows. All rows below it follow; a group above it
+ * is checked exactly if all its rows are.
  */
 export function keysAfterToggle(
   rows: readonly AccordionRow[],
@@ -72,6 +79,7 @@ export function keysAfterToggle(
   const setChecked = (one: unknown, to: boolean) =>
     to ? checked.add(String(one)) : checked.delete(String(one));
 
+  /** Changes `checked` for the tapped row and the groups above it. Returns whether the row is in this branch. */
   function updateBranch(node: AccordionNode): boolean {
     if (isSameOption(node.key, key)) {
       for (const below of keysInBranch(node)) setChecked(below, checks);
@@ -89,7 +97,7 @@ export function keysAfterToggle(
     if (section.key === undefined) section.items.forEach(updateBranch);
     else updateBranch(section as AccordionNode);
   }
-  // A stored key that the list no longer offers is not this tap's business.
+  // Stored keys that the list no longer offers stay.
   const notOffered = keys.filter(one => !rows.some(row => isSameOption(row[1], one)));
   return [...rows.map(row => row[1]).filter(one => checked.has(String(one))), ...notOffered];
 }

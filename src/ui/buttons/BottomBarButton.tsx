@@ -4,6 +4,7 @@ import { Observable, useObservable } from '@/core/observable';
 
 const contentByScreen = new Observable<ReadonlyMap<string | undefined, ReactNode>>(new Map());
 
+/** Puts a screen's content into the bottom bar; without content, takes it out. */
 function setContent(screenId: string | undefined, content?: ReactNode): void {
   const next = new Map(contentByScreen.get());
   if (content === undefined) next.delete(screenId);
@@ -11,7 +12,7 @@ function setContent(screenId: string | undefined, content?: ReactNode): void {
   contentByScreen.set(next);
 }
 
-/** A screen's main button in the bar below all screens: always at hand there, and it hides no row. */
+/** Shows its children in the bar below all screens while its own screen is in front. Renders nothing in its place. */
 export function BottomBarButton({ children }: { children: ReactNode }) {
   const id = useContext(ScreenIdContext);
   useEffect(() => setContent(id, children), [id, children]);
@@ -19,7 +20,7 @@ export function BottomBarButton({ children }: { children: ReactNode }) {
   return null;
 }
 
-/** For the bar: what the screen in front has put there. */
+/** Returns what the screen in front has put into the bottom bar, undefined if nothing. */
 export function useBottomBarContent(): ReactNode {
   const front = useFrontScreenId();
   return useObservable(contentByScreen, all => all.get(front));

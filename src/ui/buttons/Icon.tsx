@@ -9,7 +9,7 @@ export interface IconProps {
   color?: string;
 }
 
-/** A picture beside a text or inside a button, which carry the name; so it says nothing itself. */
+/** Shows an icon. Screen readers skip it: the text or button beside it has the name. */
 export function Icon({ name, size = 24, color = colors.TEXTDARK }: IconProps) {
   return (
     <View

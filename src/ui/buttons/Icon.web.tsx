@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { pictureOf } from '@/utils/images/icons';
 import type { IconProps } from './Icon';
 
-/** The browser draws the paths itself and needs no svg library. */
+/** Shows an icon, drawn by the browser without an svg library. Screen readers skip it. */
 export function Icon({ name, size = 24, color = colors.TEXTDARK }: IconProps) {
   return (
     <svg

@@ -12,7 +12,7 @@ const keys = [
   ['0', '.', 'Sil'],
 ];
 
-/** Large digits for wet or hurried fingers. `onType` gets the text with the key's effect. */
+/** Shows large digit keys. Each press calls `onChange` with the whole text after it. */
 export function KeyPad({ text, onChange }: { text: string; onChange: (text: string) => void }) {
   const isLow = useTooLowForDialog();
   return (

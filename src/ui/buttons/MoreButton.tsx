@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import { Icon } from './Icon';
 
-/** "⋮" at the end of a line: what can be done with it. */
+/** Shows the "⋮" at the end of a row, which opens its menu. `rowName` is read out by screen readers. */
 export const MoreButton = ({ rowName, onPress }: { rowName: string; onPress: () => void }) => (
   <Pressable
     role="button"

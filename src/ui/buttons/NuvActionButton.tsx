@@ -27,23 +27,26 @@ interface Props<K> {
   items?: readonly ActionItem<K>[];
   customIcon?: string;
   customText?: string;
-  /** After each tap on the button itself. */
+  /** Called at each press, before the menu of `items` opens. */
   onPress?: () => void;
-  /** Accessible name. */
+  /** The button's name for screen readers, and the menu's title. */
   label?: string;
   color?: string;
-  /** Distance from the lower edge. */
+  /** Distance from the lower edge of the screen. */
   offsetY?: number;
   testID?: string;
-  /** A second button stands at the left. */
+  /** 'left' for a second button. */
   position?: 'left' | 'right';
-  /** It stands in the bar below the screens, see InBar. */
+  /** The button is in the bar below the screens, see BottomBarButton. */
   isInBottomBar?: boolean;
-  /** What it was pressed for goes on: it turns. */
+  /** Shows a spinner in place of the icon. */
   isBusy?: boolean;
 }
 
-/** The floating button at the lower right; its actions open above it, near the thumb. */
+/**
+ * Shows the round button at the lower right. Pressing it opens a menu of `items`, if there are any, and calls the
+ * chosen one.
+ */
 export function NuvActionButton<K = string>({
   items = [],
   customIcon,
@@ -92,10 +95,10 @@ export function NuvActionButton<K = string>({
   );
 }
 
-/** What stands around the items: the foot, and the edges of whatever lies above the screens. */
+/** Height of the menu's last row, and of what lies above and below the screens. */
 const SPACE_AROUND_ITEMS = 92;
 
-/** Pages of as many items as fit above the button, also in large letters. */
+/** Returns the items in pages, each with as many as fit above the button in the user's letter size. */
 function splitIntoPages<T>(
   items: readonly T[],
   { height, fontScale }: ScaledSize,
@@ -108,6 +111,7 @@ function splitIntoPages<T>(
   );
 }
 
+/** Shows the items above the button, page by page, and closes with the chosen one. */
 function ActionMenu<K>({
   items,
   close,
@@ -117,6 +121,7 @@ function ActionMenu<K>({
 }) {
   const pages = splitIntoPages(items, useWindowDimensions(), useContext(SafeAreaInsetsContext));
   const [page, setPage] = useState(0);
+  /** Returns the button that turns to another page of the menu; disabled if there is none. */
   const pageButton = (icon: string, name: string, targetPage: number, testID?: string) => (
     <Pressable
       role="button"
@@ -177,7 +182,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  // Half out of the bar, so that it still looks like the button that floats.
+  // Half out of the bar, so that it still looks like a floating button.
   inBar: {
     position: 'relative',
     marginTop: -12,
@@ -199,7 +204,7 @@ const styles = StyleSheet.create({
     borderRadius: 26,
     backgroundColor: colors.NUVLOGOYELLOW,
   },
-  // Closes where the button in the bar has opened.
+  // The button that closes the menu is where the one in the bar has opened it.
   foot: { flexDirection: 'row', gap: 16, alignSelf: 'stretch', marginBottom: -12 },
   round: {
     width: 56,

@@ -18,19 +18,19 @@ import { isDesktopWidth } from '../page/columns';
 import { Icon } from './Icon';
 
 interface NuvButtonProps {
-  /** Shown as given: callers translate it. */
+  /** Shown as it is: the caller translates it. */
   text?: string;
   onPress?: () => void;
-  /** Background; the text on it is `textColor`. */
+  /** Background colour. */
   color?: string;
   textColor?: string;
-  /** Names of icons before and behind the text. */
+  /** Name of the icon before the text. */
   icon?: string;
   iconRight?: string;
-  /** Accessible name of a button without text; translated here. */
+  /** Name for screen readers, for a button without text. Translated here. */
   label?: string;
   disabled?: boolean;
-  /** Colour while pressed; without it the button dims. */
+  /** Background while pressed. Without it the button becomes paler. */
   underlayColor?: string;
   style?: StyleProp<ViewStyle>;
   styleText?: StyleProp<TextStyle>;
@@ -38,6 +38,7 @@ interface NuvButtonProps {
   children?: ReactNode;
 }
 
+/** Shows a button with a text, icons or other content. */
 export function NuvButton({
   text,
   onPress,
@@ -98,8 +99,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 8,
   },
-  // As wide as a field: what fills a phone's width would be a beam there.
-  // It fills a dialog and a login.
+  // As wide as a field, so that it doesn't stretch over a large window. It still fills a dialog and the login.
   atDesk: { maxWidth: 456 },
   pressed: { opacity: 0.75 },
   text: { fontSize: fonts.FONTSIZEBUTTON, fontWeight: 'bold', textAlign: 'center', flexShrink: 1 },

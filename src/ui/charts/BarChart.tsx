@@ -6,26 +6,27 @@ import { type BarScales, computeBars, computeScales } from './bars';
 
 interface Props<R> {
   rows: readonly R[];
-  /** Under each bar. */
+  /** Text under a row's bars. */
   labelOf: (row: R) => string;
-  /** Fields of the rows, for stacks from below; one colour each. */
+  /** Fields with the values, each with its own colour. */
   valueFields: readonly (keyof R & string)[];
   colors: readonly string[];
-  /** Bars of a row beside each other and not on top of each other. */
+  /** A row's bars are side by side and not stacked. */
   grouped?: boolean;
   height?: number;
-  /** Where a row needs more width than there is, the chart scrolls sideways. */
+  /** Least width for each row. If the rows need more than there is, the chart scrolls sideways. */
   minBandWidth?: number;
-  /** The scale reaches at least so far. */
+  /** The scale reaches at least up to this value. */
   minTop?: number;
-  /** What the chart shows, for those who can't see it. */
+  /** What screen readers say for the chart. */
   title: string;
-  /** Numbers, lines and marks over the bars. */
+  /** Draws more over the bars, such as numbers. */
   children?: (scales: BarScales) => ReactNode;
 }
 
 const LABEL_HEIGHT = 24;
 
+/** Shows a bar chart of the rows. */
 export function BarChart<R extends object>(p: Props<R>) {
   const { rows, height = 280, minBandWidth = 44 } = p;
   const [room, setRoom] = useState(0);

@@ -1,28 +1,35 @@
 export interface BarScales {
-  /** Middle of a row's place, and how wide the place is. */
+  /** Returns the x of the middle of a row's bars. */
   centreOf: (row: number) => number;
+  /** Width for each row, gaps included. */
   bandWidth: number;
-  /** Height at which a value lies; values grow upwards. */
+  /** Returns the y of a value. */
   yOf: (value: number) => number;
-  /** Round values for lines across the chart. */
+  /** Round values at which lines cross the chart. */
   ticks: readonly number[];
   width: number;
   height: number;
 }
 
+/** How much of a row's width stays empty. */
 const GAP_SHARE = 0.2;
 /** Room above the highest bar for its number. */
 const TOP_SPACE = 30;
 
+/** Returns a field's value, 0 if it isn't a number. */
 const numberOf = (row: object, key: string) => Number((row as Record<string, unknown>)[key]) || 0;
 
-/** 1, 2 or 5 with zeros, so that about five lines fit. */
+/** Returns the distance between lines across the chart: 1, 2 or 5 with zeros, so that about five lines fit. */
 export function tickStep(range: number): number {
   const rough = range / 5 || 1;
   const power = 10 ** Math.floor(Math.log10(rough));
   return power * ([1, 2, 5].find(one => one * power >= rough) ?? 10);
 }
 
+/**
+ * Returns where rows and values are in a chart of this size. Bars are stacked, or side by side if `grouped`. The scale
+ * reaches at least from 0 to `top`.
+ */
 export function computeScales<R extends object>(
   rows: readonly R[],
   valueFields: readonly (keyof R & string)[],
@@ -49,8 +56,9 @@ export function computeScales<R extends object>(
 }
 
 export interface Bar {
-  /** Places in the rows and in the keys. */
+  /** Index in the rows. */
   rowIndex: number;
+  /** Index in `valueFields`. */
   fieldIndex: number;
   x: number;
   y: number;
@@ -58,6 +66,7 @@ export interface Bar {
   height: number;
 }
 
+/** Returns the rectangles of all bars, one for each row and field. Stacked from below, or side by side if `grouped`. */
 export function computeBars<R extends object>(
   rows: readonly R[],
   valueFields: readonly (keyof R & string)[],

@@ -6,11 +6,12 @@ export interface HtmlViewProps {
   title: string;
 }
 
-/** A page that sends its forms, frames or whoever looks at it elsewhere would be another one than was given. */
+/** Keeps a page from loading other pages into itself or sending forms. */
 const SECURITY_POLICY = `<meta http-equiv="Content-Security-Policy" content="frame-src 'none'; object-src 'none'; form-action 'none'">`;
+/** Tags with which a page leads to another one by itself. */
 const REFRESH_TAGS = /<meta[^>]*refresh[^>]*>/gi;
 
-/** In letters of readable size, and smaller only where a page is wider than the screen. */
+/** Returns the page with readable letters and the security policy, and without refresh tags. */
 const prepareForPhone = (html: string) =>
   html
     .replace(REFRESH_TAGS, '')
@@ -19,19 +20,22 @@ const prepareForPhone = (html: string) =>
       `$&<meta name="viewport" content="width=device-width">${SECURITY_POLICY}`,
     );
 
-/** The page itself has no address. A link opens where its address can be seen. */
+/**
+ * Decides whether the view may load an address: only the page itself. Opens web, mail and phone links in their own
+ * apps.
+ */
 function openLinkOutside({ url }: { url: string }): boolean {
   if (/^(https?|mailto|tel):/i.test(url)) Linking.openURL(url).catch(() => {});
   return /^about:/i.test(url);
 }
 
-/** Pages come from mails and attachments: they may show what they like, and run nothing. */
+/** Shows a page from a mail or attachment. It can't run scripts, and its links open outside the app. */
 export const HtmlView = ({ html }: HtmlViewProps) => (
   <WebView
     source={{ html: prepareForPhone(html) }}
     originWhitelist={['*']}
     onShouldStartLoadWithRequest={openLinkOutside}
-    // Links to a window of their own are asked about like all others.
+    // Without this, links that open a new window wouldn't reach `openLinkOutside`.
     setSupportMultipleWindows={false}
     javaScriptEnabled={false}
     allowFileAccess={false}

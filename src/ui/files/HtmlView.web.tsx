@@ -1,21 +1,21 @@
 import type { SyntheticEvent } from 'react';
 import type { HtmlViewProps } from './HtmlView';
 
-/** A page wider than the screen is made to fit, as the phone's own view does it; its links open in a tab of their own. */
+/** Shrinks a loaded page that is wider than the frame, and makes its links open in a new tab. */
 function fitAndOpenLinksOutside({ currentTarget: frame }: SyntheticEvent<HTMLIFrameElement>) {
   const page = frame.contentDocument?.documentElement;
   if (!page) return;
   if (page.scrollWidth > frame.clientWidth) page.style.zoom = String(frame.clientWidth / page.scrollWidth);
   for (const link of page.querySelectorAll('a[href]')) {
     const href = link.getAttribute('href')!;
-    // Without an address of its own the page would look for its places in the app's.
+    // The page has no address of its own, so a link to a place within it would lead into the app.
     if (href.startsWith('#')) link.setAttribute('href', `about:srcdoc${href}`);
     else link.setAttribute('target', '_blank');
     link.setAttribute('rel', 'noopener noreferrer');
   }
 }
 
-/** The page's own scripts stay off: "allow-same-origin" only lets it be measured. */
+/** Shows a page from a mail or attachment. It can't run scripts; "allow-same-origin" only lets the app measure it. */
 export const HtmlView = ({ html, title }: HtmlViewProps) => (
   <iframe
     title={title}

@@ -9,14 +9,14 @@ import { PdfView } from './PdfView';
 interface Props {
   componentId: string;
   title: string;
-  /** Address of the PDF with its content. */
+  /** The PDF as a data URI. */
   data: string;
   filename: string;
-  /** Saving and reporting are the opener's. */
+  /** Saves the file and tells the user. */
   downloadFunc: (data: string, filename: string) => void;
 }
 
-/** Shows a PDF attachment, with a button to keep it. */
+/** Shows a PDF attachment, with a button to save it. */
 export function PdfAttachment({ componentId, title, data, filename, downloadFunc }: Props) {
   const { width, height } = useWindowDimensions();
   const isPortrait = height >= width;

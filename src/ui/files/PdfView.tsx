@@ -15,9 +15,10 @@ export interface PdfViewProps {
   rotation?: number;
 }
 
+/** Tells the user that the file couldn't be opened. */
 const showFailure = () => infoPanel.updatePanel('Dosya açılamadı!', 'Error');
 
-/** The device draws page after page, as they come into view; two fingers enlarge them. */
+/** Shows a PDF that two fingers can enlarge. Tells the user if it can't be opened. */
 export function PdfView({ dataUri, rotation = 0 }: PdfViewProps) {
   const [source, setSource] = useState<string>();
 
@@ -25,7 +26,7 @@ export function PdfView({ dataUri, rotation = 0 }: PdfViewProps) {
     let isMounted = true;
     let written: string | undefined;
     const base64 = dataUri.slice(dataUri.indexOf(',') + 1);
-    // Android's view finds no file whose name has a blank or a Turkish letter.
+    // Android's view can't open a file whose name has a blank or a Turkish letter.
     void FileHelper.saveFilePdfViewer('cacheStorage', base64, `${Date.now()}.pdf`).then(path => {
       written = path;
       if (!isMounted) void FileHelper.deleteFile(path ?? '');

@@ -7,10 +7,13 @@ import { NuvButton } from '../buttons/NuvButton';
 import type { PdfViewProps } from './PdfView';
 import { Rotated } from './Rotated';
 
-/** Over the whole width: the browser's own column of small pages would take a third of a tablet from it. */
+/** Shows the pages over the whole width, without the browser's column of small pages. */
 const FIT_TO_WIDTH = '#navpanes=0&view=FitH';
 
-/** Browsers show no long data addresses, but what stands behind one. */
+/**
+ * Shows a PDF, or a button that opens it where the browser shows none within a page. Tells the user if it can't be
+ * opened.
+ */
 export function PdfView({ dataUri, name, rotation = 0 }: PdfViewProps) {
   const [url, setUrl] = useState<string>();
   useEffect(() => {

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { rotatedStyle } from '@/ui/photos/rotatedStyle';
 
-/** Fills its place, whichever way the content is turned. */
+/** Shows its content turned by 0, 90, 180 or 270 degrees, filling the place that there is. */
 export function Rotated({ degrees, children }: { degrees: number; children: ReactNode }) {
   const [size, setSize] = useState({ width: 0, height: 0 });
   return (

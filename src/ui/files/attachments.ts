@@ -10,9 +10,9 @@ import { saveToCache } from './printouts';
 
 /** A file that somebody has attached to a record or sent. */
 export interface Attachment {
-  /** A name, never a path. */
+  /** A file name without folders. */
   name: string;
-  /** "application/pdf" */
+  /** MIME type, such as "application/pdf". */
   type: string;
   /** Base64. */
   content: string;
@@ -29,10 +29,11 @@ const TYPES: [Viewer, readonly string[]][] = [
   ['xml', ['text/xml']],
 ];
 
+/** Returns how a file of this MIME type is shown, undefined if it can't be. */
 export const viewerOf = (type: string): Viewer | undefined =>
   TYPES.find(([, types]) => types.some(one => one.toLowerCase() === type.trim().toLowerCase()))?.[0];
 
-/** Older programs wrote in the code page of their printers. */
+/** Returns the text of a Base64 file in UTF-8, or in code page 857, which older programs used. */
 export function decodeText(content: string): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(fromBase64(content));
@@ -41,13 +42,17 @@ export function decodeText(content: string): string {
   }
 }
 
+/** Shows a file in the device's viewer, or opens the share dialog. Rejects if that fails. */
 const handToOtherApp = async (
   { name, type, content }: Attachment,
   action: 'preview' | 'share',
 ): Promise<void> => files[action](await saveToCache(content, name), type);
 
 export const attachments = {
-  /** Shows it here, or in an app that knows its kind. */
+  /**
+   * Shows a file on a screen of the app, or office files in the device's viewer. Tells the user if the file can't be
+   * shown.
+   */
   async open(file: Attachment): Promise<void> {
     const { name, type, content } = file;
     const viewer = viewerOf(type);
@@ -77,7 +82,7 @@ export const attachments = {
       );
   },
 
-  /** Where the user finds it again. */
+  /** Saves a file in the Download folder and tells the user its name there, or that it failed. */
   async saveToDownloads({ name, content }: Attachment): Promise<void> {
     const path = await FileHelper.saveFile('externalStorage', content, name);
     if (path)
@@ -88,6 +93,7 @@ export const attachments = {
     else infoPanel.updatePanel('Hata Oluştu', 'Error');
   },
 
+  /** Opens the share dialog for a file. Tells the user if that fails. */
   share: (file: Attachment): Promise<void> =>
     handToOtherApp(file, 'share').catch(() => infoPanel.updatePanel('Dosya paylaşılamadı.', 'Error')),
 };

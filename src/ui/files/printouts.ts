@@ -10,19 +10,19 @@ import { printHtml, printPdf } from '@/platform/printers';
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 
 interface MailProposal {
-  /** Addresses with commas between them. */
+  /** Addresses, separated by commas. */
   to?: string;
   subject?: string;
-  /** The attachment's name, without ending; the title if not given. */
+  /** The attachment's name without ending. The title if not given. */
   attachmentName?: string;
-  /** Report code and parameters choose among the mail templates. */
+  /** Report code and parameters decide which mail templates are offered. */
   reportCode?: string;
   reportParameters?: unknown;
 }
 
-/** A finished document, whoever made it. Screens only offer what is done with it here. */
+/** A finished PDF or text, such as a report or an invoice, that can be shown, printed, saved or sent. */
 export interface Printout {
-  /** Base64: a PDF, or text in code page 857 for character printers. */
+  /** Base64 of a PDF, or of a text in code page 857 for character printers. */
   content: string;
   kind: 'pdf' | 'text';
   title: string;
@@ -32,24 +32,28 @@ export interface Printout {
 const MIME_TYPE = { pdf: 'application/pdf', text: 'text/plain' } as const;
 const ENDING = { pdf: 'pdf', text: 'txt' };
 
+/** Returns "7-3-2024_09-05-03". */
 const formatTimestamp = (at: Date) =>
   `${at.getDate()}-${at.getMonth() + 1}-${at.getFullYear()}_` +
   [at.getHours(), at.getMinutes(), at.getSeconds()].map(twoDigits).join('-');
 
+/** Returns a title without blanks and without characters that file names can't have. */
 const withoutSpecialCharacters = (title: string) => title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
 
-/** "SatışFaturası7-3-2024_09-05-03.pdf": nothing that was saved before is written over. */
+/**
+ * Returns a file name such as "SatışFaturası7-3-2024_09-05-03.pdf". The time keeps it from replacing an earlier file.
+ */
 export function createFileName(
   { title, kind }: Pick<Printout, 'title' | 'kind'>,
   at = currentTime(),
 ): string {
-  // A document's number ends before the day begins.
+  // Keeps a document's number apart from the day.
   const plain = withoutSpecialCharacters(title).replace(/\d$/, '$&_');
   const name = Platform.OS === 'ios' ? replaceTurkishCharacters(plain) : plain;
   return safeFileName(`${name}${formatTimestamp(at)}.${ENDING[kind]}`);
 }
 
-/** The pages of a character report for a printer that draws. */
+/** Returns a text report as a page for printing, one sheet for each of its pages. */
 const pagesAsHtml = (text: string) =>
   `<html><body>${text
     .replace(/(?![\n\f])\p{Cc}/gu, '')
@@ -58,7 +62,10 @@ const pagesAsHtml = (text: string) =>
     .map(page => `<pre style="font:bold 9px monospace;break-after:page">${escapeMarkup(page)}</pre>`)
     .join('')}</body></html>`;
 
-/** Where other apps and the printer get a file from. */
+/**
+ * Writes Base64 content to a temporary file, for other apps and the printer, and returns its path. Rejects if it can't
+ * be written.
+ */
 export async function saveToCache(content: string, name: string): Promise<string> {
   const path = await FileHelper.saveFilePdfViewer('cacheStorage', content, name);
   if (!path) throw new Error('nothing written');
@@ -72,7 +79,7 @@ const PRINTERS = [
 ] as const;
 
 export const printouts = {
-  /** Opens the viewer. */
+  /** Opens the screen that shows a printout. */
   openViewer({ content, kind, title, mail = {} }: Printout): void {
     const common = {
       pageTitle: title,
@@ -87,7 +94,10 @@ export const printouts = {
     else navigation.push('Rpr1301', { ...common, encodedResponse: content });
   },
 
-  /** Into the Download folder; true when it is there. */
+  /**
+   * Saves a printout in the Download folder and tells the user its name there. Returns false after telling him that it
+   * failed.
+   */
   async saveToDownloads(printout: Printout): Promise<boolean> {
     const path = await FileHelper.saveFile('externalStorage', printout.content, createFileName(printout));
     if (path) infoPanel.updatePanel(`~/Download/${safeFileName(path)} olarak Kaydedildi.`, 'Success');
@@ -95,7 +105,7 @@ export const printouts = {
     return !!path;
   },
 
-  /** Hands it to another app that the user chooses. */
+  /** Opens the share dialog for a printout. Tells the user if that fails. */
   async share(printout: Printout): Promise<void> {
     try {
       await files.share(
@@ -107,7 +117,7 @@ export const printouts = {
     }
   },
 
-  /** The device's print dialog. */
+  /** Opens the device's print dialog for a printout. Tells the user if that fails. */
   async print(printout: Printout): Promise<void> {
     try {
       if (printout.kind === 'pdf')
@@ -118,7 +128,10 @@ export const printouts = {
     }
   },
 
-  /** True when the mail was sent. */
+  /**
+   * Opens the mail form with the printout attached, and waits. Returns true once the mail was sent, false if the user
+   * leaves.
+   */
   openMailForm: async ({ content, kind, title, mail = {} }: Printout): Promise<boolean> =>
     !!(await navigation.openScreen('Rpr1303', {
       _params: {
@@ -134,8 +147,9 @@ export const printouts = {
     })),
 
   /**
-   * Asks for the kind of printer, has the document made in the form that it takes, and prints it there. True when the
-   * user comes back from a print on the phone's own printer: he is done with the document.
+   * Asks for the type of printer, calls `create` for the PDF or text that this type needs, and prints it. Printers for text
+   * are offered only if `canBeText`. Returns true only after a print on a Bluetooth printer: the user is then done with
+   * the document.
    */
   async askPrinterAndPrint(
     create: (kind: Printout['kind']) => Promise<Printout | undefined>,

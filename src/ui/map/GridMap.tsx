@@ -11,14 +11,14 @@ import { cities } from './cities';
 import type { MapAreaProps, Region } from './mapState';
 
 const HOLD_MS = 500;
-/** A finger is never quite still. */
+/** A touch that moves less than this is a press. */
 const STILL_PX = 6;
 const PIN = 44;
 const GRID_STEPS = [0.0001, 0.001, 0.01, 0.1, 0.5, 1, 5, 10];
 const MIN_SPAN = 0.0005;
 const MAX_SPAN = 60;
 
-/** Lines of latitude and longitude with the larger cities: a map that needs neither network nor key. */
+/** Shows lines of latitude and longitude with the larger cities. Needs neither network nor key. */
 export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, onTouch }: MapAreaProps) {
   const [size, setSize] = useState({ width: 390, height: 600 });
 
@@ -29,8 +29,11 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     (size.height / region.latitudeDelta) * shrink,
   );
   const pixelsPerLatitude = pixelsPerLongitude / shrink;
+  /** Returns the x of a longitude on the screen. */
   const xOf = (longitude: number) => size.width / 2 + (longitude - region.longitude) * pixelsPerLongitude;
+  /** Returns the y of a latitude on the screen. */
   const yOf = (latitude: number) => size.height / 2 - (latitude - region.latitude) * pixelsPerLatitude;
+  /** Returns the point of the map at a place on the screen. */
   const pointAt = (px: number, py: number): Point => ({
     latitude: region.latitude - (py - size.height / 2) / pixelsPerLatitude,
     longitude: region.longitude + (px - size.width / 2) / pixelsPerLongitude,
@@ -43,11 +46,12 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     moved: boolean;
     hold?: ReturnType<typeof setTimeout>;
   }>(undefined);
-  /** Two fingers: how far apart they were, and the map that they took hold of. */
+  /** While two fingers zoom: their distance at the start, and the region shown then. */
   const pinch = useRef<{ spread: number; region: Region }>(undefined);
   const [dragged, setDragged] = useState<Point>();
   useEffect(() => () => clearTimeout(touch.current?.hold), []);
 
+  /** Begins to drag the marker if it was touched; otherwise waits for a long press, which chooses a point. */
   function startTouch({ nativeEvent: { locationX, locationY, pageX, pageY } }: GestureResponderEvent) {
     onTouch?.();
     touch.current = { x: pageX, y: pageY, region, moved: false };
@@ -63,6 +67,7 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
       }, HOLD_MS);
   }
 
+  /** Zooms with two fingers; with one, drags the marker or the map. */
   function moveTouch(event: GestureResponderEvent) {
     const { pageX, pageY } = event.nativeEvent;
     if (isPinch(event)) {
@@ -92,6 +97,7 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
       });
   }
 
+  /** Passes on where the marker was dropped. */
   function endTouch() {
     clearTimeout(touch.current?.hold);
     if (dragged && touch.current?.moved) onPoint?.(dragged);
@@ -100,6 +106,7 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     pinch.current = undefined;
   }
 
+  /** Shows a region `factor` times as large as `from`. */
   function zoom(factor: number, from = region) {
     const widest = Math.max(from.latitudeDelta, from.longitudeDelta);
     const by = Math.max(MIN_SPAN, Math.min(MAX_SPAN, widest * factor)) / widest;
@@ -112,6 +119,7 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
   const wheel = { onWheel: (event: { deltaY: number }) => zoom(event.deltaY > 0 ? 1.25 : 0.8) };
 
   const step = GRID_STEPS.find(one => one * pixelsPerLongitude >= 60) ?? 10;
+  /** Returns the round degrees between two values at which lines are drawn. */
   const gridLines = (from: number, to: number) => {
     const first = Math.ceil(from / step);
     return Array.from(
@@ -121,15 +129,19 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
   };
   const [north, south] = [pointAt(0, 0), pointAt(size.width, size.height)];
   const formatDegrees = (value: number) => `${Number(value.toFixed(4))}°`;
+  /** Returns whether a point is in the shown region. */
   const isVisible = ({ latitude, longitude }: Point) =>
     latitude < north.latitude &&
     latitude > south.latitude &&
     longitude > north.longitude &&
     longitude < south.longitude;
   const pin = dragged ?? marker;
+  /** Returns the x at which a city's name ends. */
   const rightEdgeOf = ({ name, left }: { name: string; left: number }) =>
     left + 12 + estimateTextWidth(name, 14);
-  /** The larger ones come first; a name that would stand on theirs waits until there is more room. */
+  /**
+   * The larger cities come first. A city whose name would overlap one of theirs is left out until the user zooms in.
+   */
   const visibleCities: { name: string; left: number; top: number }[] = [];
   for (const [name, latitude, longitude] of cities) {
     const place = { name, left: xOf(longitude) - 4, top: yOf(latitude) - 10 };

@@ -5,15 +5,17 @@ import { appinfo } from '@/core/appinfo';
 import { GridMap } from './GridMap';
 import type { MapAreaProps } from './mapState';
 
-/** Android's map ends the app when it is drawn without a key. */
+/** Android's map crashes the app if the build has no key for it. */
 const canUseDeviceMap = Platform.OS !== 'android' || !!appinfo.apiKey;
 
+/** Shows the device's own map, or a plain one (GridMap) on Android without a key. */
 export const MapArea = (props: MapAreaProps) =>
   canUseDeviceMap ? <DeviceMap {...props} /> : <GridMap {...props} />;
 
+/** Shows the device's own map. */
 function DeviceMap({ region, marker, pins = [], onPin, onRegion, onPoint, onTouch }: MapAreaProps) {
   const map = useRef<MapView>(null);
-  // The map's own movements come back rounded. Setting them again would make it tremble.
+  // The map reports its own movements with rounded values. Setting these again would make it tremble.
   const shown = useRef(region);
   useEffect(() => {
     if (shown.current !== region) map.current?.animateToRegion(region, 300);

@@ -6,7 +6,7 @@ import type { MapAreaProps, Region } from './mapState';
 
 const HOLD_MS = 500;
 
-/** With a key the map service's own map, as on a phone; without one, or without the service, the plain map. */
+/** Shows the map service's map. Without a key, or if its script can't be loaded, shows a plain one (GridMap). */
 export function MapArea(props: MapAreaProps) {
   const [maps, setMaps] = useState<any>();
   useEffect(() => {
@@ -19,6 +19,7 @@ export function MapArea(props: MapAreaProps) {
   return maps ? <ServiceMap {...props} maps={maps} /> : <GridMap {...props} />;
 }
 
+/** Returns a region's edges, as the map service takes them. */
 const boundsOf = ({ latitude, longitude, latitudeDelta, longitudeDelta }: Region) => ({
   north: Math.min(85, latitude + latitudeDelta / 2),
   south: Math.max(-85, latitude - latitudeDelta / 2),
@@ -28,10 +29,11 @@ const boundsOf = ({ latitude, longitude, latitudeDelta, longitudeDelta }: Region
 
 const pointInEvent = (event: any) => ({ latitude: event.latLng.lat(), longitude: event.latLng.lng() });
 
+/** Shows the map service's map, whose loaded script is `maps`. */
 function ServiceMap({ maps, region, marker, pins = [], ...on }: MapAreaProps & { maps: any }) {
   const place = useRef<HTMLDivElement>(null);
   const [map, setMap] = useState<any>();
-  // The map's own movements come back rounded. Setting them again would make it tremble.
+  // The map reports its own movements with rounded values. Setting these again would make it tremble.
   const shown = useRef(region);
   const onRegion = useEffectEvent((next: Region) => {
     shown.current = next;

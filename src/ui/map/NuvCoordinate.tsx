@@ -16,17 +16,20 @@ interface Coordinates {
   y: Coordinate;
 }
 
-/** Some ten centimetres; the server keeps no more. It keeps texts, as typing gives them. */
+/** Returns degrees as a text with at most six decimals (some ten centimetres): the server stores no more. */
 const roundDegrees = (degrees: number) => String(Number(degrees.toFixed(6)));
 
+/** Returns the coordinates as a point, with 0 where one is empty. */
 const toPoint = ({ x, y }: Coordinates) => ({ latitude: x || 0, longitude: y || 0 });
 
+/** Lets the user type a latitude and longitude or choose them on a map. In a read-only form, shows them as text. */
 export function NuvCoordinate(p: FieldProps<Coordinates>) {
   return useContext(ReadOnlyStyle) ? <CoordinateText {...p} /> : <CoordinateInput {...p} />;
 }
 
-/** To look at: on the map too. */
+/** Shows the coordinates as text, with a button that shows them on the map. */
 function CoordinateText(p: FieldProps<Coordinates>) {
+  /** Opens the map without the possibility to choose another point. */
   const showMap = () =>
     navigation.push('NuvMap', { title: p.label, coords: toPoint(p.value), doNotShowOkIcon: true });
   return (
@@ -39,13 +42,16 @@ function CoordinateText(p: FieldProps<Coordinates>) {
   );
 }
 
+/** Shows two number fields, and a button with which the user chooses a point on the map. */
 function CoordinateInput(p: FieldProps<Coordinates>) {
+  /** Passes on the changed coordinates: to `onDone` if the user has finished, otherwise to `onChange`. */
   function change(part: Partial<Coordinates>, isFinished?: boolean) {
     const next = { ...p.value, ...part };
     if (isFinished) p.onDone?.(next);
     else p.onChange(next);
   }
 
+  /** Lets the user choose a point on the map and passes it on. Changes nothing if he leaves the map. */
   async function openMap() {
     const point = await navigation.openScreen<Point>('NuvMap', { title: p.label, coords: toPoint(p.value) });
     if (!point) return;

@@ -32,10 +32,13 @@ interface Props {
   doNotShowOkIcon?: boolean;
 }
 
-/** Chooses one point; answers it with the zoom that it was chosen at. */
+/**
+ * Lets the user choose a point on a map, and answers with it and with the zoom. With `doNotShowOkIcon` it only shows
+ * the point.
+ */
 export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Props) {
   const [state, setState] = useState(() => createMapState(coords));
-  /** A device may look for itself for long: what it finds doesn't take the place of a point chosen meanwhile. */
+  /** Ignores a position that is found only after the user has chosen another point. */
   const newest = useTakeLatest();
 
   useEffect(() => {
@@ -43,16 +46,19 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
     void locateDevice().then(point => point && setState(now => withDevicePosition(now, point)));
   }, []);
 
+  /** Puts the marker where the device is. Tells the user if that can't be found out. */
   const findMyLocation = () =>
     newest(locateDevice(), point => {
       if (point) setState(now => withMarkerAtDevice(now, point));
       else void askUser({ type: 'Warning', title: 'Konum Alınamadı', text: 'GPS kapalı olabilir.' });
     });
 
+  /** Puts the marker at a suggested place and shows it. */
   const showSuggestion = (place: PlaceSuggestion) =>
     newest(place.fetchPoint(), point => {
       if (point) setState(now => withSearchResult(now, point, place.description));
     });
+  /** Puts the marker at a point. */
   const choosePoint = (point: Point) =>
     newest(Promise.resolve(point), () => setState(now => withChosenPoint(now, point)));
 
@@ -96,6 +102,7 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
   );
 }
 
+/** Shows a search field with suggestions below it. Calls `onChoose` with the chosen one. */
 function PlaceSearch({ onChoose }: { onChoose: (place: PlaceSuggestion) => void }) {
   const [text, setText] = useState('');
   const [places, setPlaces] = useState<PlaceSuggestion[]>([]);

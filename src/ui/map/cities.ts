@@ -1,4 +1,4 @@
-/** To find one's way where there are no map tiles. */
+/** Larger cities, the largest first: shown on the plain map, and found without the search service. */
 export const cities: readonly [name: string, latitude: number, longitude: number][] = [
   ['İstanbul', 41.0082, 28.9784],
   ['Ankara', 39.9334, 32.8597],

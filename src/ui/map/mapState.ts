@@ -1,15 +1,15 @@
 import type { Point } from '@/platform/location';
 
-/** A point, and how many degrees around it show. */
+/** A point, and how many degrees around it are shown. */
 export interface Region extends Point {
   latitudeDelta: number;
   longitudeDelta: number;
 }
 
 interface MapState {
-  /** What "Kaydet" hands over: a chosen point, or where the device is. Nothing else is ever saved. */
+  /** What "Kaydet" hands over: a chosen point, or else where the device is. */
   position?: Region;
-  /** The user has chosen, or the field had a point already. */
+  /** The user has chosen a point, or the field had one already. */
   isChosen: boolean;
   region: Region;
   marker?: Point & { title: string; description: string };
@@ -23,9 +23,9 @@ export interface MapAreaProps extends Pick<MapState, 'region' | 'marker'> {
   /** Places that are only shown, and can be pressed. */
   pins?: readonly Pin[];
   onPin?: (index: number) => void;
-  /** The user has panned or zoomed. */
+  /** Called when the user has moved or zoomed the map. */
   onRegion: (region: Region) => void;
-  /** A long press, or the marker dropped somewhere else. */
+  /** Called with the point of a long press, or where the marker was dropped. */
   onPoint?: (point: Point) => void;
   onTouch?: () => void;
 }
@@ -33,7 +33,7 @@ export interface MapAreaProps extends Pick<MapState, 'region' | 'marker'> {
 const WHOLE_COUNTRY: Region = { latitude: 40, longitude: 38, latitudeDelta: 30, longitudeDelta: 30 };
 const STREET_SPAN = { latitudeDelta: 0.0922, longitudeDelta: 0.0421 };
 
-/** The region that shows all the points, with some room around them. */
+/** Returns the region that shows all the points, with some room around them. Without points, the whole country. */
 export function regionAround(points: readonly Point[]): Region {
   if (!points.length) return WHOLE_COUNTRY;
   const [south, north] = minAndMax(points.map(point => point.latitude));
@@ -48,12 +48,14 @@ export function regionAround(points: readonly Point[]): Region {
 const minAndMax = (values: number[]) => [Math.min(...values), Math.max(...values)] as const;
 
 type Degrees = number | string | null | undefined;
+/** Returns the degrees without their fraction; 0 for nothing. */
 const wholeDegrees = (degrees: Degrees) => Math.trunc(Number(degrees));
 
-/** Records without an address keep 0 in both. */
+/** Returns whether a place has coordinates. Records without them have 0 in both. */
 export const hasCoordinates = (at?: { latitude: Degrees; longitude: Degrees }): boolean =>
   !!at && !!wholeDegrees(at.latitude) && !!wholeDegrees(at.longitude);
 
+/** Returns the state with this point chosen and marked. The map doesn't move. */
 const withMarker = (
   state: MapState,
   { latitude, longitude }: Point,
@@ -66,6 +68,7 @@ const withMarker = (
   marker: { latitude, longitude, title: 'Adres', description },
 });
 
+/** Returns the state of a map that opens at these coordinates, or with the whole country if there are none. */
 export function createMapState(coords?: { latitude: Degrees; longitude: Degrees }): MapState {
   const state: MapState = { isChosen: false, region: WHOLE_COUNTRY };
   if (!hasCoordinates(coords)) return state;
@@ -73,27 +76,32 @@ export function createMapState(coords?: { latitude: Degrees; longitude: Degrees 
   return { ...withMarker(state, point), region: { ...point, ...STREET_SPAN } };
 }
 
-/** The device found itself while the map was opening; a point chosen meanwhile stays. */
+/**
+ * Returns the state after the device's position was found as the map opened. Unchanged if a point was chosen in the
+ * meantime.
+ */
 export function withDevicePosition(state: MapState, point: Point): MapState {
   if (state.isChosen) return state;
   const around = { ...point, latitudeDelta: 5, longitudeDelta: 5 };
   return { ...state, position: around, region: around };
 }
 
-/** A long press or the dropped marker: the map stays where it is. */
+/** Returns the state after a long press, or after the marker was dropped. The map doesn't move. */
 export function withChosenPoint(state: MapState, point: Point): MapState {
   const { latitudeDelta, longitudeDelta } = state.region;
   return withMarker(state, point, { latitudeDelta, longitudeDelta });
 }
 
-/** The locate button: the marker goes there. */
+/** Returns the state with the marker where the device is. The map doesn't move. */
 export const withMarkerAtDevice = (state: MapState, point: Point): MapState => withMarker(state, point);
 
+/** Returns the state with a found place marked and in view. */
 export const withSearchResult = (state: MapState, point: Point, description: string): MapState => ({
   ...withMarker(state, point, STREET_SPAN, description),
   region: { ...point, ...STREET_SPAN },
 });
 
+/** Returns the chosen point as "41.0082,28.9784", undefined if none was chosen. */
 export const formatPosition = ({ isChosen, position }: MapState): string | undefined =>
   isChosen && position
     ? `${position.latitude.toPrecision(6)},${position.longitude.toPrecision(6)}`

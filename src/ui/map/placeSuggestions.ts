@@ -5,7 +5,10 @@ import { cities } from './cities';
 
 const COORDINATES = /^\s*(-?\d{1,2}(?:[.,]\d+)?)\s*[,;\s]\s*(-?\d{1,3}(?:[.,]\d+)?)\s*$/;
 
-/** "41.0082, 28.9784", also with decimal commas. */
+/**
+ * Returns the place that typed coordinates mean, such as "41.0082, 28.9784", also with decimal commas. Undefined if
+ * they aren't coordinates.
+ */
 export function parseCoordinates(text: string): PlaceSuggestion | undefined {
   const found = COORDINATES.exec(text);
   if (!found) return undefined;
@@ -17,7 +20,10 @@ export function parseCoordinates(text: string): PlaceSuggestion | undefined {
   return { description: `${latitude}, ${longitude}`, fetchPoint: async () => ({ latitude, longitude }) };
 }
 
-/** Without the search service the larger cities are still found, and typed coordinates always. */
+/**
+ * Returns places for a typed text: typed coordinates, or what the search service finds. Without its answer, the larger
+ * cities that begin with the text.
+ */
 export async function fetchSuggestions(text: string): Promise<PlaceSuggestion[]> {
   const typed = parseCoordinates(text);
   if (typed) return [typed];

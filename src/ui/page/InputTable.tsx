@@ -10,7 +10,7 @@ import { estimateTextWidth } from './textWidth';
 
 interface TableColumn {
   key: string;
-  /** Translated here, as the rows' titles. */
+  /** Translated here, as are the titles of the rows. */
   title: string;
   width?: number;
 }
@@ -22,22 +22,21 @@ interface TableRow {
 interface Props<R, C> {
   rows: readonly R[];
   columns: readonly C[];
-  /** An input or a text; `order` leads the return key from cell to cell. */
+  /**
+   * Draws an input or a text. `order` is the cell's place in the order in which the return key goes through the inputs.
+   */
   renderCell: (row: R, column: C, order: number) => ReactNode;
-  /** Above the rows' titles. */
+  /** Title above those of the rows. */
   cornerTitle?: string;
   testID?: string;
 }
 
 const COLUMN_WIDTH = 84;
-/** The least that shows four digits: columns become narrower when all of them and their titles find room that way. */
+/** Shows four digits. Columns become as narrow as this if all of them then fit. */
 const MIN_COLUMN_WIDTH = 60;
 const titleWidth = (text: string) => estimateTextWidth(text, fonts.FONTSIZESMALLTEXT, true);
 
-/**
- * Inputs in rows and columns: sizes against colours, days against persons, units against prices. It scrolls both
- * ways, and the titles stay in view.
- */
+/** Shows inputs in rows and columns, such as sizes and colours. Scrolls both ways, while the titles stay in view. */
 export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R, C>) {
   const { rows, columns } = p;
   const titles = useRef<ComponentRef<typeof ScrollView>>(null);
@@ -122,12 +121,12 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
   );
 }
 
-/** A quantity to type; its label is for screen readers: "Kırmızı 38". */
+/** Shows an input for a quantity. Only screen readers use its label, such as "Kırmızı 38". */
 export const NumberCell = (p: NuvNumberInputProps) => (
   <NuvQuantityInput {...p} hideLabel style={styles.input} />
 );
 
-/** What is computed, such as a total. */
+/** Shows a computed value, such as a total. */
 export const TextCell = ({ text }: { text: string }) => (
   <Text numberOfLines={1} style={styles.text}>
     {text}

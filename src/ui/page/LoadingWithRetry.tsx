@@ -8,8 +8,8 @@ import { NuvSpinnerWithoutModal } from './NuvSpinner';
 const LONG_WAIT_MS = 5000;
 
 /**
- * Whether one has been waiting for a while: then the user may ask anew, or turn back.
- * @param isWaiting counts the waits where one follows the other, each with a while of its own
+ * Returns true once the user has been waiting for 5 seconds times `tries`: offer him another try then. `isWaiting` may be a
+ * number instead of true: each new number begins a new wait.
  */
 export function useLongWait(isWaiting: boolean | number = true, tries = 1): boolean {
   const [long, setLong] = useState(false);
@@ -23,22 +23,22 @@ export function useLongWait(isWaiting: boolean | number = true, tries = 1): bool
 }
 
 /**
- * The same, and a way to ask anew. Who does that gives up an answer that may be near, so each try has more time than the one
- * before: on a line that takes six seconds he would never get any.
+ * Returns whether the wait is long, and a function to try again. Each try gets 5 seconds more than the one before,
+ * because on a slow connection the answer may be near.
  */
 export function useRetry(
   isWaiting: boolean | number,
   onRetry: () => void,
-): [isLong: boolean, again: () => void] {
+): [isLong: boolean, retry: () => void] {
   const [tries, setTries] = useState(1);
-  const again = () => {
+  const retry = () => {
     setTries(tries + 1);
     onRetry();
   };
-  return [useLongWait(isWaiting, tries), again];
+  return [useLongWait(isWaiting, tries), retry];
 }
 
-/** What is needed to go on. */
+/** Shows that something is loading. After a while, buttons appear to try again or, with `onGiveUp`, to cancel. */
 export function LoadingWithRetry({
   text,
   specialText,
@@ -75,7 +75,7 @@ export function LoadingWithRetry({
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
-  // On the way in the bar's round corners lie over the page's lower edge.
+  // While a page slides in, the bar's round corners cover its lower edge.
   buttons: {
     position: 'absolute',
     bottom: 24,

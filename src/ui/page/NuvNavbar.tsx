@@ -16,7 +16,7 @@ import { Icon } from '../buttons/Icon';
 import type { FieldAction } from '../fields/Field';
 import { estimateTextWidth } from './textWidth';
 
-/** Grows with the screen, and is never lower than a thumb needs. */
+/** Returns the bar's height for a screen of this height. */
 function navbarHeight(screenHeight: number): number {
   if (screenHeight > 2000) return 100;
   if (screenHeight > 1000) return 80;
@@ -28,15 +28,15 @@ const EDGE_SPACE = 8;
 
 interface Props {
   title: string;
-  /** A tap on the arrow or the title. */
+  /** Called at a tap on the arrow or the title. Without it there is no arrow. */
   onBack?: () => void;
   actions?: FieldAction[];
-  /** Behind the actions, for controls of one's own. */
+  /** More controls, to the right of the actions. */
   children?: ReactNode;
   style?: StyleProp<ViewStyle>;
 }
 
-/** The bar at the top of a screen: back and title at the left, actions at the right. */
+/** Shows the bar at the top of a screen: back arrow and title at the left, actions at the right. */
 export function NuvNavbar({ title, onBack, actions = [], children, style }: Props) {
   const window = useWindowDimensions();
   const minHeight = navbarHeight(window.height);
@@ -54,7 +54,7 @@ export function NuvNavbar({ title, onBack, actions = [], children, style }: Prop
       {onBack ? (
         <>
           <BarButton icon="arrow-back" label="Geri" onPress={onBack} />
-          {/* The title takes the tap too; for screen readers the arrow is the button. */}
+          {/* The title can be tapped too, but for screen readers only the arrow is a button. */}
           <Pressable tabIndex={-1} onPress={onBack} style={[styles.left, { minHeight }]}>
             {heading}
           </Pressable>

@@ -12,6 +12,7 @@ const Wheel = () => (
   />
 );
 
+/** Shows a spinner while `visible`. */
 export function NuvSpinner({ visible }: { visible: boolean }) {
   if (!visible) return null;
   return (
@@ -22,16 +23,19 @@ export function NuvSpinner({ visible }: { visible: boolean }) {
 }
 
 let loadingPages = 0;
-/** Whether a page is still to come: what was scanned for it waits. */
+/** Returns whether a page is still loading. Codes scanned for it wait until then. */
 export const isPageLoading = (): boolean => loadingPages > 0;
-/** For whatever stands in the place of a page that is still to come. */
+/**
+ * Makes `isPageLoading` true while the component is shown. For whatever takes the place of a page that is still
+ * loading.
+ */
 export const useMarkPageLoading = (): void =>
   useEffect(() => {
     loadingPages++;
     return () => void loadingPages--;
   }, []);
 
-/** A whole page that waits: "Stoklar Yükleniyor ...", or the special text alone. */
+/** Fills the page with a spinner and "Stoklar Yükleniyor ...", or with only the special text. */
 export function NuvSpinnerWithoutModal({
   _text = '',
   specialText,

@@ -2,7 +2,9 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 
-/** Below a page's title: the record that all of it belongs to. */
+/**
+ * Shows, below a page's title, the name and code of the record that the page belongs to. Nothing if both are missing.
+ */
 export function RecordHeading({ title, code }: { title?: string; code?: string }) {
   if (!title && !code) return null;
   return (

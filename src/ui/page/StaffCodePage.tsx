@@ -15,7 +15,10 @@ import {
 
 interface Props {
   title: string;
-  /** Lets in, or says why not and answers what stays in the field. */
+  /**
+   * Checks the code. Returns undefined if it was right. Otherwise has told the user why, and returns the text that
+   * stays in the field.
+   */
   onEnter: (code: string) => Promise<string | undefined>;
 }
 
@@ -24,20 +27,23 @@ interface CodeState {
   stage: 'typed' | 'checked' | 'refused';
 }
 
-/** Who works with this device now: one code for people who share it. */
+/** Asks for the personal code of whoever works with a shared device now: typed, or scanned from a badge. */
 export function StaffCodePage({ title, onEnter }: Props) {
   const [{ code, stage }, setState] = useState<CodeState>({ code: '', stage: 'typed' });
-  /** The same at once: a scanner types faster than a screen is drawn. */
+  /** The same as the state, but up to date at once: a scanner types faster than the screen is drawn. */
   const latest = useRef<CodeState>({ code, stage });
   const { height } = useWindowDimensions();
+  /** Changes the state, at once and on the screen. */
   function update(next: CodeState) {
     latest.current = next;
     setState(next);
   }
+  /** Changes the code in the field, which can then be entered. */
   const setCode = (text: string) => update({ code: text, stage: 'typed' });
-  /** Whether the code before was let in: the next one waits for that. */
+  /** Whether the code before was accepted. The next one waits for that. */
   const previousEntry = useRef(Promise.resolve(false));
 
+  /** Checks the typed code with `onEnter`. Does nothing without a code, or while one is being checked. */
   async function submit() {
     const { code, stage } = latest.current;
     if (!code || stage === 'checked') return;
@@ -51,19 +57,20 @@ export function StaffCodePage({ title, onEnter }: Props) {
     });
     previousEntry.current = entering.catch(() => false);
     await previousEntry.current;
-    // Who has typed on meanwhile is at the next code.
+    // If the user has typed on in the meantime, the field already holds the next code.
     if (latest.current === sent) update({ code: left ?? code, stage: 'refused' });
   }
 
   const field = useRef<TextHandle>(null);
   const { quiet, focusForScanner, onPressIn } = useFocusWithoutKeyboard(field, true);
+  /** Puts a scanned code into the field and checks it. */
   const submitBadge = (badge: string) => {
     setCode(badge);
     void submit();
   };
   useCodesForOrdinaryField(field, useFocusInFront(field), submitBadge, setCode);
   const onSent = useEffectEvent(focusForScanner);
-  // The next badge takes the place of the one that was entered.
+  // The next badge replaces the code that was entered.
   useEffect(() => {
     if (stage === 'checked') onSent();
   }, [stage]);
@@ -89,7 +96,7 @@ export function StaffCodePage({ title, onEnter }: Props) {
           showSoftInputOnFocus={!quiet}
           onPressIn={onPressIn}
         />
-        {/* After a code that was entered the next key begins a new one: nobody can read what stands there. */}
+        {/* Once a code has been entered, the next key begins a new one: the old one is hidden, so nobody could correct it. */}
         <KeyPad text={stage === 'typed' ? code : ''} onChange={setCode} />
         <NuvButton
           text={translate._(stage === 'checked' ? 'Kontrol ediliyor ...' : 'GİRİŞ')}

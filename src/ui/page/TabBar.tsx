@@ -19,20 +19,20 @@ interface Props<K> {
   testID?: string;
 }
 
-/** The one row of tabs: few share the width, many scroll, and the chosen one is always in view. */
+/** Shows a row of tabs. Few share the width, many scroll; the selected one is always in view. */
 export function TabBar<K extends string | number>({ tabs, selected, onSelect, testID }: Props<K>) {
   const bar = useRef<ComponentRef<typeof ScrollView>>(null);
   const places = useRef(new Map<K, { x: number; width: number }>());
   const width = useRef(0);
 
+  /** Scrolls the selected tab into the middle, so that its neighbours can be reached too. */
   function scrollToSelected(animated: boolean) {
     const place = selected === undefined ? undefined : places.current.get(selected);
-    // In the middle, so that its neighbours can be reached too.
     if (place && width.current)
       bar.current?.scrollTo({ x: Math.max(0, place.x + place.width / 2 - width.current / 2), animated });
   }
   useEffect(() => scrollToSelected(true), [selected]);
-  // The bar moves another tab under the finger, where the second half of a double tap would meet it.
+  // When the bar scrolls, another tab comes under the finger: the second half of a double tap must not select it.
   const isFirstMoment = useIsJustOpened(selected);
 
   return (

@@ -19,7 +19,7 @@ import { isTextInputFocused } from '../fields/editing';
 interface VirtualListProps<T> {
   data: readonly T[];
   renderItem: (item: T, index: number) => ReactElement | null;
-  /** Must not change while `data` stays the same: the list would redraw without end. */
+  /** Must return the same as long as `data` is the same: otherwise the list redraws without end. */
   keyOf: (item: T, index: number) => string;
   onEndReached?: () => void;
   onRefresh?: () => void;
@@ -27,27 +27,28 @@ interface VirtualListProps<T> {
   footer?: ReactElement | null;
   header?: ReactElement | null;
   /**
-   * Reuses the elements of a row for others: twice as fast while scrolling, but only for rows that keep no state of
-   * their own, or keep it under the row's key. What a user types into a row must not turn up in another one.
+   * Reuses a row's elements for other rows, which makes scrolling twice as fast. Only for rows without state of their
+   * own, or that store it under the row's key: otherwise what a user types into one row turns up in another.
    */
   recycle?: boolean;
-  /** Redraws the rows shown when it changes. */
+  /** The visible rows are redrawn when it changes. */
   extraData?: unknown;
   rowHeight?: number;
-  /** Rows side by side. */
+  /** How many rows are side by side. */
   columns?: number;
-  /** Brought into view when it changes, with some of the rows before it. */
+  /** When it changes, this row is scrolled into the middle of the list. */
   focusedIndex?: number;
   style?: StyleProp<ViewStyle>;
   contentContainerStyle?: StyleProp<ViewStyle>;
   testID?: string;
 }
 
-/** Long lists: only the rows near the view are drawn, however many there are. */
+/** Shows a long list. Only the rows near the visible part are drawn. */
 export function VirtualList<T>({ style, testID, columns = 1, ...rows }: VirtualListProps<T>) {
   const screen = useContext(ScreenIdContext);
   const front = useFrontScreenId();
-  // In other columns the rows are drawn anew, and a field with them: a phone that is turned waits until it is left.
+  // Another number of columns draws the rows anew, with the field that the user is typing into. So it waits until he
+  // has left the field.
   const [frozen, setFrozen] = useState<{ columns: number }>();
   const shown = frozen?.columns ?? columns;
   return (
@@ -55,7 +56,7 @@ export function VirtualList<T>({ style, testID, columns = 1, ...rows }: VirtualL
       testID={testID}
       style={[styles.fill, style]}
       onFocus={() => isTextInputFocused() && setFrozen({ columns: shown })}
-      // After the press that has led elsewhere, which may be to the next one.
+      // Waits for the press that has moved the focus, which may be into the next field.
       onBlur={() =>
         runAfterPress(() => setTimeout(() => setFrozen(now => (now === frozen ? undefined : now))))
       }
@@ -70,7 +71,10 @@ export function VirtualList<T>({ style, testID, columns = 1, ...rows }: VirtualL
   );
 }
 
-/** A phone's list shows by itself that its rows are being read anew. In a browser old ones would look like the latest. */
+/**
+ * Shows a spinner above the rows while they are read again, after 300 ms. For browsers: a phone's list has one of its
+ * own.
+ */
 function RefreshIndicator() {
   const [isSeen, setSeen] = useState(false);
   useEffect(() => {
@@ -85,22 +89,23 @@ function RefreshIndicator() {
 }
 
 /**
- * A browser doesn't lay out a covered screen: drawn anew there, a list would find its rows 0 high, and draw them all. What
- * has changed meanwhile is drawn when the screen is seen again.
+ * Doesn't redraw while another screen covers the list. A browser gives covered rows no height, so the list would draw
+ * all of them.
  */
 const Rows = memo(ListRows, (_, { isCovered }) => Platform.OS === 'web' && isCovered);
 
 type RowsProps = VirtualListProps<unknown> & { isCovered: boolean };
 type ListProps = RowsProps & { ref: RefObject<LegendListRef | null>; initialScrollIndex?: number };
 
+/** Shows the rows, in one or several columns. */
 function ListRows({ columns = 1, focusedIndex = -1, ...rows }: RowsProps) {
   const list = useRef<LegendListRef>(null);
-  // With another number of columns it is a new list, which goes on at the row that stood at the top.
+  // Another number of columns needs a new list. It begins with the row that was at the top.
   const [layout, setLayout] = useState({ columns, top: 0 });
   if (layout.columns !== columns)
     setLayout({ columns, top: (list.current?.getState().start ?? 0) * layout.columns });
   useEffect(() => {
-    // In the middle; before the first one there is nothing to be shown.
+    // In the middle, but the first row at the top: there is nothing before it.
     const viewPosition = focusedIndex ? 0.5 : 0;
     const index = Math.floor(focusedIndex / columns);
     if (focusedIndex >= 0) void list.current?.scrollToIndex({ index, viewPosition });
@@ -113,9 +118,9 @@ function ListRows({ columns = 1, focusedIndex = -1, ...rows }: RowsProps) {
   );
 }
 
-/** Neighbours are of one height: the list itself would leave a hole below the lower one. */
+/** Shows the rows side by side. Neighbours get the same height; the list's own columns would leave gaps. */
 function MultiColumnList({ data, renderItem, keyOf, columns, ...rest }: ListProps & { columns: number }) {
-  // Rows, not their places: `keyOf` would change with other rows, and these lines stay the same.
+  // Each line holds the rows themselves, not their indexes: `keyOf` has to return the same for the same lines.
   const lines = useMemo(
     () =>
       Array.from({ length: Math.ceil(data.length / columns) }, (_, line) =>
@@ -146,6 +151,7 @@ function MultiColumnList({ data, renderItem, keyOf, columns, ...rest }: ListProp
   );
 }
 
+/** Shows the rows below each other, with the list library. */
 function SingleColumnList({
   data,
   renderItem,
@@ -161,7 +167,7 @@ function SingleColumnList({
     <LegendList
       recycleItems={recycle}
       {...rest}
-      // In the browser its props end up on a plain element.
+      // In a browser the library would pass this on to an HTML element.
       {...(Platform.OS !== 'web' && { keyboardShouldPersistTaps: 'handled' })}
       data={data}
       renderItem={({ item, index }: LegendListRenderItemProps<unknown>) => renderItem(item, index)}

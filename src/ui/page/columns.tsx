@@ -1,23 +1,26 @@
 import { Children, type ReactNode } from 'react';
 import { Dimensions, StyleSheet, useWindowDimensions, View } from 'react-native';
 
-/** Tablets and phones on their side show rows and fields in two columns, each as wide as an upright phone. */
+/**
+ * Returns how many columns of rows or fields fit into a window: 2 on tablets and on phones held sideways, otherwise 1.
+ */
 export const columnCount = (width: number): number => (width >= 760 ? 2 : 1);
 
-/** From here on a list is a table: one record per row, its columns below one another. */
+/** Returns whether a window is wide enough to show lists as tables. */
 export const isDesktopWidth = (width: number): boolean => width >= 1200;
 
+/** Returns the width of each column in a window. */
 export const columnWidth = (width: number): number => width / columnCount(width);
 
-/** In large letters, or on a small phone, a label beside its field would leave no room for what is typed. */
+/** Returns whether a column has room for a label beside its field. False in large letters and on small phones. */
 export function useLabelsFitBeside(): boolean {
   const { width, fontScale } = useWindowDimensions();
   return columnWidth(width) / fontScale >= 340;
 }
 
 /**
- * How wide a phone or small tablet is that stands upright; anything larger is never low. The window's height isn't asked: in
- * a browser it gets lower when a keyboard opens, and with another layout the very field that somebody had touched was gone.
+ * Returns the shorter side of a phone or small tablet, Infinity for anything larger. Asks for the screen and not the
+ * window, whose height in a browser changes with the keyboard: another layout would then remove the field in use.
  */
 function portraitPhoneWidth(): number {
   const { width, height } = Dimensions.get('screen');
@@ -25,19 +28,22 @@ function portraitPhoneWidth(): number {
   return side <= 600 ? side : Infinity;
 }
 
-/** A phone or small tablet on its side has no height to give away, least of all above a keyboard. */
+/**
+ * Returns true on a phone or small tablet held sideways, if its window is wider than 600. Leave out there what isn't
+ * needed.
+ */
 export function useHasLittleHeight(): boolean {
   const { width } = useWindowDimensions();
   return width > Math.max(600, portraitPhoneWidth());
 }
 
-/** Too low for a sheet of full height: a phone or small tablet on its side. */
+/** Returns true on any phone or small tablet held sideways: a dialog of full height doesn't fit there. */
 export function useTooLowForDialog(): boolean {
   const { width } = useWindowDimensions();
   return width > 1.3 * portraitPhoneWidth();
 }
 
-/** Fields below each other, or side by side where the window has room. */
+/** Shows its children below each other, or in two columns if the window has room or `isWide` is set. */
 export function Columns({ isWide: given, children }: { isWide?: boolean; children: ReactNode }) {
   const { width } = useWindowDimensions();
   const isWide = given ?? columnCount(width) > 1;

@@ -1,6 +1,6 @@
 import { PixelRatio } from 'react-native';
 
-/** Room that a text takes on one line, as near as one gets without drawing it; with the letters that the user has chosen. */
+/** Returns about how wide a text is on one line, in the letter size that the user has chosen. */
 export function estimateTextWidth(text: string, fontSize: number, isBold = false): number {
   let ems = 0;
   for (const letter of text.trim()) {
@@ -10,11 +10,14 @@ export function estimateTextWidth(text: string, fontSize: number, isBold = false
   return ems * fontSize * (isBold ? 1.07 : 1) * PixelRatio.getFontScale();
 }
 
-/** The least that a text over several lines needs: below it a word breaks in its middle. */
+/** Returns about how wide a text's widest word is. In less room that word would be broken. */
 export const widestWordWidth = (text: string, fontSize: number, isBold = false): number =>
   Math.max(...text.split(/\s/).map(word => estimateTextWidth(word, fontSize, isBold)));
 
-/** For a sum or a time, which must never be cut or broken: letters as large as its room allows. */
+/**
+ * Returns the font size at which a text fits into the width on one line, at most `maxFontSize`. For sums and times,
+ * which must never be cut.
+ */
 export const fittingFontSize = (
   text: string,
   maxFontSize: number,

@@ -3,7 +3,10 @@ import type { BackgroundData } from '@/core/backgroundData';
 import type { ScreenTable } from '@/core/screenRegistry';
 import { NuvSpinnerWithoutModal } from './NuvSpinner';
 
-/** Opens these screens once what they can't do without is there. When it can't be had, the frame offers another try. */
+/**
+ * Returns the screens changed so that each loads `requiredData` before it is shown, with a spinner. If that fails, the
+ * error page offers another try.
+ */
 export const withRequiredData = (requiredData: BackgroundData, screens: ScreenTable): ScreenTable =>
   Object.fromEntries(
     Object.entries(screens).map(([name, load]) => [
@@ -12,6 +15,7 @@ export const withRequiredData = (requiredData: BackgroundData, screens: ScreenTa
         const screen = await load();
         const Content =
           typeof screen === 'object' && 'draw' in screen ? screen.draw : (screen as ComponentType);
+        /** Loads the data and then shows the screen. Throws if the data can't be loaded. */
         function Waiting(props: object) {
           const [there, setThere] = useState(requiredData.isLoaded);
           const [failed, setFailed] = useState(false);

@@ -4,7 +4,7 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
 
-/** Under a picture: what is about to happen to it, a cross and a check. */
+/** Shows under a picture what is about to happen to it, between a "no" and a "yes" button. */
 export function ConfirmBar(p: { text: string; onNo: () => void; onYes: () => void }) {
   return (
     <View style={styles.bar}>

@@ -9,7 +9,7 @@ import { NuvButton } from '../buttons/NuvButton';
 import { NuvNavbar } from '../page/NuvNavbar';
 import { ConfirmBar } from './ConfirmBar';
 
-/** Takes one picture and answers its address. */
+/** Lets the user take one picture, and answers with its address. */
 export function NuvCamera({ componentId }: { componentId: string }) {
   const camera = useRef<CameraHandle>(null);
   const [taken, setTaken] = useState<string>();

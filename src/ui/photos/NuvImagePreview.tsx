@@ -12,7 +12,7 @@ interface Props {
   file: Attachment;
 }
 
-/** One picture, as large as the screen. */
+/** Shows one picture over the whole screen, with buttons to save and turn it. */
 export function NuvImagePreview({ componentId, title, file }: Props) {
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
   const [rotation, setRotation] = useState(0);

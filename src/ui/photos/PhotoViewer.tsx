@@ -18,13 +18,15 @@ interface Props {
   photos: readonly Photo[];
   startIndex: number;
   onClose: () => void;
+  /** Called after the user has confirmed the deletion. */
   onDelete: (photo: Photo) => void;
-  /** Without it there is no add button. */
+  /** Called by the add button. Without it there is none. */
   onAdd?: () => void;
-  /** Shows all photos as a strip below the large one. */
+  /** Shows small pictures of all photos below the large one. */
   showsStrip?: boolean;
 }
 
+/** Downloads a photo and opens the share dialog for it. Tells the user if that fails. */
 async function sharePhoto(photo: Photo) {
   try {
     const path = await FileHelper.dlFile(
@@ -39,18 +41,18 @@ async function sharePhoto(photo: Photo) {
   }
 }
 
-/** Photos at full size, one beside the other. */
+/** Shows photos at full size, to be turned over like pages. */
 export function PhotoViewer({ photos, startIndex, onClose, onDelete, onAdd, showsStrip }: Props) {
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
   const [index, setIndex] = useState(startIndex);
   const [rotation, setRotation] = useState(0);
-  /** To be deleted, once its user has said yes. */
+  /** The photo whose deletion the user is asked to confirm. */
   const [photoToDelete, setPhotoToDelete] = useState<Photo>();
   const [zoomed, setZoomed] = useState(false);
   const pages = useRef<FlatList<Photo>>(null);
   const at = Math.min(index, photos.length - 1);
   const photo = photos[at];
-  // Another one can have come into its place: an earlier one was deleted meanwhile.
+  // Another photo may now be in its place, because an earlier one was deleted in the meantime.
   const isConfirming = !!photoToDelete && !!photo && sameKey(photoToDelete._key, photo._key);
 
   useBackHandler(() => {
@@ -59,16 +61,19 @@ export function PhotoViewer({ photos, startIndex, onClose, onDelete, onAdd, show
     return true;
   });
 
+  /** Makes the photo at this index the current one, and resets zoom and rotation. */
   function selectPhoto(next: number) {
     setIndex(next);
     setRotation(0);
     setZoomed(false);
     setPhotoToDelete(undefined);
   }
+  /** Scrolls to the photo at this index and selects it. */
   const scrollToPhoto = (next: number) => {
     pages.current?.scrollToOffset({ offset: next * width, animated: true });
     selectPhoto(next);
   };
+  /** Returns a button of the bar. Unless `disabled` says otherwise, it works whenever there is a photo. */
   const toolButton = (icon: string, label: string, onPress: () => void, disabled = !photo) => (
     <NuvButton
       key={icon}

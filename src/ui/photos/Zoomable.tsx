@@ -16,12 +16,14 @@ const STILL_PX = 8;
 
 interface Props {
   children: ReactNode;
-  /** While it is enlarged, one finger moves the content and must not turn the page around it. */
+  /**
+   * Called when the content is enlarged or fits again. While it is enlarged, keep the page around it from scrolling.
+   */
   onZoomChange?: (isZoomed: boolean) => void;
   style?: StyleProp<ViewStyle>;
 }
 
-/** Two fingers enlarge the content, one moves it, a double tap enlarges it or fits it again. */
+/** Lets the user enlarge its content with two fingers, move it with one, and enlarge or fit it with a double tap. */
 export function Zoomable({ children, onZoomChange, style }: Props) {
   const [zoom, setZoom] = useState<Zoom>(NOT_ZOOMED);
   const frame = useRef<HostInstance>(null);
@@ -30,24 +32,28 @@ export function Zoomable({ children, onZoomChange, style }: Props) {
   const tap = useRef({ at: 0, x: 0, y: 0 });
   const isZoomed = zoom.scale > 1;
 
+  /** Changes the zoom, and tells the parent if the content is now enlarged or fits again. */
   function applyZoom(next: Zoom) {
     setZoom(next);
     if (next.scale > 1 !== isZoomed) onZoomChange?.(next.scale > 1);
   }
+  /** Returns a point of the window, counted from the middle of the frame. */
   const fromMiddle = ({ x, y }: { x: number; y: number }) => ({
     x: x - place.current.x - place.current.width / 2,
     y: y - place.current.y - place.current.height / 2,
   });
+  /** Notes where the frame is in the window. */
   const measure = () =>
     frame.current?.measureInWindow((x, y, width, height) => {
       place.current = { x, y, width, height };
     });
 
+  /** Moves or enlarges the content as the fingers do. */
   function moveTouch(event: GestureResponderEvent) {
     const now = touchIn(event);
     const before = last.current;
     last.current = now;
-    // A finger put down or lifted moves the middle between them by itself.
+    // When a finger is put down or lifted, the middle between the fingers jumps.
     if (!before || !before.spread !== !now.spread) return;
     const moved = { ...zoom, x: zoom.x + now.x - before.x, y: zoom.y + now.y - before.y };
     applyZoom(
@@ -57,6 +63,7 @@ export function Zoomable({ children, onZoomChange, style }: Props) {
     );
   }
 
+  /** Notes where the touch begins. The second tap of a double tap enlarges the content, or fits it again. */
   function startTouch(event: GestureResponderEvent) {
     measure();
     const now = touchIn(event);

@@ -9,36 +9,37 @@ export interface Photo {
   _key_kayit: Key;
   /** Photos are shown in ascending order of it. */
   order_id: number | string;
-  /** Who has added it. */
+  /** The user who has added the photo. */
   _user?: unknown;
   /** Address of the stored picture. */
   aws_url_full: string;
 }
 
-/** The record whose photos these are. */
+/** The record that photos belong to. */
 export interface PhotoOwner {
   _key_kayit: Key;
   /** The record's table: "scf_carikart". */
   kayitturu: string;
-  /** The record's code, kept with each addition and deletion. */
+  /** The record's code. The server notes it with each addition and deletion. */
   extraInfo?: string;
   name?: string;
 }
 
+/** Returns the photos in the order in which they are shown. */
 export const sortPhotos = (photos: readonly Photo[]): Photo[] =>
   [...photos].sort((a, b) => Number(a.order_id) - Number(b.order_id));
 
-/** Whether this user's photo has its place. A colleague's can have come to the same one. */
+/** Returns whether a photo of this user has this position. A colleague's photo may have got the same one. */
 export const hasUsersPhotoAt = (photos: readonly Photo[], position: number): boolean =>
   photos.some(photo => Number(photo.order_id) === position && isStoredByUser(photo) !== false);
 
-/** Behind all others. Their number would not do: after a deletion it can be taken. */
+/** Returns the position behind all photos. Their number wouldn't do: after a deletion it may be in use. */
 export const nextPosition = (photos: readonly Pick<Photo, 'order_id'>[]): number =>
   Math.max(0, ...photos.map(photo => Number(photo.order_id))) + 1;
 
 /**
- * The new positions that put two photos in each other's place. Photos with the same position have no order of
- * their own, so these get one too.
+ * Returns the photos whose position changes when two of them change places, with their new positions. Photos that share
+ * a position get different ones.
  */
 export function positionsAfterSwap(
   photos: readonly Photo[],
@@ -57,7 +58,7 @@ export function positionsAfterSwap(
 const isDone = (outcome: CallOutcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
-  /** `silent`: the app asks by itself. */
+  /** Fetches a record's photos in order; undefined if the server doesn't answer. `isSilent`: the user hasn't asked for them, so a failure isn't shown. */
   async fetchPhotos({ _key_kayit }: PhotoOwner, isSilent = false): Promise<Photo[] | undefined> {
     const outcome = await webservice.call<Photo[]>(
       methods.fotografListele,
@@ -66,13 +67,19 @@ export const photoCalls = {
     );
     return outcome.state === 'done' ? sortPhotos(outcome.reply.result ?? []) : undefined;
   },
-  sendPhoto: ({ kayitturu, _key_kayit, extraInfo = '' }: PhotoOwner, order_id: number, icerik: string) =>
+  /** Adds a photo (`icerik`: Base64) at a position, and returns the outcome without telling the user. */
+  sendPhoto: (
+    { kayitturu, _key_kayit, extraInfo = '' }: PhotoOwner,
+    order_id: number,
+    icerik: string,
+  ): Promise<CallOutcome> =>
     webservice.call(
       methods.fotografEkle,
       { kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo },
       { silent: true, callerShowsRefusal: true },
     ),
-  sendPosition: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number) =>
+  /** Changes a photo's position on the server. Returns true only if the server has done it; otherwise the user was told. */
+  sendPosition: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number): Promise<boolean> =>
     isDone(
       await webservice.call(methods.fotografGuncelle, {
         key: _key,
@@ -82,6 +89,7 @@ export const photoCalls = {
         ek_bilgi: '',
       }),
     ),
-  deletePhoto: async (photo: Photo, { kayitturu, extraInfo = '' }: PhotoOwner) =>
+  /** Deletes a photo on the server. Returns true only if the server has done it; otherwise the user was told. */
+  deletePhoto: async (photo: Photo, { kayitturu, extraInfo = '' }: PhotoOwner): Promise<boolean> =>
     isDone(await webservice.call(methods.fotografSil, { key: photo._key, params: { extraInfo, kayitturu } })),
 };

@@ -18,16 +18,19 @@ export const photoSources = [
 ] as const;
 export type PhotoSource = (typeof photoSources)[number][0];
 
-/** Without the permission to the camera, or for a file that is no picture. */
+/** Shown when the camera isn't permitted, or a chosen file is no picture. */
 const FAILURE_TEXTS = {
   gallery: 'Yalnızca resim dosyaları seçilebilir.',
   camera: 'Kamera açılamadı, iznini kontrol edin.',
 };
 
-/** From the library as many as the user picks, from the camera one. */
-export async function pickPhotos(source: PhotoSource, several = true): Promise<PickedImage[]> {
+/**
+ * Lets the user choose images from the library, or take one with the camera. [] if he chooses none, or after telling
+ * him that it failed.
+ */
+export async function pickPhotos(source: PhotoSource, { multiple = true } = {}): Promise<PickedImage[]> {
   try {
-    if (source === 'gallery') return await pickImages(several);
+    if (source === 'gallery') return await pickImages({ multiple });
     const uri = hasCameraApp ? undefined : await navigation.openScreen<string>('NuvCamera');
     const taken = hasCameraApp ? await takeImageWithCameraApp() : uri && { uri };
     return taken ? [taken] : [];
@@ -37,16 +40,20 @@ export async function pickPhotos(source: PhotoSource, several = true): Promise<P
   }
 }
 
+/** Asks the user whether he wants the library or the camera. Undefined if he leaves. */
 export const askPhotoSource = (): Promise<PhotoSource | undefined> =>
   pickOption<PhotoSource>({
     title: 'Seçim Yapınız',
     options: photoSources.map(([key, text]) => [key, text] as const),
   });
 
-/** "1000012345.jpg", "6F9619FF-8B86-D011.jpeg": devices give names that say nothing. */
+/** Returns whether a file name was made up by a device, such as "1000012345.jpg" or "6F9619FF-8B86-D011.jpeg". */
 const isGeneratedName = (name: string) => /^(foto|[\da-f-]+)\.\w+$/i.test(name);
 
-/** "Foto 24.12.2026 14.05.33.jpg", the next one "… (2).jpg" */
+/**
+ * Returns the name under which a photo is sent: its own, or "Foto 24.12.2026 14.05.33.jpg" if a device made that up.
+ * `index` tells photos of the same second apart.
+ */
 function photoFileName(name: string, index: number, at = currentTime()): string {
   const again = index ? ` (${index + 1})` : '';
   const ending = name.split('.').pop()!.toLowerCase();
@@ -55,15 +62,15 @@ function photoFileName(name: string, index: number, at = currentTime()): string 
     : name;
 }
 
-/** Photos as files, ready to be sent; none when the user thinks better of it. */
-export async function pickPhotoFiles(source: PhotoSource, several = true): Promise<PickedFile[]> {
-  const images = await pickPhotos(source, several);
+/** Lets the user choose or take photos, and returns them as files ready to be sent. [] if he cancels. */
+export async function pickPhotoFiles(source: PhotoSource, { multiple = true } = {}): Promise<PickedFile[]> {
+  const images = await pickPhotos(source, { multiple });
   if (!images.length) return [];
   const made = await waitWithProgress('Fotoğraf hazırlanıyor', prepareFiles(images));
   return made ?? [];
 }
 
-/** One after the other: each takes as much memory as a camera's picture has. */
+/** Returns the images as files small enough to be sent. One after the other, because each needs much memory. */
 async function prepareFiles(images: PickedImage[]): Promise<PickedFile[]> {
   const made: PickedFile[] = [];
   for (const [place, image] of images.entries()) {

@@ -1,4 +1,4 @@
-/** What lies on its side fits into the page's height where it had its width. */
+/** Returns a style that turns a picture by these degrees and fits it into a place of this size. */
 export const rotatedStyle = (degrees: number, width: number, height: number) => ({
   ...(degrees % 180 ? { width: height, height: width } : { width, height }),
   transform: [{ rotate: `${degrees}deg` }],

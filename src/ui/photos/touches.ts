@@ -1,13 +1,14 @@
 import type { GestureResponderEvent } from 'react-native';
 
+/** One finger, or the middle between two, in the window. */
 export interface Touch {
-  /** Between the fingers, in the window. */
   x: number;
   y: number;
-  /** How far two fingers are apart; 0 for one. */
+  /** Distance between two fingers; 0 for one. */
   spread: number;
 }
 
+/** Returns where the finger is, or the middle between two fingers and their distance. */
 export function touchIn({ nativeEvent }: GestureResponderEvent): Touch {
   const [a = nativeEvent, b] = nativeEvent.touches ?? [];
   if (!b) return { x: a.pageX, y: a.pageY, spread: 0 };
@@ -18,9 +19,13 @@ export function touchIn({ nativeEvent }: GestureResponderEvent): Touch {
   };
 }
 
+/** Returns whether more than one finger touches the screen. */
 export const isPinch = (event: GestureResponderEvent): boolean =>
   (event.nativeEvent.touches?.length ?? 0) > 1;
 
-/** A browser would otherwise enlarge the whole page, with its buttons, under two fingers. */
-export const limitBrowserGestures = (allowed: 'none' | 'pan-x' | 'pan-x pan-y') =>
+/**
+ * Returns a style that leaves the browser only these gestures. Otherwise two fingers would enlarge the whole page with
+ * its buttons.
+ */
+export const limitBrowserGestures = (allowed: 'none' | 'pan-x' | 'pan-x pan-y'): object =>
   ({ touchAction: allowed }) as object;

@@ -1,4 +1,4 @@
-/** How a picture lies over the place it fits into: enlarged around the middle, then moved. */
+/** How content lies over its frame: first enlarged around the middle, then moved. */
 export interface Zoom {
   scale: number;
   x: number;
@@ -15,7 +15,7 @@ const MAX_SCALE = 6;
 
 const clamp = (value: number, limit: number) => Math.max(-limit, Math.min(limit, value));
 
-/** Never smaller than its place, and never moved so far that an edge comes into view. */
+/** Returns the zoom, limited so that the content always fills the frame. */
 export function limitZoom(zoom: Zoom, { width, height }: Size): Zoom {
   const scale = Math.max(1, Math.min(MAX_SCALE, zoom.scale));
   return {
@@ -25,7 +25,7 @@ export function limitZoom(zoom: Zoom, { width, height }: Size): Zoom {
   };
 }
 
-/** Enlarged by a factor; what lies under the point, counted from the middle, stays under it. */
+/** Returns the zoom after enlarging by a factor. What is under the point, counted from the middle, stays there. */
 export function zoomAround(zoom: Zoom, factor: number, point: { x: number; y: number }, size: Size): Zoom {
   const scale = Math.max(1, Math.min(MAX_SCALE, zoom.scale * factor));
   const appliedFactor = scale / zoom.scale;

@@ -23,7 +23,7 @@ const sizes = ['36', '38', '40', '42', '44', '46'].map(size => ({ key: size, tit
 const colours = ['Kırmızı', 'Lacivert', 'Çağla yeşili', 'Gül kurusu', 'Siyah', 'Beyaz'];
 const rows = colours.map(colour => ({ key: colour, title: colour }));
 
-/** The part of the kit page for what holds other controls: tabs, tables, sheets. */
+/** Shows the showcase's tabs, tables and sheets. */
 export function ContainerControls() {
   const [tab, setTab] = useState('Genel');
   const [longTab, setLongTab] = useState('Görevler');

@@ -61,7 +61,10 @@ const EMPTY_PDF = `%PDF-1.4
 3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]>> endobj
 trailer <</Root 1 0 R>>`;
 
-/** Every control in every state, to look at and to measure. `fields`: only so many text and number fields. */
+/**
+ * Shows every control in every state, for developers and tests. With `fields`, shows only so many text and number
+ * fields.
+ */
 export function ControlShowcase({ componentId, fields }: { componentId: string; fields?: number }) {
   return (
     <View style={styles.page}>
@@ -80,7 +83,7 @@ export function ControlShowcase({ componentId, fields }: { componentId: string; 
   );
 }
 
-/** Holds one value, as a screen does that owns its field. */
+/** Holds the value of one control, as a screen would. */
 function WithState<V>({
   initialValue,
   render,
@@ -287,6 +290,7 @@ function AllControls() {
   );
 }
 
+/** Asks two questions in a row and returns the second answer. */
 async function askTwoQuestions(): Promise<string> {
   await askUser({ text: 'Belge silinsin mi?', choices: ['Sil', 'Vazgeç'] });
   const answer = await askUser({ text: 'Bağlı irsaliyeler de silinsin mi?', choices: ['Sil', 'Vazgeç'] });
@@ -327,9 +331,10 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
   );
 }
 
-/** How often each field was drawn, for the measurement. */
+/** How often each field was rendered, for the benchmark. */
 const renderCounts: Record<string, number> = {};
 
+/** Shows text and number fields that count how often they are rendered. */
 function ManyFields({ count }: { count: number }) {
   const [values] = useState(() => new Observable<Record<string, string | null>>({}));
   useEffect(() => {

@@ -11,7 +11,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 const account = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu', infofields: ['unvan'] };
 const SAMPLE = { _key: '_keydefault', carikartkodu: 'carikartkodudefault', unvan: 'unvandefault' };
 
-/** A sample of a page that owns its fields itself, without a form: each of them tells it what was chosen. */
+/** Shows a sample page that holds the values of its fields itself, without a form. */
 export function NuvDynamicPage({ componentId }: { componentId: string }) {
   const [day, setDay] = useState<string | null | undefined>(today());
   const [time, setTime] = useState<string | null>();

@@ -33,7 +33,7 @@ const occupancy = [12, 30, 24, 41, 50, 38, 20, 9].map((satilan, day) => ({
   bos: 50 - satilan,
 }));
 
-/** The part of the kit page for controls that reach out: to the server's lists, the camera, the map. */
+/** Shows the showcase's controls that need the server's lists, the camera or the map. */
 export function RecordControls() {
   const [values, setValues] = useState<Record<string, any>>({
     checked: [11],

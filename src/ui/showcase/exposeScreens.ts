@@ -1,14 +1,16 @@
 import { navigation } from '@/core/navigation';
 import { loadDefinition, registeredNames, waitForAllScreens } from '@/core/screenRegistry';
 
+/** Opens any screen by its name, with these props. */
 export async function openScreen(name: string, props?: object): Promise<void> {
   await waitForAllScreens();
   navigation.push(name, props);
 }
 
 /**
- * The console and the tests open any screen by name. What a user may do there the server decides, as everywhere.
- * Nothing here imports what browsers lack: one such name brings all of react-native along before the login.
+ * Puts functions into the global scope with which the console and tests open any screen by name. What a user may do
+ * there is decided by the server, as everywhere. Import nothing here that browsers lack: all of react-native would be
+ * loaded before the login.
  */
 export function exposeScreens(): void {
   Object.assign(globalThis, {

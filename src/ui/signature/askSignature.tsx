@@ -12,20 +12,21 @@ import { useTooLowForDialog } from '../page/columns';
 const TITLE = 'Mobil İmza';
 
 /**
- * Lets somebody sign with a finger, below what it is that he signs. Answers a PNG as Base64 without prefix; undefined
- * when it was left.
+ * Lets somebody sign with a finger below the text that he signs. Returns the signature as a Base64 PNG without prefix,
+ * undefined if he cancels.
  */
 export const askSignature = (textToSign = ''): Promise<string | undefined> =>
   openDialog<string>(TITLE, close => <SignatureDialog textToSign={textToSign} close={close} />, {
     isQuestion: true,
   });
 
+/** Shows the text and the paper to sign on. Closes with the signature as a PNG, or with nothing. */
 function SignatureDialog({ textToSign, close }: { textToSign: string; close: (png?: string) => void }) {
-  /** One path for each time that the finger touched the paper. */
+  /** SVG paths, one for each time that the finger touched the paper. */
   const [strokes, setStrokes] = useState<readonly string[]>([]);
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
-  /** What was in sight at the last stroke: all of it stays there, should the phone be turned since. */
-  const [areaAtLastStroke, setUsed] = useState({ x: 0, y: 0, width, height });
+  /** What was visible at the last stroke. All of it stays visible if the phone is turned. */
+  const [areaAtLastStroke, setAreaAtLastStroke] = useState({ x: 0, y: 0, width, height });
   const signedArea = strokes.length ? areaAtLastStroke : { x: 0, y: 0, width, height };
   const scale = Math.min(width / signedArea.width, height / signedArea.height);
   const visibleArea = {
@@ -38,15 +39,18 @@ function SignatureDialog({ textToSign, close }: { textToSign: string; close: (pn
   const sheet = useRef<Svg>(null);
   const paper = useRef<HostInstance>(null);
   const paperCorner = useRef({ x: 0, y: 0 });
+  /** Notes where the paper is in the window. */
   const measurePaper = () =>
     paper.current?.measureInWindow((x, y) => {
       paperCorner.current = { x, y };
     });
+  /** Returns the touched point as "x y", in the coordinates of the paths. */
   const pointInPath = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) => {
     const [x, y] = [pageX - paperCorner.current.x, pageY - paperCorner.current.y];
     return `${(visibleArea.x + x / scale).toFixed(1)} ${(visibleArea.y + y / scale).toFixed(1)}`;
   };
 
+  /** Closes the dialog with the signature. Tells the user if there is none yet. */
   function save() {
     if (strokes.length) sheet.current?.toDataURL(png => close(png.replace(/\s/g, '')));
     else infoPanel.updatePanel('shy00072', 'Warning');
@@ -78,8 +82,8 @@ function SignatureDialog({ textToSign, close }: { textToSign: string; close: (pn
         onResponderGrant={event => {
           measurePaper();
           const at = pointInPath(event);
-          setUsed(visibleArea);
-          // A dot is part of many a signature.
+          setAreaAtLastStroke(visibleArea);
+          // A single dot is drawn too: many signatures have one.
           setStrokes(before => [...before, `M${at}L${at}`]);
         }}
         onResponderMove={event => {
