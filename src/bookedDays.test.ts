@@ -58,7 +58,8 @@ async function fill(form: FormModel, like: Row): Promise<void> {
     const name = valueName(fieldname);
     const value = widgettype === 'keyedit' ? `X-${++serial}` : like[name];
     const isWanted = (mandatory || /^(borc|tutar)$/.test(name)) && value !== undefined;
-    if (!isWanted || /^date/.test(widgettype) || form.fieldCell(fieldname).get().field.readonly) continue;
+    if (!isWanted || /^date/.test(widgettype) || form.observableField(fieldname).get().field.readonly)
+      continue;
     form.setAsUser(name, widgettype === 'combo' ? keyOf(value) : value, value);
     await form.waitForRules();
   }

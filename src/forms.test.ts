@@ -59,7 +59,7 @@ describe.each([
     const data = one.mode === 'New' ? {} : listed(def).find(one.record ?? (() => true));
     const props = { mod: one.mode, data, parameters: one.parameters };
     const { body, open } = await saveInTest(def, props, { server, defaults: { currency: LIRA } }, one.edits);
-    if (one.said) return expect(open.problem.get()).toContain(one.said);
+    if (one.expectedMessage) return expect(open.problem.get()).toContain(one.expectedMessage);
     expect(open.problem.get()).toBe('');
     expect({ ...body, ...one.body }).toEqual(body);
   });

@@ -171,7 +171,9 @@ async function work(
 
   const looks: ((form: FormModel) => void)[] = [];
   const isOpen = (form: FormModel, name: string) =>
-    name in form.values && !form.neverShownNames.includes(name) && !form.fieldCell(name).get().field.readonly;
+    name in form.values &&
+    !form.neverShownNames.includes(name) &&
+    !form.observableField(name).get().field.readonly;
 
   async function enter(form: FormModel, name: string, value: any) {
     if (!isOpen(form, name)) return;
@@ -190,7 +192,7 @@ async function work(
       form.leaveField(name);
       return tick();
     }
-    const { field } = form.fieldCell(name).get();
+    const { field } = form.observableField(name).get();
     const record = toLookupResult(row, { ...field, targetresultkey: field.targetresultkey! } as any);
     const text = `${entries.length}`;
     // Whoever looks for a record asks until he knows.

@@ -248,7 +248,7 @@ function valuesOf({ widgettype, targetscreenid, ...field }: FieldDefinition): [u
 async function useForm(form: FormModel): Promise<void> {
   const { def } = form;
   const fields = fieldNames(form);
-  const definition = (name: string) => form.fieldCell(name).get().field;
+  const definition = (name: string) => form.observableField(name).get().field;
   const isShown = (name: string) => form.shownPages.get().some(page => page.fields.includes(name));
   learnForm(names, form);
   useDeclared(names, def);

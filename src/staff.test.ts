@@ -84,7 +84,7 @@ class Worker {
   }
 
   async choose(name: string, value: unknown): Promise<void> {
-    if (this.form.fieldCell(name).get().field.readonly) return;
+    if (this.form.observableField(name).get().field.readonly) return;
     this.told.push(`${this.seesWages ? 'A' : 'B'} ${name} = ${keyText(keyOf(value))}`);
     this.form.setAsUser(name, value, value && typeof value === 'object' ? (value as Values) : undefined);
     if (this.die.chance(0.5)) await tick();

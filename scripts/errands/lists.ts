@@ -41,7 +41,7 @@ async function findOpenedForm(run: () => unknown) {
 async function fillForm(form: FormModel, values: Row, date?: string) {
   for (const { fieldname } of form.shownFields) {
     const name = valueName(fieldname);
-    const { readonly, widgettype } = form.fieldCell(fieldname).get().field;
+    const { readonly, widgettype } = form.observableField(fieldname).get().field;
     const value = values[name];
     if (readonly || /^(image|resim)/.test(name)) continue;
     if (/^date/.test(widgettype)) {
@@ -129,7 +129,7 @@ for (const name of screens.keys()) {
       await saveForm(form, async fields => {
         if (how === 'copy') return;
         const free = fields.shownFields.filter(
-          ({ fieldname }: Row) => !fields.fieldCell(fieldname).get().field.readonly,
+          ({ fieldname }: Row) => !fields.observableField(fieldname).get().field.readonly,
         );
         const text = free.findLast(({ widgettype }: Row) => /^(text|note)$/.test(widgettype));
         const date = free.find(({ widgettype }: Row) => widgettype === 'date');

@@ -35,7 +35,7 @@ export async function openRecord<Model extends OpenDocument | OpenService>(
 /** Enters a value: texts and numbers key by key, all else as a choice. Notes a missing or locked field. */
 async function enterValue(form: FormModel, name: string, value: unknown): Promise<void> {
   if (!(name in form.values)) return addNote(`has no field ${name}`);
-  if (form.fieldCell(name)?.get?.().field?.readonly) addNote(`locks ${name}`);
+  if (form.observableField(name)?.get?.().field?.readonly) addNote(`locks ${name}`);
   if (typeof value === 'string' && !/tarih|^_key|^onay/.test(name)) {
     for (let length = 1; length <= value.length; length++) form.setWhileTyping(name, value.slice(0, length));
     form.leaveField(name);

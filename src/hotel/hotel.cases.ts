@@ -17,7 +17,7 @@ export const cases: FormCase[] = [
       form,
       does: 'has another number than the record that it is a copy of',
       mode: 'Copy',
-      said: `${number} alanlarını doldurunuz!`,
+      expectedMessage: `${number} alanlarını doldurunuz!`,
     }),
   ),
   ...slips.map(

@@ -15,7 +15,7 @@ export const cases: FormCase[] = [
     form: 'Per1001',
     does: 'a copy needs a number of its own',
     mode: 'Copy',
-    said: 'Sicil No,İşe Başlama Tarihi alanlarını doldurunuz!',
+    expectedMessage: 'Sicil No,İşe Başlama Tarihi alanlarını doldurunuz!',
   },
   {
     form: 'Per1001',
@@ -56,14 +56,14 @@ export const cases: FormCase[] = [
     form: 'Per1061',
     does: 'asks for the person first',
     mode: 'New',
-    said: 'Personel bilgisi belirtilmelidir.',
+    expectedMessage: 'Personel bilgisi belirtilmelidir.',
   },
   {
     form: 'Per1061',
     does: 'then for the kind of leave',
     mode: 'New',
     parameters: { _key_per_personel: somebody },
-    said: 'İzin türü belirtilmelidir.',
+    expectedMessage: 'İzin türü belirtilmelidir.',
   },
   {
     form: 'Per1061',
@@ -71,7 +71,7 @@ export const cases: FormCase[] = [
     mode: 'New',
     parameters: { _key_per_personel: somebody },
     edits: { _key_per_izinkarti: { _key: 7 }, baslangictarihi: '2027-05-01', bitistarihi: '2027-05-01' },
-    said: 'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür',
+    expectedMessage: 'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür',
   },
   {
     form: 'Per1061',
@@ -79,7 +79,7 @@ export const cases: FormCase[] = [
     mode: 'New',
     parameters: { _key_per_personel: somebody },
     edits: { _key_per_izinkarti: { _key: 7 }, baslangictarihi: '2027-03-01', bitistarihi: '2027-02-07' },
-    said: 'Bitiş tarihi başlangıç tarihinden önce olamaz.',
+    expectedMessage: 'Bitiş tarihi başlangıç tarihinden önce olamaz.',
   },
   {
     form: 'Per1301',
@@ -87,7 +87,7 @@ export const cases: FormCase[] = [
     mode: 'New',
     parameters: { _key_per_personel: somebody },
     edits: { turu: 'K', _key_per_odemekesinti: { _key: 3 }, tutar: '10', tarih: today() },
-    said: 'Ek kazanç-kesinti-yardım girilmelidir.',
+    expectedMessage: 'Ek kazanç-kesinti-yardım girilmelidir.',
   },
   {
     form: 'Per1301',
@@ -135,7 +135,7 @@ export const cases: FormCase[] = [
     mode: 'New',
     parameters: { _key_per_personel: somebody },
     edits: { turu: 'I', dosyano: '1', toplamtutar: '0' },
-    said: 'İcra tutarı girilmelidir.',
+    expectedMessage: 'İcra tutarı girilmelidir.',
   },
   {
     form: 'Per1091',

@@ -275,7 +275,7 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
   const { act, form, app, save } = await openWithSlowRates(Per1031.def, props, { server });
   const titles = () =>
     ['isebaslamatarihi', 'istenayrilmatarihi', 'maas', 'ucretsizizingun', 'ihbartazminattutari'].map(
-      name => form.fieldCell(name).get().field.title,
+      name => form.observableField(name).get().field.title,
     );
   const plain = [
     ...['İşe Başlama Tarihi', 'İşten Ayrılma Tarihi'],

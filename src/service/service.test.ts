@@ -202,7 +202,7 @@ test('serial numbers aren’t offered of the goods that a line had before', asyn
     isReadOnly: false,
     fieldStates: lineLooks,
   });
-  const isLocked = () => form.fieldCell('shy_servisformu_malzemehizmet.serikeys').get().field.readonly;
+  const isLocked = () => form.observableField('shy_servisformu_malzemehizmet.serikeys').get().field.readonly;
   expect(isLocked()).toBe(false);
   form.setPendingLookup('_key_kalemturu', { text: 'KRT-008', over: undefined });
   expect(isLocked()).toBe(true);
@@ -1199,7 +1199,7 @@ test('another branch is named, and called at its own number, one without any at 
     parameters: { carikartkodu: { _key }, adres1: first._key },
   });
   const phones = async (address?: Values) => {
-    const { field } = form.fieldCell('shy_servisformu.adres1').get();
+    const { field } = form.observableField('shy_servisformu.adres1').get();
     if (address) form.setAsUser('adres1', chosenOf(address, field as LookupTarget), address);
     await form.waitForRules();
     return [form.values.telefon1, form.values.ceptel];

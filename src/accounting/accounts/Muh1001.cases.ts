@@ -12,6 +12,6 @@ export const cases: FormCase[] = [
     form: 'Muh1001',
     does: 'no account without a code',
     mode: 'Copy',
-    said: 'Hesap Kodu alanlarını doldurunuz!',
+    expectedMessage: 'Hesap Kodu alanlarını doldurunuz!',
   },
 ];

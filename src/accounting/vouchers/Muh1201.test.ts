@@ -475,7 +475,7 @@ test('a currency whose rate nobody knows waits for it to be typed', async () => 
   await slip.line(slip.form, 'm_kalemler', undefined, async line => {
     await fill(line, { _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '10' });
     expect(line.values.dovizkuru).toBeNull();
-    expect(line.fieldCell('muh_muhasebefisi_kalemi.dovizkuru').get().field.readonly).toBe(false);
+    expect(line.observableField('muh_muhasebefisi_kalemi.dovizkuru').get().field.readonly).toBe(false);
     await fill(line, { dovizkuru: '40' });
   });
   expect(slip.form.lines('m_kalemler')[0]).toMatchObject({ yerelborc: '400.000' });
@@ -556,7 +556,8 @@ test.each([
 ])('money goes through the box in one direction: kind %s can’t have %j', async (kind, names) => {
   const slip = await open(fresh(kind));
   await slip.line(slip.form, 'm_kalemler', undefined, line => {
-    const isLocked = (name: string) => line.fieldCell(`muh_muhasebefisi_kalemi.${name}`).get().field.readonly;
+    const isLocked = (name: string) =>
+      line.observableField(`muh_muhasebefisi_kalemi.${name}`).get().field.readonly;
     expect(['borc', 'alacak', 'yerelborc', 'yerelalacak'].filter(isLocked)).toEqual(names);
   });
 });

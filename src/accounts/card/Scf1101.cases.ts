@@ -33,13 +33,13 @@ export const cases: FormCase[] = [
     form,
     does: 'a copy needs a code of its own',
     mode: 'Copy',
-    said: 'alanlarını doldurunuz!',
+    expectedMessage: 'alanlarını doldurunuz!',
   },
   {
     form,
     does: 'a number with a point is refused before anything else',
     mode: 'New',
     edits: { verginumarasi: '123.456' },
-    said: 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!',
+    expectedMessage: 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!',
   },
 ];

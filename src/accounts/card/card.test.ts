@@ -253,7 +253,7 @@ test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
 ])('the account code is drawn by: %s', async (_, props, parameters, edits, filters, more) => {
   const { form } = await openCard(props, { parameters, defaults: { branch: 7 } });
   for (const [name, value] of Object.entries(edits)) form.setAsUser(name, value);
-  const { field } = form.fieldCell('carikartkodu').get();
+  const { field } = form.observableField('carikartkodu').get();
   expect(field.filters.map((one: Values) => [one.field, String(one.value)])).toEqual(filters);
   expect(field).toMatchObject(more);
 });

@@ -35,7 +35,7 @@ test('in a new city none of the districts of the old one is offered, however slo
   );
   await open.load();
   const form = open.form!;
-  const offered = () => form.fieldCell('ilce').get().field.widgetinit;
+  const offered = () => form.observableField('ilce').get().field.widgetinit;
   form.setAsUser('_key_sis_sehirler', { _key: 6 }, { _key: 6, plaka: '06' });
   expect([form.values.ilce, offered()]).toEqual(['', []]);
   await form.waitForRules();

@@ -10,5 +10,5 @@ test('an account’s figures name its branch, which the server gives without a c
     scf_carikart_hesapdurumu_getir: { _key: 1, _key_sis_sube: 7 },
   };
   const { open } = await saveInTest(Scf1140.def, { mod: 'View', data: { _key: 1 } }, { replies });
-  expect(open.form!.fieldCell('_key_sis_sube').get().field.widgetinit).toEqual([[7, 'Merkez']]);
+  expect(open.form!.observableField('_key_sis_sube').get().field.widgetinit).toEqual([[7, 'Merkez']]);
 });

@@ -132,7 +132,7 @@ test('a movement opens its slip, not itself; all lines are sent, a copy takes a 
   expect(copy.body?.m_kalemler[0]).toMatchObject({ _key: 1, borc: '5' });
   expect(copy.body?.m_kalemler[0]).not.toHaveProperty('_key_bcs_banka_fisi');
   expect(copy.body?.fisno ?? '').toBe('');
-  expect(copy.open.form?.fieldCell('bcs_banka_fisi.fisno').get().field.readonly).toBe(false);
+  expect(copy.open.form?.observableField('bcs_banka_fisi.fisno').get().field.readonly).toBe(false);
 });
 
 test('money between own accounts has no customer, also where the company wants each line to name one', async () => {
@@ -199,7 +199,7 @@ test('an opening slip stands before everything else of its year', async () => {
   const { open } = await saveInTest(Bcs1101.def, props, around);
   expect(open.form?.values).toMatchObject({ turu: 'ACLS', tarih: '2026-01-01', saat: '00:00:00' });
   for (const name of ['tarih', 'saat'])
-    expect(open.form?.fieldCell(`bcs_banka_fisi.${name}`).get().field.readonly).toBe(true);
+    expect(open.form?.observableField(`bcs_banka_fisi.${name}`).get().field.readonly).toBe(true);
 });
 
 test('another reporting currency brings its rate to every line, opening the slip changes none', async () => {

@@ -6,7 +6,7 @@ export const cases: FormCase[] = [
     does: 'demands a name, whatever the template says',
     mode: 'Modify',
     edits: { adi: '' },
-    said: 'Adı alanlarını doldurunuz!',
+    expectedMessage: 'Adı alanlarını doldurunuz!',
   },
   {
     form: 'Scf3001',
@@ -19,6 +19,6 @@ export const cases: FormCase[] = [
     form: 'Scf3001',
     does: 'has another code than the box that it is a copy of',
     mode: 'Copy',
-    said: 'Kasa Kart Kodu alanlarını doldurunuz!',
+    expectedMessage: 'Kasa Kart Kodu alanlarını doldurunuz!',
   },
 ];

@@ -49,6 +49,6 @@ export const cases: FormCase[] = [
     does: 'says something',
     mode: 'New',
     edits: { note: ' ' },
-    said: 'Görüşme notu boş bırakılmamalıdır!',
+    expectedMessage: 'Görüşme notu boş bırakılmamalıdır!',
   },
 ];

@@ -101,7 +101,7 @@ test('who may not date documents still says until when an offer holds, where the
     if (field.fieldname.endsWith('.sontarih')) field.mandatory = true;
   const { document } = await open({ mod: 'New', parameters }, { sis_dinamik_ekran_getir: result });
   const form = document.form!;
-  const isLocked = (name: string) => form.fieldCell(name).get().field.readonly;
+  const isLocked = (name: string) => form.observableField(name).get().field.readonly;
   expect([isLocked('tarih'), isLocked('sontarih')]).toEqual([true, false]);
   form.setAsUser('sontarih', '2026-12-30');
   await form.waitForRules();
@@ -1036,7 +1036,8 @@ test('who corrects the goods of a line chooses among their units, not those of t
   await document.scanQueue.waitUntilSent();
   const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
   const units = () =>
-    form.fieldCell('scf_siparis_kalemi._key_scf_kalem_birimleri').get().field.widgetinit as unknown as Row[];
+    form.observableField('scf_siparis_kalemi._key_scf_kalem_birimleri').get().field
+      .widgetinit as unknown as Row[];
   const before = units();
   expect(before).toHaveLength(2);
   const other = there.find('scf_stokkart', 'stokkartkodu', 'KRT-008');
@@ -1059,7 +1060,7 @@ test('addresses and orders are offered of the customer who has just been typed i
   void trackLookup(new Promise(setImmediate).then(() => isFound(form, account)));
   await waitForRunningLookups();
   // The server hasn't heard of him yet.
-  const { filter } = form.fieldCell('scf_fatura._key_scf_carikart_adresleri').get().field;
+  const { filter } = form.observableField('scf_fatura._key_scf_carikart_adresleri').get().field;
   expect(filter).toEqual([{ field: 'carikartkodu', operator: '=', value: '120.003' }]);
   await runAction(document, 'siparisfisi');
   const { filterScreenParameter } = pick.mock.calls[0]![1] as Row;

@@ -519,7 +519,7 @@ test('a line that changes its currency shows both prices: dollars became as many
   const [id] = document.session.state.lineIds;
   await document.session.changeLine(id!, 'birimfiyati', '401.5');
   const item = lineEditor('line', document, id!, {});
-  const title = () => item.form.fieldCell('scf_fatura_kalemi._key_sis_doviz').get().field.title;
+  const title = () => item.form.observableField('scf_fatura_kalemi._key_sis_doviz').get().field.title;
   expect(title()).toBe('Döviz');
   item.form.setAsUser('_key_sis_doviz', there.find('sis_doviz', 'adi', 'USD')._key);
   await item.form.waitForRules();

@@ -55,7 +55,7 @@ function useScrollToField(form: FormModel, name: string) {
 
 /** What a reader needn't see. An own control may show something without a value. */
 function isHiddenInReadView(form: FormModel, name: string): boolean {
-  const { field, value } = form.fieldCell(name).get();
+  const { field, value } = form.observableField(name).get();
   if (form.def.controls?.[valueName(name)]) return false;
   switch (field.widgettype) {
     case 'callbackwidget':
@@ -71,7 +71,7 @@ function isHiddenInReadView(form: FormModel, name: string): boolean {
 
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
-  const { field, value } = useObservable(form.fieldCell(name));
+  const { field, value } = useObservable(form.observableField(name));
   const marksMissing = useObservable(form.marksMissingFields);
   const missing = marksMissing && isMissingValue(field, value);
   const Control = form.def.controls?.[valueName(name)] ?? controlOf(field);
@@ -111,7 +111,7 @@ interface FieldsProps {
 /** The fields of one page, also for screens that embed them in something else. */
 export function Fields(p: FieldsProps) {
   const { form, names } = p;
-  const isLocked = (name: string) => form.fieldCell(name).get().field.readonly;
+  const isLocked = (name: string) => form.observableField(name).get().field.readonly;
   // A document's totals can only be read, also while its lines are typed.
   const isReadOnly = () => form.isReadOnly.get() || (names.length > 0 && names.every(isLocked));
   return useObservable(form.revision, isReadOnly) ? <ReadView {...p} /> : <FieldRows {...p} />;

@@ -223,7 +223,7 @@ export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps
 
 /** Of a new record what must be filled, then what people look it up for; the numbers that the server gives come by themselves. */
 function firstFieldToFill(form: FormModel): string {
-  const views = (form.shownPages.get()[0]?.fields ?? []).map(name => form.fieldCell(name).get());
+  const views = (form.shownPages.get()[0]?.fields ?? []).map(name => form.observableField(name).get());
   const empty = views.filter(
     ({ field, value }) =>
       !field.readonly &&

@@ -27,7 +27,7 @@ function standardDesign(tab: LinesTab, page: Page): RowDesign {
 }
 
 export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; page: Page }) {
-  const lines = useObservable(form.lineList(tab.linesField).cell);
+  const lines = useObservable(form.lineList(tab.linesField).observableLines);
   const viewOnly = useObservable(form.isReadOnly);
   const columns = cardColumns(page, tab.choiceTexts);
   const { types } = columns;

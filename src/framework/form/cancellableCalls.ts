@@ -4,7 +4,7 @@ import type { AppServices } from '@/framework/appServices';
 import { stopWaitingForLookups } from '@/ui/lookup/lookup';
 
 /**
- * The calls that an open record waits for. The user can stop waiting: then calls that only read count as unanswered.
+ * The calls that an open record waits for. The user can stop waiting; calls that only read then count as unanswered.
  */
 export class CancellableCalls {
   /** How many answers are still to come. */
@@ -18,7 +18,7 @@ export class CancellableCalls {
     this.resume();
   }
 
-  /** From now on answers are waited for again. */
+  /** Lets calls go out again after `cancelAll`. */
   resume(): void {
     this.isCancelled = false;
     this.cancelled = new Promise(resolve => {
@@ -26,24 +26,26 @@ export class CancellableCalls {
     });
   }
 
-  /** Ends all waits. Until `goOn` nothing more is sent. */
+  /** Ends all waiting at once. Nothing more is sent until `resume`. */
   cancelAll = (): void => {
     this.isCancelled = true;
     stopWaitingForLookups();
     this.endWaits();
   };
 
-  /** The record was left: its rules send, say and ask nothing any more, as another screen is shown by now. */
+  /** Ends all waiting for good, because the record was left. Its rules can't send, show or ask anything any more. */
   close(): void {
     this.isClosed = true;
     this.isCancelled = true;
     this.endWaits();
   }
 
+  /** True after `cancelAll` or `close`. */
   get areCancelled(): boolean {
     return this.isCancelled;
   }
 
+  /** Waits for a promise. Returns `resultIfCancelled` as soon as the user stops waiting; the work itself goes on. */
   async waitOrCancel<T>(work: Promise<T>, resultIfCancelled: T): Promise<T> {
     this.pendingCount.set(this.pendingCount.get() + 1);
     try {
@@ -53,14 +55,16 @@ export class CancellableCalls {
     }
   }
 
-  /** The same `io`, but its calls end when the user stops waiting. */
+  /**
+   * Returns the same services, but reading calls end as "unknown" when the user stops waiting. Calls that change
+   * something are always waited for.
+   */
   wrapServices = (app: AppServices): AppServices => ({
     ...app,
     callServer: async (method, args, options) => {
       if (this.isCancelled) return { state: 'unknown', unsent: true };
       const answer = app.callServer(method, args, options);
-      // A call that changes something is always waited for: if the user went on without its answer, he would do it
-      // twice.
+      // Calls that change something are always waited for. Without their answer the user would do the same again.
       return READ_METHODS.test(method) ? this.waitOrCancel(answer, { state: 'unknown' }) : answer;
     },
     fetchRate: (currency, date, parameter) =>

@@ -130,7 +130,7 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
       field.filter &&
       (async at => {
         await Promise.allSettled(lookupsBefore(at));
-        return p.form.fieldCell(field.fieldname).get().field.filter;
+        return p.form.observableField(field.fieldname).get().field.filter;
       })
     }
     isBeingFilled={useObservable(p.form.lookupsBeingFilled, names =>

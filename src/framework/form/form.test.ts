@@ -809,7 +809,8 @@ test('typing in one field tells this field and nobody else', async () => {
   await open.load();
   const form = open.form!;
   const told: string[] = [];
-  for (const name of form.shownPages.get()[0]!.fields) form.fieldCell(name).watch(() => told.push(name));
+  for (const name of form.shownPages.get()[0]!.fields)
+    form.observableField(name).watch(() => told.push(name));
   form.shownPages.watch(() => told.push('pages'));
   form.setWhileTyping('x.ad', 'a');
   form.setWhileTyping('x.ad', 'ab');

@@ -13,22 +13,31 @@ import { type DraftFields, describeDraftFields, removedFieldsIn, withoutFields }
 import type { SentForm } from './sentForm';
 import type { LinesTab } from './types';
 
-/** What the device keeps of a form. Its lines are in the draft's `list`, which is written in parts. */
+/** What is stored of an open form on the device. Its lines are in the draft's `list`. */
 export interface FormDraft extends DraftInfo {
-  /** Which record it is, or what a new one is for. */
+  /** Which record it is, or what a new one is for. See `OpenForm.draftPurpose`. */
   purpose?: string;
   typed: FormDraftValues;
+  /**
+   * Of each tab: its name, how many entries of `list` are its lines and how many their earlier state, and the keys of
+   * removed lines.
+   */
   tabs: [tag: string, lines: number, base: number, removed: unknown[]][];
+  /** What stood in which field, to say what can't be restored. See removedFields.ts. */
   places?: DraftFields;
+  /** What was sent to be saved and hasn't been confirmed. */
   sent?: SentForm;
-  /** The line that was open in its own form. `key`: of a stored line; `place`: of a new one among the new ones. */
+  /**
+   * The line that was open in its own form. `at`: undefined for a new line, else the key of a stored line, and the
+   * index among the unsaved ones.
+   */
   line?: DraftState<FormDraft> & { tag: string; at?: { key?: unknown; place: number } };
 }
 
 const MAX_TEXTS = 3;
 const FIELDS_REMOVED = 'Bu formun alanları değiştirilmiş. Getirilemeyenler:';
 
-/** A text by which the user knows the record again: what he has typed, how many lines, and the time. */
+/** Returns a text by which the user recognises the draft: what he has typed, how many lines, and the time. */
 function draftDescription(form: FormModel): string {
   const lines = form.linesFields.reduce((sum, linesField) => sum + form.lineList(linesField).list.length, 0);
   const inLine = form.openLine?.form.descriptionTexts() ?? [];
@@ -37,9 +46,11 @@ function draftDescription(form: FormModel): string {
   return [typed, `${count}${formatCurrentTime()}`].filter(Boolean).join('\n');
 }
 
+/** Returns the lines that the server hasn't stored yet. */
 const newLinesOf = (form: FormModel, linesField: string): Line[] =>
   form.lineList(linesField).list.filter(({ values }) => !hasKey(values._key));
 
+/** Returns what a draft stores of the open line form. Undefined if there is none, or nothing was changed in it. */
 function createOpenLineDraft({ openLine }: FormModel): FormDraft['line'] {
   if (!openLine?.form.hasUnsavedChanges) return undefined;
   const { linesField, lineId: id, form } = openLine;
@@ -49,8 +60,8 @@ function createOpenLineDraft({ openLine }: FormModel): FormDraft['line'] {
 }
 
 /**
- * Says what couldn't be brought back, and opens the line again that was open when the app was closed. The form turns to the
- * line's page only after that, as its first page has to be drawn once: some fields do something then, such as taking a number.
+ * Tells the user which values of a draft couldn't be restored, then opens the line form that was open when the app was
+ * closed, and waits until the user leaves it.
  */
 export async function finishRestoring(
   app: AppServices,
@@ -59,11 +70,11 @@ export async function finishRestoring(
   page: Observable<string | undefined>,
 ): Promise<void> {
   const { line, places = {} } = head;
-  const gone = removedFieldsIn(form, head);
-  const lost = gone.flatMap(name => places[name]![0] || []);
-  if (lost.length)
-    await app.askUser('Uyarı!', [translate._(FIELDS_REMOVED), ...lost].join('\n'), ['Tamam'], 'Warning');
-  if (!line || gone.includes(line.tag)) return;
+  const removed = removedFieldsIn(form, head);
+  const lostTexts = removed.flatMap(name => places[name]![0] || []);
+  if (lostTexts.length)
+    await app.askUser('Uyarı!', [translate._(FIELDS_REMOVED), ...lostTexts].join('\n'), ['Tamam'], 'Warning');
+  if (!line || removed.includes(line.tag)) return;
   const { tag: linesField, at } = line;
   const { list } = form.lineList(linesField);
   const isIt = ({ values }: Line) => hasKey(at?.key) && sameKey(values._key, at?.key);
@@ -72,6 +83,10 @@ export async function finishRestoring(
   page.set(form.linePage(linesField)?.pagename);
 }
 
+/**
+ * Returns the form's present state as a draft. Stores nothing. `convertLines`: changes what the draft has of a tab's
+ * lines.
+ */
 export function createFormDraft(
   form: FormModel,
   sent?: SentForm,
@@ -99,11 +114,11 @@ export function createFormDraft(
   };
 }
 
-/** Brings back a line with its own lines. Only the line's form knows their tabs, so its definition is loaded. */
-async function reviveLine({ inner: own, ...line }: DraftLine, form: string | undefined): Promise<Line> {
-  if (!own || !form) return line;
+/** Returns a line of a draft with its own lines. Loads the definition of the line's form for that. */
+async function reviveLine({ inner: ownLines, ...line }: DraftLine, form: string | undefined): Promise<Line> {
+  if (!ownLines || !form) return line;
   const def = (await loadDefinition(form)) as { line?: { tabs?: LinesTab[] } } | undefined;
-  const inner = Object.entries(own).map(async ([linesField, kept]) => {
+  const inner = Object.entries(ownLines).map(async ([linesField, kept]) => {
     const tab = def?.line?.tabs?.find(one => one.linesField === linesField);
     const list = await Promise.all(kept.list.map(one => reviveLine(one, tab?.lineForm)));
     return [linesField, LineList.fromDraft({ ...kept, list }, tab)] as const;
@@ -111,25 +126,28 @@ async function reviveLine({ inner: own, ...line }: DraftLine, form: string | und
   return { ...line, inner: Object.fromEntries(await Promise.all(inner)) };
 }
 
-/** Goes on with what an earlier visit has left of a form. */
+/**
+ * Puts a draft's values and lines into the form and runs the rules that hadn't answered. Leaves out what the form
+ * doesn't have any more.
+ */
 export async function restoreFormDraft(
   form: FormModel,
   { head, list = [] }: DraftState<FormDraft>,
 ): Promise<void> {
-  const rest = [...list] as any[];
-  const next = (count: number) => rest.splice(0, count);
+  const remaining = [...list] as any[];
+  const takeNext = (count: number) => remaining.splice(0, count);
   const lines: Record<string, DraftLines<Line>> = {};
   for (const [linesField, count, base, removed] of head.tabs) {
     const own = await Promise.all(
-      next(count).map(line => reviveLine(line, form.linesTab(linesField)?.lineForm)),
+      takeNext(count).map(line => reviveLine(line, form.linesTab(linesField)?.lineForm)),
     );
-    lines[linesField] = { list: own, base: next(base), removed };
+    lines[linesField] = { list: own, base: takeNext(base), removed };
   }
-  const gone = removedFieldsIn(form, head);
-  for (const linesField of gone) delete lines[linesField];
+  const removed = removedFieldsIn(form, head);
+  for (const linesField of removed) delete lines[linesField];
   const { sent } = head;
-  const typed = withoutFields(gone, head.typed);
-  // What may be stored is there with the day that it was sent with.
+  const typed = withoutFields(removed, head.typed);
+  // The record may be stored with the day on which it was sent, so that day is restored.
   const values = sent ? { ...typed.values, ...typed.moments } : typed.values;
   form.restoreDraft({ ...typed, values }, lines);
 }

@@ -24,111 +24,120 @@ import type {
   Values,
 } from './types';
 
-/** The lines of all tabs as they stood when an answer was asked for. */
+/** The lines of each tab as they stood when an answer was asked for. */
 type LinesSnapshot = ReadonlyMap<string, readonly Line[]>;
 
-/** A typed code that is no record yet. */
+/** A typed code whose record isn't known yet, and when the user began to type it. */
 type TimedLookup = PendingLookup & { since: number };
 
+/** A change for which a rule still waits for an answer. */
 type UnansweredChange = Omit<FieldChange, 'value' | 'lineIndex'>;
 
-/** What a change goes back to: the field, tab or button that the user touched, and when. */
+/** What the user did to cause a change: the field, tab or button (`from`), and when (`at`). */
 type Cause = Pick<Origin, 'at' | 'from'>;
-/** What a form does by itself when it opens. */
+/** For what a form does by itself when it is opened. */
 const CAUSED_BY_OPENING: Cause = { at: 0 };
 
-/** What the device keeps of an open form, beside its lines. */
+/** What a draft stores of an open form, except its lines. */
 export interface FormDraftValues {
-  /** Of a new record all values; of a stored one what was changed, and how that was when it was read. */
+  /** Of a new record all values; of a stored one those that were changed. */
   values: Values;
+  /** The changed values as they were read. */
   base: Values;
-  /** Days and hours that nobody has typed: a new record takes those of the moment when it is brought back. */
+  /** Days and hours that nobody has typed. A restored new record takes the present ones instead. */
   moments?: Values;
   origins: Record<string, Origin>;
-  /** Codes that were no records yet. */
+  /** Typed codes whose records weren't known yet. */
   sought: Record<string, TimedLookup>;
-  /** Those that go out: what was never shown doesn't. */
+  /** Names of the values that are sent. */
   going?: string[];
-  /** Fields that hadn't been left, and what stood there before. */
+  /** Fields in which the user was typing, and what stood there before. */
   typing?: [name: string, before: unknown][];
-  /** Those that couldn't take what stood there, and why. */
+  /** Fields with a value that can't be saved, and why. */
   refused?: [name: string, reason: string][];
-  /** What rules had no answer to yet. */
+  /** Changes for which rules had no answer yet. */
   asked?: UnansweredChange[];
+  /** By `linesField`: values that the next new line starts with. */
   next: Record<string, Values>;
 }
 
 const eventNames = (on: FieldRule['on']) => (typeof on === 'string' ? [on] : on);
+/** Whether the event is the press of a button. */
 const isButtonPress = (event: string) => event.startsWith('press:');
 
 /**
- * One opened form or line form, without a screen: what the user does to its record, and what follows from that. Rules hear the
- * user unless they say otherwise.
+ * One open form or line form without its screen: takes the user's changes, runs the rules and knows what has to be
+ * saved. It doesn't read or save its record itself: `OpenForm` does.
  */
 export class FormModel extends FormRecord implements LiveForm {
-  /** A save failed for want of these fields: they say so until they are filled. */
+  /** After a save that lacked required fields, these are marked until they are filled. */
   readonly marksMissingFields = new Observable(false);
-  /** The user has typed something that no rule has heard of yet. */
+  /** Grows with all that the user types, also before any rule runs. Whoever stores drafts watches it. */
   readonly editCount = new Observable(0);
-  /** Fields whose new values are on their way to the server, which holds them. */
+  /**
+   * Names of fields whose new values are on their way to the server. Only used where the server has a copy of the
+   * record while it is edited.
+   */
   readonly pendingFields = new Observable<readonly string[]>([]);
-  /** Set by the first patch that asks the form to close or to read another record. */
+  /** Set when a rule wants the form to be closed, or another record to be loaded. `OpenForm` and `OpenLine` do it. */
   readonly closeOrLoadRequest = new Observable<
     Pick<FormPatch, 'closeForm' | 'recordToLoad' | 'askToStay'> | undefined
   >(undefined);
-  /** The field to bring into view. */
+  /** The field that the screen shall scroll to. */
   readonly fieldToReveal = new Observable<string | undefined>(undefined);
-  /** Lookups that are about to be filled, by rules that still wait for an answer. */
+  /** Lookups for which a rule is waiting for the server. */
   readonly lookupsBeingFilled = new Observable<readonly string[]>([]);
-  /** How many answers of the server the form waits for. */
+  /** For how many calls the user has to wait. */
   readonly pendingCallCount = new Observable(0);
-  /** The line that is open in a form of its own; without an id it is a new one. */
+  /** The line that is open in its own form. `lineId` is undefined for a new one. */
   openLine?: { linesField: string; lineId?: number; form: FormModel };
-  /** First values of the next new line, by tab. */
+  /** By `linesField`: values that the next new line starts with. */
   readonly newLineValues: Record<string, Values> = {};
 
-  /** Typed but not yet left, with what stood there before: rules haven't heard of it. */
+  /** Fields in which the user is typing, and what stood there before. Rules run when he leaves them. */
   private readonly valuesBeforeTyping = new Map<string, unknown>();
-  /** Fields with what they don't take, and why: a typed code that is no record, half an address. */
+  /** Fields whose value can't be saved, and why, such as a code without a record. */
   private readonly invalidValues = new Map<string, { value: unknown; reason: string }>();
-  /** What stood in a field before the user changed it first. */
+  /** What stood in each field before the user changed it for the first time. */
   private readonly valuesBeforeEdit = new Map<string, unknown>();
-  /** The user did something that shows in no field's own value: a line, a scan, a button that filled the form. */
+  /** The user has changed something other than a field: lines, a scanned code, a button that filled the form. */
   private hasOtherChanges = false;
-  /** Buttons whose rules still run. */
+  /** Buttons whose rules haven't finished. Pressing them again does nothing. */
   private readonly runningButtons = new Set<string>();
-  /** Rules that still wait for an answer. The function says whether that answer would be ignored anyway. */
+  /** Rules that wait for an answer. The function says whether the answer would be ignored. */
   private readonly pendingAnswers = new Map<Promise<unknown>, () => boolean>();
-  /** How often each rule has run: an answer to an older run is ignored. */
+  /** How often each rule has run. Only the answer to its last run counts. */
   private readonly runCounts = new Map<FieldRule, number>();
   private readonly app: AppServices;
-  /** Typed codes that are no records yet, and when they were typed. */
+  /** Typed codes whose records aren't known yet, by value name. */
   private readonly pendingLookups = new Map<string, TimedLookup>();
-  /** Changes that a rule hasn't answered yet, to ask again if the app is closed before. The function is as above. */
+  /**
+   * Changes for which a rule waits for an answer, to be stored in the draft. The function says whether the answer would
+   * be ignored.
+   */
   private readonly unansweredChanges = new Map<UnansweredChange, () => boolean>();
 
   constructor(
     def: FormBase,
-    start: FormModelOptions,
-    session: UserSettings,
-    io: (form: FormModel) => AppServices,
+    options: FormModelOptions,
+    userSettings: UserSettings,
+    createServices: (form: FormModel) => AppServices,
   ) {
-    super(def, start, session);
-    this.app = io(this);
+    super(def, options, userSettings);
+    this.app = createServices(this);
     this.initialize();
   }
 
-  /** Sets the first values of a new line again, when they came late or were corrected in the form above. */
-  resetInitialValues(carried?: Values): void {
+  /**
+   * Sets the initial values of a new record or line once more, after they have changed. What the user has set stays.
+   */
+  resetInitialValues(carriedValues?: Values): void {
     const before = this.initialValues;
-    this.initialValues = { ...carried, ...this.def.initialValues?.(this) };
+    this.initialValues = { ...carriedValues, ...this.def.initialValues?.(this) };
     this.takeOverChanges(before, this.initialValues);
   }
 
-  /**
-   * Takes over values that have changed outside since the form was opened, except where the user has set something
-   * newer.
-   */
+  /** Sets the values that differ between `before` and `after`. What the user has set stays. */
   takeOverChanges(before: Values, after: Values): void {
     const set = Object.entries(after).filter(
       ([name, value]) => value !== undefined && !isSameFieldValue(value, before[name]),
@@ -136,35 +145,38 @@ export class FormModel extends FormRecord implements LiveForm {
     if (set.length) this.applyPatch({ set: Object.fromEntries(set) }, 'form', CAUSED_BY_OPENING, new Set());
   }
 
-  /** Runs the rules that also want to hear of the values that a form opens with. */
+  /** Runs the rules for 'open' and for the values that the form was opened with, and waits for their answers. */
   async runOpeningRules(): Promise<void> {
     const by: ChangedBy = this.isNew ? 'form' : 'load';
     for (const rule of this.def.rules ?? []) {
       if (rule.alsoRunsFor !== 'load' && !(rule.alsoRunsFor === 'form' && by === 'form')) continue;
-      const speaking = eventNames(rule.on).filter(on => {
+      const namesWithValues = eventNames(rule.on).filter(on => {
         const field = this.findField(on);
         return !isEmptyValue(field?.template.widgettype, this.values[valueName(on)]);
       });
-      void this.runRuleForFields(rule, speaking.map(valueName), by);
+      void this.runRuleForFields(rule, namesWithValues.map(valueName), by);
     }
     this.emit('open');
     await this.waitForRules();
   }
 
-  /** Runs a rule for one field after the other. If it was run by a change meanwhile, the rest is outdated. */
+  /** Runs a rule for one field after the other. Stops if a change has run the same rule meanwhile. */
   private async runRuleForFields(rule: FieldRule, fields: string[], by: ChangedBy): Promise<void> {
-    let newest = this.runCounts.get(rule);
+    let lastRun = this.runCounts.get(rule);
     for (const field of fields) {
-      if (this.runCounts.get(rule) !== newest) return;
+      if (this.runCounts.get(rule) !== lastRun) return;
       const work = this.runRule(rule, { field, value: this.values[field], by }, new Set(), CAUSED_BY_OPENING);
-      newest = this.runCounts.get(rule);
+      lastRun = this.runCounts.get(rule);
       await work;
     }
   }
 
-  // ---- what the user does -------------------------------------------------------------------------
+  // ---- the user's changes -------------------------------------------------------------------------
 
-  /** A key press: kept at once, so that nothing typed can be lost; rules hear of it when the field is left. */
+  /**
+   * Sets a value while the user is typing it. Rules run only when he leaves the field (`leaveField`). Does nothing in
+   * view mode.
+   */
   setWhileTyping(fieldname: string, value: unknown): void {
     if (this.isReadOnly.get()) return;
     const name = valueName(fieldname);
@@ -181,10 +193,7 @@ export class FormModel extends FormRecord implements LiveForm {
     this.editCount.set(this.editCount.get() + 1);
   }
 
-  /**
-   * A code is typed, and its record is still to come. However late that is, it is as old as the code: what was typed since is
-   * newer. Without a code that is over.
-   */
+  /** Notes that a code was typed into a lookup and its record isn't known yet. Without `lookup` that is over. */
   setPendingLookup(fieldname: string, lookup?: PendingLookup): void {
     const name = valueName(fieldname);
     const before = this.pendingLookups.get(name);
@@ -193,17 +202,22 @@ export class FormModel extends FormRecord implements LiveForm {
       const since = before?.text === lookup.text ? before.since : nextTimestamp();
       this.pendingLookups.set(name, { ...lookup, since });
     }
-    // What can be chosen elsewhere may depend on it.
+    // Other fields may depend on whether a code is pending.
     if (!before !== !lookup) this.refreshFieldStates();
     this.editCount.set(this.editCount.get() + 1);
   }
 
+  /** Returns the code typed into this lookup whose record isn't known yet; undefined if there is none. */
   pendingLookup = (fieldname: string): PendingLookup | undefined =>
     this.pendingLookups.get(valueName(fieldname));
 
+  /** Returns a cause with the present time. */
   private createCause = (from?: string): Cause => ({ at: nextTimestamp(), from });
 
-  /** What is still on its way to the server, and what stands in fields that the user hasn't left yet. */
+  /**
+   * Values that are still on their way to the server, or that the user is just typing. Without those that can't be
+   * saved.
+   */
   get pendingValues(): Values {
     return Object.fromEntries(
       [...this.pendingFields.get(), ...this.valuesBeforeTyping.keys()]
@@ -212,7 +226,7 @@ export class FormModel extends FormRecord implements LiveForm {
     );
   }
 
-  /** In words: what stands in fields that can't take it. */
+  /** Describes each field whose value can't be saved: its title, the value and the reason. */
   get invalidInputs(): string[] {
     return this.allFields.flatMap(({ template, name }) => {
       const reason = this.pendingLookups.has(name) ? undefined : this.invalidReason(name);
@@ -221,15 +235,18 @@ export class FormModel extends FormRecord implements LiveForm {
     });
   }
 
-  /** The user has left the field: rules hear of it if the value has changed, or if a row was picked. */
+  /**
+   * Called when the user leaves a field. Runs the rules if he has changed its value or picked a `row`; else does
+   * nothing.
+   */
   leaveField(fieldname: string, row?: Values): void {
     const name = valueName(fieldname);
     const before = this.valuesBeforeTyping.get(name);
     this.pendingLookups.delete(name);
-    // What is still on its way may bring another choice. Who chooses what stands there says that it stays.
+    // An answer that is still to come may change this choice. A user who picks the present one again wants it to stay.
     const isAwaited = this.pendingLookups.size > 0 || this.pendingFields.get().length > 0;
-    const isSaid = row || (isAwaited && this.widgetTypeOf(name) === 'combo');
-    if (!this.valuesBeforeTyping.delete(name) || (!isSaid && this.isUnchanged(name, before))) return;
+    const isChosenAnew = row || (isAwaited && this.widgetTypeOf(name) === 'combo');
+    if (!this.valuesBeforeTyping.delete(name) || (!isChosenAnew && this.isUnchanged(name, before))) return;
     this.runRulesAfter(
       [{ field: name, value: this.values[name], by: 'user', row }],
       new Set(),
@@ -237,28 +254,31 @@ export class FormModel extends FormRecord implements LiveForm {
     );
   }
 
-  /** Whether the value still means the same: a stored choice is a record, a new one only its key. */
+  /** Whether the value still means the same as `before`. Choices are compared by their keys. */
   private isUnchanged(name: string, before: unknown): boolean {
     const now = this.values[name];
     if (isSameFieldValue(before, now)) return true;
     return this.widgetTypeOf(name) === 'combo' && hasKey(keyOf(before)) && sameKey(keyOf(before), keyOf(now));
   }
 
-  /** `type` and `leave` at once, for a value that is chosen rather than typed; in a lookup with its row. */
+  /**
+   * Sets a value as if the user had typed it and left the field, so the rules run. `row`: the list row that was picked
+   * in a lookup.
+   */
   setAsUser(fieldname: string, value: unknown, row?: Values): void {
     this.pendingLookups.delete(valueName(fieldname));
     this.setWhileTyping(fieldname, value);
     this.leaveField(fieldname, row);
   }
 
-  /** A value that the form got for itself, such as a number out of a series. */
+  /** Sets a value that the form has found by itself, such as a document number. It doesn't count as the user's. */
   setAsForm(fieldname: string, value: unknown): void {
     this.applyPatch({ set: { [valueName(fieldname)]: value } }, 'form', this.createCause(), new Set());
   }
 
   /**
-   * 'press:<action>', 'tab:<page>': something happened that isn't a value. A button works once at a time, and with the records
-   * whose codes were typed before it.
+   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>'. Does nothing while the same
+   * button's rules still run. A button first waits for the records of typed codes.
    */
   emit(event: string, value?: unknown, lineIndex?: number): void {
     if (this.runningButtons.has(event)) return;
@@ -289,7 +309,10 @@ export class FormModel extends FormRecord implements LiveForm {
     void Promise.all(runs).finally(() => this.runningButtons.delete(event));
   }
 
-  /** Something was done that leaving the form would lose. */
+  /**
+   * Notes that the user has changed something other than a field, so that leaving asks him. Runs the rules for the
+   * lines of `linesField`, if given.
+   */
   markAsChanged(linesField?: string): void {
     this.hasOtherChanges = true;
     this.runRulesAfter(
@@ -299,7 +322,7 @@ export class FormModel extends FormRecord implements LiveForm {
     );
   }
 
-  /** Leaving the form now would lose what the user has done. */
+  /** Whether leaving the form now would lose something that the user has done. Always false in view mode. */
   get hasUnsavedChanges(): boolean {
     if (this.isReadOnly.get()) return false;
     return (
@@ -310,7 +333,7 @@ export class FormModel extends FormRecord implements LiveForm {
     );
   }
 
-  /** A call that the user waits for. */
+  /** Returns the call's answer. Until then the form shows that it is waiting. */
   async trackCall<T>(call: Promise<T>): Promise<T> {
     this.pendingCallCount.set(this.pendingCallCount.get() + 1);
     try {
@@ -320,9 +343,10 @@ export class FormModel extends FormRecord implements LiveForm {
     }
   }
 
-  /** Codes on their way into the form, one after the other. */
+  /** Scanned codes, which run the rules for 'scan' one after the other. */
   readonly scanQueue = new ScanQueue((kind, [entry]) => this.runScanRules({ ...entry, kind }));
 
+  /** Runs the rules for 'scan' with a code and waits for their answers. Returns whether any rule has accepted it. */
   private async runScanRules(value: ScanEntry): Promise<boolean> {
     let taken = false;
     for (const rule of this.def.rules ?? []) {
@@ -336,20 +360,20 @@ export class FormModel extends FormRecord implements LiveForm {
         this.applyPatch(patch, 'form', cause, new Set([rule]), before);
       }
     }
-    // Where a code stands for the one thing that the form is about, a good one makes up for those that failed before.
+    // Where one code is all that the form needs, a good one replaces those that have failed.
     if (taken && this.def.barcodeBar?.quantity === false)
       for (const { id } of this.scanQueue.failedCodes) this.scanQueue.remove(id);
     return taken;
   }
 
-  /** Leaves the field that the user is in, and waits until every rule has its answer. */
+  /** Leaves the field in which the user is typing, then waits until all scanned codes and rules have their answers. */
   async waitForRules(): Promise<void> {
-    // What a field can't take goes nowhere until it is mended.
+    // Rules don't run for values that can't be saved.
     for (const name of [...this.valuesBeforeTyping.keys()])
       if (!this.invalidReason(name)) this.leaveField(name);
     await this.scanQueue.waitUntilSent();
     for (;;) {
-      const awaited = [...this.pendingAnswers].flatMap(([work, isVain]) => (isVain() ? [] : work));
+      const awaited = [...this.pendingAnswers].flatMap(([work, isOutdated]) => (isOutdated() ? [] : work));
       if (!awaited.length) return;
       await Promise.race(awaited);
     }
@@ -357,63 +381,75 @@ export class FormModel extends FormRecord implements LiveForm {
 
   // ---- rules --------------------------------------------------------------------------------------
 
-  private runRulesAfter(changes: FieldChange[], chain: ReadonlySet<FieldRule>, cause: Cause): void {
+  /**
+   * Computes linked values, updates the fields and runs the rules that these changes concern. `chain`: rules that have
+   * led to the changes and don't run again.
+   */
+  private runRulesAfter(changes: FieldChange[], causingRules: ReadonlySet<FieldRule>, cause: Cause): void {
     const all = [...changes, ...this.computeLinkedValues(changes)];
     this.refreshFieldStates();
     for (const change of all) {
       for (const rule of this.def.rules ?? []) {
-        if (chain.has(rule) || !eventNames(rule.on).some(on => valueName(on) === change.field)) continue;
-        const hears =
+        if (causingRules.has(rule) || !eventNames(rule.on).some(on => valueName(on) === change.field))
+          continue;
+        const isConcerned =
           change.by === 'user' ||
           rule.alsoRunsFor === 'load' ||
           (rule.alsoRunsFor === 'form' && change.by === 'form');
-        if (hears) this.runRule(rule, change, chain, cause);
+        if (isConcerned) this.runRule(rule, change, causingRules, cause);
       }
     }
   }
 
-  /** Computes the values that are tied to the changed ones, such as an amount in another currency. */
+  /** Computes and sets the values that are linked to the changed ones. Returns what that has changed. */
   private computeLinkedValues(changes: FieldChange[]): FieldChange[] {
-    // Opening a record computes nothing; a copy takes over the rates of its own day.
+    // Opening a record computes nothing. A copy does, because it has the rates of its own day.
     const isOpening = !this.isCopy && changes.every(({ by }) => by === 'load');
     const fields = changes.map(({ field }) => field);
     const isBeingTyped = (name: string) => this.valuesBeforeTyping.has(name);
-    const moved = computeLinkedFields(this, fields, {
+    const computedNames = computeLinkedFields(this, fields, {
       linkedFields: this.def.linkedFields,
       origins: this.origins,
       isOpening,
       isBeingTyped,
     });
-    for (const name of moved) this.namesToSend.add(name);
-    return moved.map(field => ({ field, value: this.values[field], by: 'form' }));
+    for (const name of computedNames) this.namesToSend.add(name);
+    return computedNames.map(field => ({ field, value: this.values[field], by: 'form' }));
   }
 
+  /** Returns the present lines of all tabs. */
   private linesNow = (): LinesSnapshot =>
     new Map([...this.lineLists].map(([linesField, { list }]) => [linesField, list]));
 
+  /**
+   * Runs a rule and applies what it returns. Returns a promise if the rule has to wait for an answer. Errors are shown,
+   * not thrown.
+   */
   private runRule(
     rule: FieldRule,
     change: FieldChange,
-    chain: ReadonlySet<FieldRule>,
+    causingRules: ReadonlySet<FieldRule>,
     cause: Cause,
   ): Promise<void> | undefined {
-    // The answer is as new as the newest value that it follows from: a currency may be old, but its rate follows from the day, too.
+    // The answer counts as new as the newest value that it follows from: the currency may be old, but its rate also
+    // follows from the day.
     const answerCause = [...eventNames(rule.on), ...(rule.dependsOn ?? [])]
       .map((on): Cause => this.origins.get(valueName(on)) ?? CAUSED_BY_OPENING)
       .reduce((newest, one) => (one.at > newest.at ? one : newest), cause);
     const runNumber = (this.runCounts.get(rule) ?? 0) + 1;
     this.runCounts.set(rule, runNumber);
-    const ruleChain = new Set(chain).add(rule);
+    const rulesSoFar = new Set(causingRules).add(rule);
     const unanswered: UnansweredChange = { field: change.field, by: change.by, row: change.row };
     /**
-     * Waits for the answer. It is noted in `asked`, so that the question is asked again if the app is closed before.
+     * Waits for the answer and applies it. Until then the change is noted, so that a restored draft runs the rule
+     * again.
      */
     const applyWhenAnswered = (
       answer: Promise<Maybe<FormPatch>>,
       lines: LinesSnapshot,
       isOutdated = () => false,
     ) => {
-      // What a form asks by itself when it opens needs no note: it does that again.
+      // What happens on opening isn't noted: it happens again when the draft is restored.
       if (cause.at > 0 && change.field in this.values)
         this.unansweredChanges.set(unanswered, () => this.runCounts.get(rule) !== runNumber || isOutdated());
       const end = () => this.unansweredChanges.delete(unanswered);
@@ -423,11 +459,12 @@ export class FormModel extends FormRecord implements LiveForm {
       };
       return this.trackAnswer(answer.then(answered).catch(this.showRuleError).finally(end), isOutdated);
     };
+    /** Applies a patch, and waits for its `later` part. Does nothing if the rule has run again meanwhile. */
     const applyAnswer = (patch: Maybe<FormPatch>, before: LinesSnapshot): Promise<void> | undefined => {
       if (!patch || this.runCounts.get(rule) !== runNumber) return undefined;
       const isWork = isButtonPress(change.field) && (patch.set || patch.lines);
       if (isWork) this.hasOtherChanges = true;
-      this.applyPatch(patch, change.by === 'load' ? 'load' : 'form', answerCause, ruleChain, before);
+      this.applyPatch(patch, change.by === 'load' ? 'load' : 'form', answerCause, rulesSoFar, before);
       if (isWork) this.editCount.set(this.editCount.get() + 1);
       const now = this.linesNow();
       const { later, allOrNothing, set = {} } = patch;
@@ -456,33 +493,35 @@ export class FormModel extends FormRecord implements LiveForm {
     }
   }
 
-  /** A rule that breaks must not take the user's input or the save with it. */
+  /** Shows an error of a rule. It must not stop the save or the user's input. */
   private showRuleError = (error: unknown): void => {
     console.error(this.def.code, error);
     this.app.showMessage(`Beklenmeyen hata: ${error instanceof Error ? error.message : error}`);
   };
 
+  /** Makes `waitForRules` wait for this promise, except while `isOutdated` is true. */
   private trackAnswer<T>(work: Promise<T>, isOutdated = () => false): Promise<T> {
     const tracked = work.finally(() => this.pendingAnswers.delete(tracked));
     this.pendingAnswers.set(tracked, isOutdated);
     return tracked;
   }
 
-  /**
-   * Whether the user has set the value since then, is just typing it, or it follows from something that he has done
-   * since.
-   */
+  /** Whether the user is typing this value, or it was changed by something that he did after this time. */
   private isSetAfter = (name: string, since: number): boolean =>
     this.valuesBeforeTyping.has(name) ||
     this.timeOf(name) > since ||
     (this.pendingLookups.get(name)?.since ?? 0) > since;
 
-  /** @param linesWhenAsked the lines as they stood when the patch was asked for */
+  /**
+   * Puts a patch into the form and runs the rules for what has changed. Values and lines that the user has changed
+   * since `at` stay.
+   * @param linesWhenAsked the lines as they stood when the patch was asked for
+   */
   private applyPatch(
     patch: FormPatch,
     by: ChangedBy,
     { at, from }: Cause,
-    chain: ReadonlySet<FieldRule>,
+    causingRules: ReadonlySet<FieldRule>,
     linesWhenAsked = this.linesNow(),
   ): void {
     const changes: FieldChange[] = [];
@@ -490,8 +529,7 @@ export class FormModel extends FormRecord implements LiveForm {
     const isOvertaken =
       patch.allOrNothing && !patch.overridesUser && set.some(([name]) => this.isSetAfter(name, at));
     for (const [name, value] of isOvertaken ? [] : set) {
-      // The user is typing in this field: rules shall hear of it when he leaves, even if he types what stood there
-      // before.
+      // The user is typing in this field. Rules shall run when he leaves it, even if he types what stood there before.
       if (this.valuesBeforeTyping.has(name) && !isSameFieldValue(this.values[name], value))
         this.valuesBeforeTyping.set(name, value);
       if (!patch.overridesUser && this.isSetAfter(name, at)) continue;
@@ -513,7 +551,7 @@ export class FormModel extends FormRecord implements LiveForm {
     for (const [linesField, change] of Object.entries(patch.lines ?? {})) {
       const lines = this.lineLists.get(linesField);
       const old = linesWhenAsked.get(linesField) ?? [];
-      // The answer doesn't replace lines that the user has changed, added or removed since it was asked for.
+      // Lines that the user has changed, added or removed since the rule began aren't replaced.
       if (typeof change === 'function') lines?.changeEach(change, old);
       else if (lines?.list === old || !linesWhenAsked.has(linesField)) lines?.replaceAll(change);
       else continue;
@@ -523,24 +561,24 @@ export class FormModel extends FormRecord implements LiveForm {
       this.newLineValues[linesField] = { ...this.newLineValues[linesField], ...first };
     if (patch.storedRecord) this.takeOverLines(patch.storedRecord);
     if (patch.makeReadOnly) this.makeReadOnly();
-    this.runRulesAfter(changes, chain, { at, from });
+    this.runRulesAfter(changes, causingRules, { at, from });
     const { closeForm, recordToLoad, askToStay } = patch;
     if (closeForm || recordToLoad) this.closeOrLoadRequest.set({ closeForm, recordToLoad, askToStay });
   }
 
-  // ---- what outlives the app ------------------------------------------------------------------------
+  // ---- drafts ---------------------------------------------------------------------------------------
 
+  /** What a draft stores of the form, except its lines. */
   get draftValues(): FormDraftValues {
     const all = this.isNew || this.isCopy;
     const names = Object.keys(this.values).filter(
-      // Values with a $ aren't in the stored record, so they can't be compared with it: all that the user has caused
-      // are kept.
+      // $ values aren't in the stored record and can't be compared with it, so all that the user has caused are stored.
       name =>
         all ||
         (this.isCausedByUser(name) &&
           (name.startsWith('$') || !isSameValue(this.values[name], this.baseRecord[name]))),
     );
-    // A record number that nobody has typed isn't kept: the form draws a new one.
+    // A document number that nobody has typed isn't stored: the restored form draws a new one.
     const given = names.filter(name => this.widgetTypeOf(name) !== 'keyedit' || this.isCausedByUser(name));
     const moments = all ? given.filter(this.isAutomaticDate) : [];
     const kept = given.filter(name => !moments.includes(name));
@@ -557,16 +595,16 @@ export class FormModel extends FormRecord implements LiveForm {
         const reason = this.invalidReason(name);
         return reason && !this.pendingLookups.has(name) ? [[name, reason]] : [];
       }),
-      asked: [...this.unansweredChanges].flatMap(([question, isVain]) => (isVain() ? [] : question)),
+      asked: [...this.unansweredChanges].flatMap(([question, isOutdated]) => (isOutdated() ? [] : question)),
       next: this.newLineValues,
     };
   }
 
-  /** A day or an hour that nobody has set. */
+  /** Whether the field holds a day or an hour that nobody has set. */
   private isAutomaticDate = (name: string): boolean =>
     ['date', 'time'].includes(this.widgetTypeOf(name)!) && !this.isCausedByUser(name);
 
-  /** Days and hours are later than in the copy, so what follows from them, such as a rate, is asked for again. */
+  /** Runs the rules for the days and hours that differ from `before`, such as the one that asks for the day's rate. */
   private runRulesForMovedDates(before: Values): void {
     const moved = Object.keys(before).filter(
       name => name in this.values && !isSameFieldValue(this.values[name], before[name]),
@@ -575,12 +613,18 @@ export class FormModel extends FormRecord implements LiveForm {
     this.runRulesAfter(news, new Set(), CAUSED_BY_OPENING);
   }
 
-  /** A copy is of today, and the rates of its source are those of another day. */
+  /**
+   * Runs the rules for the new day of a copy, because the rates of its source are those of another day. Does nothing if
+   * the form isn't a copy.
+   */
   runRulesForCopyDate(): void {
     this.runRulesForMovedDates(this.sourceDates);
   }
 
-  /** The form was opened before this day began, and nothing was entered until then. `given`: what the server's template has now. */
+  /**
+   * Sets all days that nobody has typed to the new day, and runs the rules for them and for 'day'.
+   * @param templateDefaults default values that the server's template has today
+   */
   moveToNewDay(templateDefaults: Values): void {
     const before = { ...this.values };
     this.initialValues = { ...this.initialValues, ...this.def.initialValues?.(this) };
@@ -592,7 +636,7 @@ export class FormModel extends FormRecord implements LiveForm {
     this.emit('day');
   }
 
-  /** Goes on with what an earlier visit has left. */
+  /** Puts the values and lines of a draft into the form, and runs the rules that hadn't answered when it was stored. */
   restoreDraft(draft: FormDraftValues, lines: Record<string, DraftLines<Line>>): void {
     const { values, base, next, sought, typing = [], refused = [], asked = [] } = draft;
     const { going = Object.keys(values) } = draft;
@@ -606,36 +650,37 @@ export class FormModel extends FormRecord implements LiveForm {
     nextTimestamp(Math.max(0, ...[...this.origins.values()].map(({ at }) => at), ...codes));
     for (const [linesField, kept] of Object.entries(lines)) this.restoreLines(linesField, kept);
     this.hasOtherChanges = true;
-    // A rate that was missing may have come with the form by now: compute what follows from it.
+    // A rate that was missing in the draft may be there now: computes what follows from it.
     const rates = (this.def.linkedFields ?? [])
       .flatMap(({ dependsOn = [] }) => dependsOn)
       .filter(name => !values[name] && this.values[name]);
     this.computeLinkedValues(rates.map(field => ({ field, value: this.values[field], by: 'load' })));
     this.runRulesForMovedDates(draft.moments ?? {});
-    // Fields that the user was typing in when the app was closed: he isn't in them now, so rules hear of them.
+    // The user isn't in the fields any more in which he was typing, so their rules run.
     for (const [name, reason] of refused) this.setInvalidReason(name, reason);
     for (const [name, before] of typing) {
       if (this.pendingLookups.has(name)) continue;
       this.valuesBeforeTyping.set(name, before);
       if (!this.invalidReason(name)) this.leaveField(name);
     }
-    for (const question of asked)
-      if (!this.pendingLookups.has(question.field))
+    for (const unanswered of asked)
+      if (!this.pendingLookups.has(unanswered.field))
         this.runRulesAfter(
-          [{ ...question, value: this.values[question.field] }],
+          [{ ...unanswered, value: this.values[unanswered.field] }],
           new Set(),
-          this.origins.get(question.field) ?? CAUSED_BY_OPENING,
+          this.origins.get(unanswered.field) ?? CAUSED_BY_OPENING,
         );
   }
 
+  /** Puts the lines of a draft on top of a tab's lines. Does nothing if there is no such tab any more. */
   restoreLines(linesField: string, draft: DraftLines<Line>): void {
-    const own = this.lineLists.get(linesField);
-    if (own) this.lineLists.set(linesField, own.withDraft(draft));
+    const lineList = this.lineLists.get(linesField);
+    if (lineList) this.lineLists.set(linesField, lineList.withDraft(draft));
   }
 
-  // ---- what isn't taken ---------------------------------------------------------------------------
+  // ---- invalid values -----------------------------------------------------------------------------
 
-  /** Notes why a field can't take what stands in it; without a reason it can. */
+  /** Notes why the present value of a field can't be saved; without a reason it can. */
   setInvalidReason(fieldname: string, reason?: string): void {
     const name = valueName(fieldname);
     if (reason === this.invalidReason(name)) return;
@@ -644,14 +689,17 @@ export class FormModel extends FormRecord implements LiveForm {
     this.updateFieldsOf(name);
   }
 
-  /** As long as that stands there. */
+  /**
+   * Returns why the field's value can't be saved. Undefined if it can, or if the value has changed since the reason was
+   * noted.
+   */
   invalidReason(fieldname: string): string | undefined {
     const name = valueName(fieldname);
     const refused = this.invalidValues.get(name);
     return refused && isSameFieldValue(refused.value, this.values[name]) ? refused.reason : undefined;
   }
 
-  /** The first field, as the form shows them, that doesn't take what stands in it. */
+  /** Returns the first shown field whose value can't be saved, and why. Undefined if there is none. */
   firstInvalidField(): (FieldLocation & { reason: string }) | undefined {
     const why = ({ name }: (typeof this.allFields)[number]) =>
       this.invalidReason(name) ??

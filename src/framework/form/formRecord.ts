@@ -24,25 +24,30 @@ import type { Form, FormBase, LinkedFields, LiveForm, Values } from './types';
 export interface FormModelOptions {
   mode: LiveForm['mode'];
   isCopy?: boolean;
+  /** In a line form: the line's index in its tab. */
   lineIndex?: number;
-  /** The record or line as it was read; empty for a new one. */
+  /** The record or line as it was read; undefined for a new one. */
   record?: Values;
+  /** The list row from which the form was opened. */
   row?: Values;
   screenParams?: Values;
+  /** Name of the screen template. */
   templateName?: string;
   parentForm?: FormModel;
   pages: Page[];
   /** Values that a new line takes over from the one before. */
   carriedValues?: Values;
+  /** Lines can't be changed, although the form's fields can. */
   linesLocked?: boolean;
-  /** A line that the server has never seen, and so none of its own lines either. */
+  /** The server doesn't know the line yet, nor any lines within it. */
   isUnsavedLine?: boolean;
-  /** A line's own lines as its form left them last. */
+  /** The lines within a line, as its form left them last time. */
   innerLines?: Readonly<Record<string, LineList>>;
 }
 
+/** Whether a value holds lines, judging by its name. */
 const isLinesField = (name: string) => name.startsWith('m_');
-/** A line of a copied record, with its own lines: the server has never seen them. */
+/** Returns a copy of a line with the key 0, and the same for the lines within it. */
 const withoutKeys = (line: Values): Values => ({
   ...Object.fromEntries(
     Object.entries(line).map(([name, value]) => [
@@ -53,14 +58,18 @@ const withoutKeys = (line: Values): Values => ({
   _key: 0,
 });
 
-/** The record of an opened form or line form: its values, who gave them, its lines, and what others have made of it since. */
+/**
+ * The record of an open form or line form: its values, who has set them, its lines, and what colleagues have changed
+ * meanwhile.
+ */
 export abstract class FormRecord extends FormView implements Form {
   readonly mode: LiveForm['mode'];
   readonly isCopy: boolean;
   readonly templateName: string;
   readonly lineIndex: number;
+  /** The record as it was read; {} for a new one. */
   record: Values;
-  /** The record as it was when the user made his changes: what differs from it is his doing. */
+  /** The record as it was when the user began to change it. What differs from it are his changes. */
   baseRecord: Values;
   readonly row: Values;
   readonly screenParams: Values;
@@ -70,16 +79,17 @@ export abstract class FormRecord extends FormView implements Form {
   readonly parameter: LiveForm['parameter'];
   /** The lines may only be looked at, although the form can be changed. */
   readonly linesLocked: boolean;
+  /** The lines of each tab, by `linesField`. */
   protected readonly lineLists = new Map<string, LineList>();
-  /** Who gave which value. */
+  /** Who has set which value, and when. */
   protected readonly origins: Origins;
-  /** What a new record began with. */
+  /** What a new record started with. */
   protected initialValues: Values = {};
 
   constructor(
     readonly def: FormBase,
     private readonly options: FormModelOptions,
-    session: UserSettings,
+    userSettings: UserSettings,
   ) {
     super(structuredClone(options.pages), options.mode === 'View');
     this.mode = options.mode;
@@ -91,16 +101,19 @@ export abstract class FormRecord extends FormView implements Form {
     this.row = options.row ?? {};
     this.screenParams = options.screenParams ?? {};
     this.parentForm = options.parentForm;
-    this.defaults = session.defaults;
-    this.hasRight = session.hasRight;
-    this.parameter = session.parameter;
+    this.defaults = userSettings.defaults;
+    this.hasRight = userSettings.hasRight;
+    this.parameter = userSettings.parameter;
     this.linesLocked = options.linesLocked ?? false;
     this.origins = originsInLine(this.record);
   }
 
   abstract get hasUnsavedChanges(): boolean;
 
-  /** To be called at the end of the constructor, as the form's definition may look at all of the form. */
+  /**
+   * Creates the fields, values and lines. Subclasses call it at the end of their constructor, because the definition's
+   * functions may read all of the form.
+   */
   protected initialize(): void {
     this.def.adaptPages?.(this.template, this);
     this.createLineLists(this.options.innerLines);
@@ -112,12 +125,17 @@ export abstract class FormRecord extends FormView implements Form {
     return this.mode === 'New';
   }
 
+  /** Whether this is a copy, or a line of one. */
   private get isWithinCopy(): boolean {
     return this.isCopy || !!this.parentForm?.isWithinCopy;
   }
 
+  /**
+   * Creates the lines of each tab.
+   * @param inner the lines within a line, as its form left them last time
+   */
   private createLineLists(inner?: Readonly<Record<string, LineList>>): void {
-    const fresh = this.isNew || this.isCopy || !!this.options.isUnsavedLine;
+    const areUnsaved = this.isNew || this.isCopy || !!this.options.isUnsavedLine;
     const pages = this.template.filter(isLinePage);
     const tags = new Set([
       ...(this.def.tabs ?? []).map(tab => tab.linesField),
@@ -137,47 +155,56 @@ export abstract class FormRecord extends FormView implements Form {
           given.set(copied, Object.keys(own));
           return copied;
         });
-      // Which values a line sends: a stored one those that its form shows; a copied one all that the template knows,
-      // and what the copy has set.
+      // Names of the values that a line sends: of a stored line those that its page shows, of a copied one all that the
+      // template has and what the copy has set.
       const names = (line: Values) => [
-        ...fields.filter(field => fresh || isYes(field.show)).flatMap(valueNames),
+        ...fields.filter(field => areUnsaved || isYes(field.show)).flatMap(valueNames),
         ...(given.get(line) ?? []),
-        ...(fresh ? Object.keys(line).filter(name => isLinesField(name) && Array.isArray(line[name])) : []),
+        ...(areUnsaved
+          ? Object.keys(line).filter(name => isLinesField(name) && Array.isArray(line[name]))
+          : []),
       ];
-      const whole =
+      const sendsEveryField =
         (tab?.linesToSend === 'allWithEveryField' && !this.isCopy) ||
         this.isNew ||
-        (fresh && !this.isWithinCopy);
-      const own = new LineList(lines, fresh, whole ? undefined : names, tab);
+        (areUnsaved && !this.isWithinCopy);
+      const own = new LineList(lines, areUnsaved, sendsEveryField ? undefined : names, tab);
       this.lineLists.set(linesField, inner?.[linesField]?.clone() ?? own);
     }
   }
 
-  private setInitialValues(carried?: Values): void {
+  /**
+   * Sets each field's first value: for a new record the initial values and the template's defaults, else what was read.
+   */
+  private setInitialValues(carriedValues?: Values): void {
     this.createFields();
-    const anew = (this.isCopy && this.def.resetInCopy) || [];
-    const isFirst = (name: string) => this.isNew || anew.includes(name);
+    const resetNames = (this.isCopy && this.def.resetInCopy) || [];
+    const isFirst = (name: string) => this.isNew || resetNames.includes(name);
     for (const { template } of this.allFields)
       for (const name of valueNames(template))
         if (!(name in this.values))
           this.values[name] = isFirst(name) ? this.initialValueOf(template) : this.record[name];
     if (this.isNew) {
-      this.initialValues = { ...carried, ...this.def.initialValues?.(this) };
+      this.initialValues = { ...carriedValues, ...this.def.initialValues?.(this) };
       for (const [name, value] of Object.entries(this.initialValues)) {
         if (value === undefined) continue;
         this.values[name] = value;
         this.namesToSend.add(name);
       }
     } else if (this.isCopy) {
-      for (const name of anew) this.values[name] = this.def.initialValues?.(this)[name] ?? this.values[name];
+      for (const name of resetNames)
+        this.values[name] = this.def.initialValues?.(this)[name] ?? this.values[name];
       this.setCopyDates();
     }
   }
 
-  /** Day and hour of the record that this one is a copy of. */
+  /** Day and hour of the record that was copied. */
   protected readonly sourceDates: Values = {};
 
-  /** What is booked on the day of its making, or on the first or last one of its books, is so as a copy, too. */
+  /**
+   * Gives a copy today's date, or the one that a new record would have. Leaves days alone that a new record doesn't
+   * have by itself.
+   */
   private setCopyDates(): void {
     const { bookingDay, fiscalPeriod } = this.defaults;
     const { saat = formatTimeWithSeconds(currentTime()), ...first } = this.def.initialValues?.(this) ?? {};
@@ -194,23 +221,24 @@ export abstract class FormRecord extends FormView implements Form {
     }
   }
 
-  /** When a value was given. */
+  /** Returns when the user caused this value; 0 if he didn't. See `Origin.at`. */
   timeOf = (name: string): number => timeOfValue(this.origins, name);
 
-  /** What a line remembers of its values that follow from one another. */
+  /** What is stored with a line, so that its form knows next time which of the linked values the user had set. */
   get originsForNextOpening(): Values {
     return originsForNextOpening(this.origins, this.def.linkedFields);
   }
 
-  /** The user has set it since the form was opened. */
+  /** Whether the user has set the value since the form was opened, and no rule has replaced it. */
   private isSetByUser = (name: string): boolean =>
     this.timeOf(name) > 0 && this.origins.get(name)!.by === 'user';
 
-  /** All that the user has set, even if he has set it back. */
+  /** Names of all values that the user has set, even if he has set them back. */
   get namesSetByUser(): string[] {
     return [...this.origins.keys()].filter(this.isSetByUser);
   }
 
+  /** Returns the first value of a field in a new record: from the screen parameters, else the template's default. */
   private initialValueOf(field: FieldDefinition): unknown {
     const name = valueName(field.fieldname);
     if (field.widgettype === 'lookup' || field.widgettype === 'mlookup') {
@@ -221,45 +249,49 @@ export abstract class FormRecord extends FormView implements Form {
     return field.widgettype === 'combo' ? initialChoice(field) : undefined;
   }
 
-  /** Applies the form's `look` to the present values. */
+  /** Applies the definition's `fieldStates` to the present values. */
   refreshFieldStates(): void {
     this.applyStates(this.def.fieldStates?.(this) ?? {});
   }
 
-  /** Every tab that has lines, declared or only described by the template. */
+  /** Names of the fields that hold lines, one for each tab. */
   get linesFields(): string[] {
     return [...this.lineLists.keys()];
   }
 
+  /** Returns the lines of a tab, with what was changed in them. */
   lineList = (linesField: string): LineList => this.lineLists.get(linesField)!;
 
+  /** Returns the values of a tab's lines; [] if there is no such tab. */
   lines = (linesField: string): Values[] => this.lineLists.get(linesField)?.values ?? [];
 
-  lastSetByUser(...asked: string[]): string | undefined {
-    const own = asked.filter(this.isSetByUser);
+  lastSetByUser(...names: string[]): string | undefined {
+    const own = names.filter(this.isSetByUser);
     return own.sort((a, b) => this.timeOf(b) - this.timeOf(a))[0];
   }
 
+  /** Locks the form: the record can't be changed from now on. */
   makeReadOnly(): void {
     this.isReadOnly.set(true);
     this.refreshFieldStates();
   }
 
+  /** Key of the record on the server; undefined for a new record or a copy. */
   get storedKey(): unknown {
     return this.isCopy || this.isNew || !hasKey(this.record._key) ? undefined : keyOf(this.record._key);
   }
 
-  // ---- what others change meanwhile ---------------------------------------------------------------
+  // ---- colleagues' changes ------------------------------------------------------------------------
 
   /**
-   * Groups of names that count as one change: what the user has changed, what has followed from that, and whatever
-   * only makes sense together with it. Lines are named by their tab's tag.
+   * Names of what the user has changed and of what has followed from that, in groups that are merged together. Lines
+   * are named by their `linesField`.
    */
   private get changedGroups(): string[][] {
     const { linkedFields = [], mergeTogether = [] } = this.def;
     const isChanged = (name: string) =>
       name in this.values && !isSameValue(this.values[name], this.baseRecord[name]);
-    // A value that follows from lines, such as their total, doesn't tie the lines to it.
+    // A value that follows from lines, such as their total, isn't grouped with the lines themselves.
     const groupOf = (from: string) => (this.lineLists.has(from) ? `after ${from}` : from);
     const own = [...this.origins].flatMap(([name, { from }]) =>
       from && isChanged(name) ? [[name, groupOf(from)]] : [],
@@ -267,7 +299,7 @@ export abstract class FormRecord extends FormView implements Form {
     const lines = [...this.lineLists].flatMap(([linesField, one]) =>
       hasChangedLines(one) ? [[linesField]] : [],
     );
-    // What is only computed from other values doesn't tie them to one another.
+    // Values that nobody can type don't make one group of those from which they are computed.
     const tied = linkedFields.filter(tie => !this.hasOnlyComputedFields(tie));
     const known = [
       ...tied.map(({ fields, dependsOn = [] }) => [...fields, ...dependsOn]),
@@ -277,21 +309,24 @@ export abstract class FormRecord extends FormView implements Form {
     return joinGroups([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
   }
 
-  /** Whether saving it would store anything of the user's. */
+  /** Whether a save would store anything that the user has changed. */
   get hasChangesToSave(): boolean {
     return this.changedGroups.length > 0;
   }
 
-  /** The same groups with only those names that the server knows, and without lines. */
+  /** The same as `changedGroups`, but without lines and without names that the server doesn't know. */
   get changedFieldGroups(): string[][] {
-    // What no field shows, such as an amount in the main currency, is stored with the others all the same.
+    // Values without a field, such as an amount in the main currency, are stored with the others.
     const isStored = (name: string) =>
       (name in this.values || name in this.record) && !this.lineLists.has(name) && !name.startsWith('$');
     const groups = this.changedGroups.map(group => group.filter(isStored));
     return groups.filter(group => group.length);
   }
 
-  /** What both the user and a colleague have changed since the record was read. */
+  /**
+   * Returns what both the user and a colleague have changed since the record was read. `stored`: the record as the
+   * server has it now.
+   */
   findConflicts(stored: Values): Conflict[] {
     const own = this.conflictingGroups(stored);
     const apart = [...this.lineLists].filter(
@@ -305,13 +340,15 @@ export abstract class FormRecord extends FormView implements Form {
     ];
   }
 
-  /** Such as the people of an appointment. */
+  /** Whether several choices can be ticked in the field, such as the people of an appointment. */
   private isMultiSelect = (name: string): boolean => this.widgetTypeOf(name) === 'mcombo';
 
+  /** Whether nobody can type into the field. */
   private isComputedField = (name: string): boolean => isComputedField(this.findField(name)?.template);
-  /** Such as a total that nobody can type. */
+  /** Whether nobody can type any of these linked values, such as a total. */
   private hasOnlyComputedFields = ({ fields }: LinkedFields): boolean => fields.every(this.isComputedField);
 
+  /** Returns the groups of `changedGroups` in which a colleague has changed something, too. */
   private conflictingGroups(stored: Values): string[][] {
     const isNeverAsked = (name: string) =>
       !(name in this.values) || this.isMultiSelect(name) || this.isComputedField(name);
@@ -322,8 +359,9 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Puts the user's changes on top of the record as colleagues have left it. `theirs`: what shall be as they have set
-   * it. True if that has changed anything in the form.
+   * Takes over what colleagues have changed, and keeps the user's changes on top. Returns whether that has changed
+   * anything in the form.
+   * @param theirs paths of conflicting values for which the colleague's change counts
    */
   rebaseOnto(stored: Values, theirs: ReadonlySet<string> = new Set()): boolean {
     const before = toJson([this.values, this.linesFields.map(this.lines)]);
@@ -355,7 +393,10 @@ export abstract class FormRecord extends FormView implements Form {
     return toJson([this.values, this.linesFields.map(this.lines)]) !== before;
   }
 
-  /** Takes over lines as they are stored now. Where somebody else has changed the same as the user, the save asks first. */
+  /**
+   * Takes over the lines as they are stored now and keeps the user's changes on top. Leaves out tabs with conflicts:
+   * the user is asked about them when he saves.
+   */
   protected takeOverLines(stored: Values): void {
     for (const [linesField, lines] of this.lineLists)
       if (!lines.findConflicts(stored[linesField] ?? [], linesField, this.linePage(linesField)).length)
@@ -363,14 +404,16 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * What the user has typed, and what people look the record up for, in words and in the order of the form; of a stored
-   * record its number, too.
+   * Returns the values by which the user recognises the record, as texts in the order of the form: what he has typed,
+   * and the first of `leadingFields`.
+   * @param record takes the values from this stored record instead, and adds its number
    */
   descriptionTexts(record?: Values): string[] {
-    // A card without a lead goes by its code: "Kaydedildi: Hayır" would read as not saved.
+    // Without `leadingFields`, the first required text counts, which is the code: "Kaydedildi: Hayır" would read as
+    // "not saved".
     const code = record && this.shownFields.find(field => field.mandatory && field.widgettype === 'text');
     const lead = this.def.leadingFields?.[0] ?? (code && valueName(code.fieldname));
-    // "Evet" alone says nothing.
+    // A check box would only add "Evet".
     const isTold = (name: string) =>
       (this.isUserInput(name) && this.widgetTypeOf(name) !== 'check') ||
       name === lead ||
@@ -382,7 +425,7 @@ export abstract class FormRecord extends FormView implements Form {
         text: formatValue(field, v[valueName(field.fieldname)]),
         currency: currencySymbolOf(field.fieldname, v),
       }));
-    // "3 000 €" has named its currency.
+    // Leaves out the currency's own field where an amount such as "3 000 €" has it.
     const isNamed = (text: string) =>
       told.some(one => one.text && one.currency === zxcommon.getDovizSymbol(text));
     return told
@@ -393,11 +436,11 @@ export abstract class FormRecord extends FormView implements Form {
   /** Whether the user has set the value, or it follows from something that he has done. */
   protected isCausedByUser = (name: string): boolean => !!this.origins.get(name)?.from;
 
-  /** Whether the user has set it himself. */
+  /** Whether the user has typed into this very field. */
   private isUserInput = (name: string): boolean =>
     this.timeOf(name) > 0 && this.origins.get(name)!.from === name;
 
-  /** Amounts that the user has typed, and then those that follow from what he has done: by them a record is known. */
+  /** Names of the amounts that the user has typed, then of those that follow from what he has done. */
   get amountFields(): string[] {
     const all = [...this.origins.keys()].filter(
       name => this.widgetTypeOf(name) === 'numeric' && this.isCausedByUser(name),

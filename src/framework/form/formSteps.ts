@@ -12,22 +12,25 @@ import { lineTitle } from './lineTitle';
 import { valueName } from './template';
 import type { FormBase } from './types';
 
-/** What a line form answers: the line, and what the next new one starts with. */
+/** What a line form returns when the line is accepted. `next`: values that the next new line starts with. */
 export type LineAnswer = LineResult & { next?: Record<string, unknown> };
 
-/** What the opener of a line form hands over. */
+/** What a line form is opened with. */
 export interface LineFormParams {
   parentForm: FormModel;
   linesField: string;
-  /** The line's id in its tab; none for a new line. */
+  /** The line's id in its tab; undefined for a new line. */
   lineId?: number;
   mod: 'New' | 'Modify' | 'View';
   title: string;
-  /** What had been made of it when the app was closed. */
+  /** What was typed into the line when the app was closed. */
   draft?: DraftState<FormDraft>;
 }
 
-/** Opens a line in its form and takes over what was accepted there; true when the tab changed. */
+/**
+ * Lets the user edit a line in its form, or add one if there is no `lineId`, and waits. Puts the result into `form`;
+ * returns true if it did. For a new line, calls the tab's `pickNewLines` instead if there is one.
+ */
 export async function editLine(
   app: AppServices,
   form: FormModel,
@@ -57,10 +60,16 @@ export async function editLine(
   return true;
 }
 
-/** What is computed can take longer than the tries of other reads. */
+/**
+ * Whether the method only reads and answers quickly. Calls that compute something can take longer than the tries of
+ * other reads.
+ */
 const isPlainRead = (method: string) => READ_METHODS.test(method) && !method.endsWith('_hesapla');
 
-/** The outside for the rules and checks of a form: a save waits until what they read is there. */
+/**
+ * Returns the services for a form's rules and checks. The form shows that it is waiting for their calls, and reading
+ * calls are repeated on a bad connection.
+ */
 export const servicesForForm = (app: AppServices, form: FormModel): FormServices => ({
   ...app,
   callServer: (method, args, options) =>
@@ -71,22 +80,24 @@ export const servicesForForm = (app: AppServices, form: FormModel): FormServices
   addLine: linesField => editLine(app, form, linesField),
 });
 
-/** "Kod,Marka alanlarını doldurunuz!" */
+/** Returns "Kod,Marka alanlarını doldurunuz!", translated. */
 const missingFieldsText = (titles: string[]): string =>
   `${titles.map(title => translate._(title)).join(',')} ${translate._('alanlarını doldurunuz!')}`;
 
+/** What stops a save. Without a text nothing is shown. */
 interface SaveProblem {
   text?: string;
-  /** The first field that is missing, and its page. */
+  /** The page to turn to. */
   page?: string;
+  /** The field to bring into view. */
   field?: string;
-  /** The text is about that field alone: once it is filled, nothing else keeps it there. */
+  /** The message disappears once this field is filled. */
   isOnlyAboutField?: boolean;
 }
 
 /**
- * Why a save must wait: a field holds something that it can't take. Saved all the same, it would be lost without a
- * word.
+ * Returns the first field whose value can't be saved, such as a typed code without a record. Undefined if there is
+ * none. Shows nothing.
  */
 export function findInvalidField(form: FormModel): SaveProblem | undefined {
   const field = form.firstInvalidField();
@@ -99,7 +110,10 @@ export function findInvalidField(form: FormModel): SaveProblem | undefined {
   );
 }
 
-/** Runs what must hold before a save, in its order, and answers the first thing that doesn't. */
+/**
+ * Runs all checks before a save, which may ask the user or the server. Returns the first problem, undefined if there is
+ * none. Marks all missing fields in the form.
+ */
 export async function findSaveBlocker(
   form: FormModel,
   definition: FormBase,
@@ -107,24 +121,24 @@ export async function findSaveBlocker(
 ): Promise<SaveProblem | undefined> {
   const refused = findInvalidField(form);
   if (refused) return refused;
-  // Whatever stops the save, all missing fields are marked at once.
-  const at = (text: string, one = form.missingFields()[0]): SaveProblem => {
+  // Marks all missing fields, whatever stops the save.
+  const problemAt = (text: string, one = form.missingFields()[0]): SaveProblem => {
     if (one) form.marksMissingFields.set(true);
     return { text, page: one?.page.pagename, field: one?.fieldname };
   };
   const { saveChecks = [] } = definition;
-  // Whatever else must hold, what has a star is asked for.
+  // Required fields are checked even if the definition doesn't list them.
   for (const check of saveChecks.includes('requiredFields')
     ? saveChecks
     : (['requiredFields', ...saveChecks] as const)) {
     if (check === 'requiredFields') {
       if (form.missingFields().length) {
-        // What the form should have fetched is asked for again: there may have been no network.
+        // Rules may fetch missing values once more: there may have been no connection before.
         form.emit('missing');
         await form.waitForRules();
       }
       const missing = form.missingFields();
-      if (missing.length) return at(missingFieldsText(missing.map(field => field.title)));
+      if (missing.length) return problemAt(missingFieldsText(missing.map(field => field.title)));
     } else if (typeof check === 'string') {
       form.emit(check);
       await form.waitForRules();
@@ -132,9 +146,9 @@ export async function findSaveBlocker(
       const stop = await check(form, app);
       if (stop === true) return {};
       const { text, field } = typeof stop === 'object' ? stop : { text: stop, field: undefined };
-      const beside = () => form.missingFields().find(one => valueName(one.fieldname) === field);
-      const one = field ? beside() : undefined;
-      if (text) return { ...at(translate._(text), one), isOnlyAboutField: !!one };
+      const findMissingField = () => form.missingFields().find(one => valueName(one.fieldname) === field);
+      const one = field ? findMissingField() : undefined;
+      if (text) return { ...problemAt(translate._(text), one), isOnlyAboutField: !!one };
     }
   }
   return undefined;
@@ -143,21 +157,24 @@ export async function findSaveBlocker(
 const WAITING_CANCELLED =
   'Yanıt beklenmedi, hiçbir şey kaydedilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 
-/** A save waits for what is still being typed or found, and shows that it is under way. */
+/**
+ * Waits for lookups and rules, then runs `save`, and shows all the while that a save is under way. Doesn't run `save`
+ * if the user has stopped waiting. An error is shown, not thrown.
+ */
 export async function runSave(
-  io: Pick<AppServices, 'waitForLookups'>,
+  app: Pick<AppServices, 'waitForLookups'>,
   open: OpenPage,
   save: () => Promise<void>,
 ): Promise<void> {
   open.saving.set(true);
   open.problem.set('');
   try {
-    await io.waitForLookups();
+    await app.waitForLookups();
     await open.form?.waitForRules();
     if (open.cancellableCalls?.areCancelled) open.problem.set(translate._(WAITING_CANCELLED));
     else await save();
   } catch (error) {
-    // Nobody hears of it otherwise: "Kaydet" would seem to do nothing.
+    // Otherwise "Kaydet" would seem to do nothing.
     console.error(error);
     open.problem.set(`${translate._('Beklenmeyen hata:')} ${(error as Error).message}`);
   } finally {
@@ -166,7 +183,7 @@ export async function runSave(
   }
 }
 
-/** Shows what stands in the way of a save, and where. */
+/** Shows what stops a save: turns to the page, brings the field into view and shows the text, if there is one. */
 export function showSaveBlocker(
   app: AppServices,
   open: OpenPage,
@@ -181,36 +198,46 @@ export function showSaveBlocker(
   if (open.form) clearMessageWhenFilled(open.form, open.problem, isOnlyAboutField ? field : undefined);
 }
 
-/** Takes the message away once the user has changed something and the field, or else all of them, isn't missing any more. */
+/**
+ * Clears `problem` as soon as the user has changed something and this field is filled; without `field`, when all
+ * required ones are.
+ */
 export function clearMessageWhenFilled(form: FormModel, problem: Observable<string>, field?: string): void {
-  const [text, then] = [problem.get(), form.editCount.get()];
-  const look = () => {
+  const [text, editCountBefore] = [problem.get(), form.editCount.get()];
+  const clearIfDone = () => {
     const isMissing = form.missingFields().some(one => !field || one.fieldname === field);
-    const isOver = form.editCount.get() !== then && !isMissing;
+    const isOver = form.editCount.get() !== editCountBefore && !isMissing;
     if (isOver && problem.get() === text) problem.set('');
     if (!isOver && problem.get() === text) return;
-    for (const stop of stops) stop();
+    for (const stop of stopWatching) stop();
   };
-  const stops = [form.editCount, form.revision].map(cell => cell.watch(look));
+  const stopWatching = [form.editCount, form.revision].map(cell => cell.watch(clearIfDone));
 }
 
-/** What is open to be saved: a form, a document, or one of their lines. */
+/** What can be saved on a screen: a form, a document, or one of their lines. */
 export interface OpenPage {
   readonly form: FormModel | undefined;
+  /** Name of the page that is shown. */
   readonly page: Observable<string | undefined>;
+  /** A save is under way. */
   readonly saving: Observable<boolean>;
+  /** Why the last save didn't succeed; "" if there is no reason to show. */
   readonly problem: Observable<string>;
   readonly cancellableCalls?: CancellableCalls;
-  /** Nothing can be lost any more: it only stands there until what follows a save, such as its report, is left. */
+  /** Everything is saved. The screen only stays until what follows the save is done, such as a report. */
   readonly isClosed?: boolean;
 }
 
-/** Leaving forgets what was done: only "Tamam" agrees to that. */
-export const confirmDiscard = async (io: Pick<AppServices, 'askUser'>): Promise<boolean> =>
-  (await io.askUser('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
+/** Asks the user whether his changes may be lost. True only if he presses "Tamam". */
+export const confirmDiscard = async (app: Pick<AppServices, 'askUser'>): Promise<boolean> =>
+  (await app.askUser('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
 
+/**
+ * Asks the user whether his unsaved changes may be lost. Returns true without asking if there are none, or with
+ * `mayLeaveFreely`.
+ */
 export const confirmLeave = async (
-  io: Pick<AppServices, 'askUser'>,
+  app: Pick<AppServices, 'askUser'>,
   form: FormModel | undefined,
-  mayLeaveFreely: boolean,
-): Promise<boolean> => mayLeaveFreely || !form?.hasUnsavedChanges || confirmDiscard(io);
+  mayLeaveFreely = false,
+): Promise<boolean> => mayLeaveFreely || !form?.hasUnsavedChanges || confirmDiscard(app);

@@ -11,8 +11,9 @@ import {
 import type { FieldState, FieldStates, FormBase, LinesTab, LiveForm, Values } from './types';
 
 interface DisplayedField {
-  /** The definition with the form's looks laid over it: what the control is drawn from. */
+  /** The template's definition with the field's state applied. The control is drawn from it. */
   readonly field: FieldDefinition;
+  /** Value name. */
   readonly name: string;
   readonly value: any;
 }
@@ -21,9 +22,10 @@ interface FormField {
   readonly template: FieldDefinition;
   readonly name: string;
   readonly page: Page;
+  /** How the field differs from the template at present. */
   state?: FieldState;
   shown: boolean;
-  readonly cell: Observable<DisplayedField>;
+  readonly observable: Observable<DisplayedField>;
 }
 
 export interface DisplayedPage {
@@ -31,51 +33,57 @@ export interface DisplayedPage {
   readonly title: string;
   /** Whole names of the fields that are shown. */
   readonly fields: readonly string[];
-  /** Its lines; none on a page of fields. */
+  /** Undefined if the page shows fields. */
   readonly linesTab?: LinesTab;
 }
 
-/** What a form shows: pages and fields as the server describes them, dressed by what follows from the values. */
+/**
+ * What a form shows at present: pages and fields of the server's template, with the definition's `fieldStates` applied.
+ */
 export abstract class FormView {
   abstract readonly def: FormBase;
   abstract readonly hasRight: LiveForm['hasRight'];
   readonly values: Values = {};
   readonly shownPages = new Observable<readonly DisplayedPage[]>([]);
   readonly isReadOnly: Observable<boolean>;
-  /** Anything that changed: for the few parts that watch the whole form. */
+  /** Grows with every change of the form. Only for what has to watch all of it. */
   readonly revision = new Observable(0);
   protected readonly allFields: FormField[] = [];
-  /** Value names that go out: shown at least once, or set by a rule. */
+  /** Names of the values that are sent: those that were shown at least once, or set by a rule. */
   protected readonly namesToSend = new Set<string>();
+  /** Names that a rule has removed, so that they aren't sent. */
   protected readonly excludedNames = new Set<string>();
   private states: FieldStates = {};
 
-  /** @param template with the fields that aren't shown */
+  /** @param template all pages and fields, also those that aren't shown */
   constructor(
     readonly template: Page[],
-    isViewed: boolean,
+    isReadOnly: boolean,
   ) {
-    this.isReadOnly = new Observable(isViewed);
+    this.isReadOnly = new Observable(isReadOnly);
   }
 
+  /** Creates the fields of the template, without values. */
   protected createFields(): void {
     for (const page of this.template) {
       if (isLinePage(page)) continue;
       for (const template of page.alanlar ?? []) {
         const name = valueName(template.fieldname);
-        const cell = new Observable<DisplayedField>({ field: template, name, value: undefined });
-        this.allFields.push({ template, name, page, shown: false, cell });
+        const observable = new Observable<DisplayedField>({ field: template, name, value: undefined });
+        this.allFields.push({ template, name, page, shown: false, observable });
       }
     }
   }
 
+  /** Returns the field's state; undefined if it is as in the template. */
   private stateOf = (field: FormField): FieldState | undefined =>
     this.states[field.template.fieldname] ?? this.states[field.name];
 
+  /** Returns the page's state; undefined if it is as in the template. */
   private pageStateOf = (page: Page): FieldState | undefined =>
     this.states[`tab:${page.pagename}`] ?? (page.tagname ? this.states[`tab:${page.tagname}`] : undefined);
 
-  /** Redraws exactly what other looks or values have changed. */
+  /** Takes over new field states and updates what they or new values have changed. */
   protected applyStates(looks: FieldStates): void {
     this.states = looks;
     for (const field of this.allFields) {
@@ -96,6 +104,7 @@ export abstract class FormView {
     this.revision.set(this.revision.get() + 1);
   }
 
+  /** Returns the page with its title, its shown fields and its tab of lines. */
   private displayedPage(page: Page): DisplayedPage {
     const linesField = page.tagname;
     const linesTab =
@@ -110,8 +119,9 @@ export abstract class FormView {
     };
   }
 
+  /** Updates one field after its value or state has changed. Does nothing if both are the same. */
   private updateField(field: FormField, look: FieldState | undefined): void {
-    const old = field.cell.get();
+    const old = field.observable.get();
     const value = displayedValue(field.template, this.values, old.value);
     const viewOnly = this.isReadOnly.get();
     const wasFree = old.field !== field.template && !old.field.readonly;
@@ -127,109 +137,124 @@ export abstract class FormView {
           ...withState(field.template, look),
           readonly: locked,
           isscreeenreadonly: viewOnly,
-          // What nobody can fill in isn't asked for.
+          // A locked field can't be required.
           ...(locked && { mandatory: false }),
         };
-    field.cell.set({ field: next, name: field.name, value });
+    field.observable.set({ field: next, name: field.name, value });
   }
 
-  /** A lock covers every field that leads to the same value. */
+  /** Whether the field is locked, or one that shows the same value (`LinkedFields.aliases`). */
   private isFieldLocked(field: FormField, look = this.stateOf(field)): boolean {
     const own = this.def.linkedFields?.find(tie => tie.aliases?.[field.name])?.aliases?.[field.name];
     const behind = own && this.findField(own);
     return (look?.locked ?? isYes(field.template.readonly)) || (!!behind && this.isFieldLocked(behind));
   }
 
-  /** Where the company wants one that isn't there, anybody gives it: he could save nothing without. */
+  /**
+   * Whether the user may not change this day or hour (`changeDateRight`). He may fill in a required one that is empty.
+   */
   private isDateLocked = (field: FieldDefinition): boolean =>
     (field.widgettype === 'date' || field.widgettype === 'time') &&
     !!this.def.changeDateRight &&
     !this.hasRight(this.def.changeDateRight) &&
     !isMissingValue(field, this.values[valueName(field.fieldname)]);
 
-  /** Redraws the fields of one value and nothing else. */
+  /** Updates all fields that show this value. */
   protected updateFieldsOf(name: string): void {
     for (const field of this.allFields)
       if (valueNames(field.template).includes(name)) this.updateField(field, field.state);
   }
 
+  /** Returns the field by its whole name or its value name. */
   protected findField = (name: string): FormField | undefined =>
     this.allFields.find(field => field.template.fieldname === name) ??
     this.allFields.find(field => field.name === valueName(name));
 
-  fieldCell = (fieldname: string): Observable<DisplayedField> => this.findField(fieldname)!.cell;
+  /** Returns what the field shows now, to be watched by its control. Throws if there is no such field. */
+  observableField = (fieldname: string): Observable<DisplayedField> => this.findField(fieldname)!.observable;
 
-  widgetTypeOf = (name: string): string | undefined => this.findField(name)?.cell.get().field.widgettype;
+  /** Returns the type of the field's control, such as 'lookup'; undefined if there is no such field. */
+  widgetTypeOf = (name: string): string | undefined =>
+    this.findField(name)?.observable.get().field.widgettype;
 
+  /** Returns the definition of a tab; undefined if the definition has none for these lines. */
   linesTab = (linesField: string): LinesTab | undefined =>
     this.def.tabs?.find(tab => tab.linesField === linesField);
 
-  /** What the user doesn't see of lines that he hasn't entered. */
+  /** Returns the names of the values that this user may not see in lines that others have entered. */
   hiddenLineFields = (linesField: string): string[] =>
     Object.entries(this.linesTab(linesField)?.hiddenWithoutRight ?? {}).flatMap(([right, names]) =>
       this.hasRight(right) ? [] : names,
     );
 
+  /** Returns the template's page for these lines, which describes their fields. */
   linePage = (linesField: string): Page | undefined =>
     this.template.find(page => page.tagname === linesField);
 
+  /** Definitions of the fields that are shown at present. */
   get shownFields(): FieldDefinition[] {
-    return this.allFields.filter(field => field.shown).map(field => field.cell.get().field);
+    return this.allFields.filter(field => field.shown).map(field => field.observable.get().field);
   }
 
-  /** Fields in which the server puts another number where this one is taken. */
+  /** Names of document numbers. The server replaces a number that is taken. */
   get numberFields(): string[] {
     const fields = this.template.flatMap(page => page.alanlar ?? []);
     return fields.filter(field => field.widgettype === 'keyedit').map(field => valueName(field.fieldname));
   }
 
-  /** Fields that a copy takes from its source although the form never showed them. */
+  /** Names of values that were never shown. A copy takes them over from its source. */
   get neverShownNames(): string[] {
     return this.allFields
       .map(field => field.name)
       .filter(name => !this.namesToSend.has(name) && !this.excludedNames.has(name) && !this.isExcluded(name));
   }
 
-  /** Names that are sent: shown once or set, and not taken out by a look. */
+  /** Names of the values that are sent at present. */
   get sentNames(): string[] {
     return [...this.namesToSend].filter(name => !name.startsWith('$') && !this.isExcluded(name));
   }
 
+  /** Whether the field's state is 'hiddenAndNotSent'. */
   private isExcluded = (name: string): boolean =>
     this.allFields.some(field => field.name === name && this.stateOf(field)?.shown === 'hiddenAndNotSent');
 
-  /** Shown fields that must be filled and aren't, in the order of the form. */
+  /** Returns the shown fields that are required and empty, in the order of the form. */
   missingFields(): FieldLocation[] {
     return this.allFields
       .filter(field => {
-        const { field: drawn } = field.cell.get();
+        const { field: drawn } = field.observable.get();
         return field.shown && isMissingValue(drawn, displayedValue(field.template, this.values));
       })
       .map(locateField);
   }
 }
 
+/** A field's whole name, its title, and the page on which it is. */
 export interface FieldLocation {
   fieldname: string;
   title: string;
   page: Page;
 }
+/** Returns the field's whole name, its title and its page. */
 export const locateField = (field: FormField): FieldLocation => ({
   fieldname: field.template.fieldname,
   title: field.state?.title ?? field.template.title ?? field.name,
   page: field.page,
 });
 
+/** Whether the page shows lines and not fields. */
 export const isLinePage = (page: Page) => page.pagetype === 'Liste' || page.pagetype === 'CardList';
 
+/** Whether the template shows the field. */
 const isShown = (field: FieldDefinition) => isYes(field.show);
 
-/** A coordinate keeps two values, every other field one. */
+/** Returns the names of the values that a field holds: two for a coordinate, else one. */
 export function valueNames(field: FieldDefinition): string[] {
   const { fieldname, fieldname_x: x, fieldname_y: y } = field;
   return field.widgettype === 'coordinate' && x && y ? [valueName(x), valueName(y)] : [valueName(fieldname)];
 }
 
+/** Returns the value that a control gets: { x, y } for a coordinate. */
 function displayedValue(field: FieldDefinition, values: Values, before?: unknown): any {
   const [x, y] = valueNames(field);
   if (!y) return values[x!];
@@ -237,9 +262,11 @@ function displayedValue(field: FieldDefinition, values: Values, before?: unknown
   return isSameFieldValue(point, before) ? before : point;
 }
 
+/** Whether two pages look the same: title and shown fields. */
 const isSameDisplay = (a: DisplayedPage, b: DisplayedPage | undefined): boolean =>
   !!b && a.page === b.page && a.title === b.title && isSameFieldValue(a.fields, b.fields);
 
+/** Returns the template's field with its state applied. */
 function withState(field: FieldDefinition, look: FieldState | undefined): FieldDefinition {
   if (!look) return field;
   const {

@@ -5,92 +5,105 @@ import { type Conflict, findConflicts, joinGroups } from '@/framework/sending/me
 import { isComputedField, isSameFieldValue, type Page, subpageOf, valueName } from './template';
 import type { LinesTab, Values } from './types';
 
+/** One line of a tab, as the form has it. */
 export interface Line {
-  /** Stays with the line while others come and go. */
+  /** Stays the same while the form is open, whatever happens to other lines. */
   readonly id: number;
   readonly values: Values;
+  /** 'unchanged' and 'changed' lines are stored on the server, 'new' ones aren't. */
   readonly state: 'unchanged' | 'changed' | 'new';
-  /** Value names that are sent when the line is. */
+  /** Names of the values that are sent with the line. */
   readonly names: readonly string[];
-  /** Lines of its own, once its form had them in hand. */
+  /** The line's own lines, by their field. Only there once the line was opened in its form. */
   readonly inner?: Readonly<Record<string, LineList>>;
-  /** What was changed of it, in groups that only make sense together. */
+  /** Names of what the user has changed, in groups that are merged together. */
   readonly groups?: readonly (readonly string[])[];
 }
 
-/** What a line form hands back. */
+/** What a line form hands back when the line is accepted. */
 export interface LineResult extends Pick<Line, 'values' | 'names' | 'inner' | 'groups'> {
-  /** What the user has set there, also to what it was before. */
+  /** Names of what the user has set, even if he has set it back. */
   typed?: readonly string[];
 }
 
+/** A line as it is stored in a draft. */
 export type DraftLine = Omit<Line, 'inner'> & { readonly inner?: Readonly<Record<string, DraftLines>> };
 
 /**
- * The lines of a tab as the device keeps them: only those that the user has touched. The others are read from the
+ * The lines of a tab as they are stored in a draft: only new, changed and removed ones. The others are read from the
  * server again.
  */
 export interface DraftLines<L = DraftLine> {
   list: L[];
+  /** Keys of removed lines. */
   removed: unknown[];
-  /** The touched ones as they were read. */
+  /** The changed and removed lines as they were read. */
   base: Values[];
 }
 
-/** The same done to the lines of each tab. */
+/** Returns what `make` gives for the lines of each tab, under the same names. */
 export const mapTabs = <A, B>(tabs: Readonly<Record<string, A>>, make: (lines: A, linesField: string) => B) =>
   Object.fromEntries(
     Object.entries(tabs).map(([linesField, lines]) => [linesField, make(lines, linesField)]),
   );
 
+/** Returns all names once. */
 const union = (...lists: (readonly string[])[]) => [...new Set(lists.flat())];
+/** Returns the names of all values except `_key`. */
 const namesWithoutKey = (values: Values) => Object.keys(values).filter(name => name !== '_key');
 
-/** Stored, or taken over from another record (`$of`): not what the user has entered here. */
+/**
+ * Whether the line is stored, or was taken over from another record (`$of`). False for what the user has entered here.
+ */
 export const isStoredOrCopied = (line: Values): boolean => hasKey(line._key) || line.$of !== undefined;
 
-/** What of a line is another than it was then. */
+/** Returns the names of the values that differ between two states of a line, without $ names. */
 const changedNames = ({ values }: Line, before: Line) =>
   union(Object.keys(values), Object.keys(before.values)).filter(
     name => !name.startsWith('$') && !isSameFieldValue(values[name], before.values[name]),
   );
 
-/** The lines of one tab: one list of what stands there now, and the keys of what was removed. */
+/** The lines of one tab: how they stand now, and the keys of those that were removed. */
 export class LineList {
-  readonly cell = new Observable<readonly Line[]>([]);
+  readonly observableLines = new Observable<readonly Line[]>([]);
+  /** Keys of removed lines that the server still has. */
   readonly removed: unknown[] = [];
   private nextId = 1;
-  /** The server's lines as they were read last, by their keys. */
+  /** The lines as the server sent them last, by key. */
   private baseLines = new Map<string, Values>();
 
-  /** @param fresh lines of a new record or a copy: whatever key they carry, the server doesn't know them */
+  /**
+   * @param areUnsaved whether these are lines of a new record or a copy: the server doesn't know them, whatever key
+   * they have
+   */
   constructor(
     stored: readonly Values[],
-    fresh: boolean,
+    areUnsaved: boolean,
     private readonly namesToSend?: (line: Values) => readonly string[],
     readonly tab?: LinesTab,
   ) {
-    this.cell.set(
-      stored.map(values => this.createLine(values, fresh ? 'new' : 'unchanged', namesToSend?.(values))),
+    this.observableLines.set(
+      stored.map(values => this.createLine(values, areUnsaved ? 'new' : 'unchanged', namesToSend?.(values))),
     );
-    if (!fresh) this.setBaseLines(stored);
+    if (!areUnsaved) this.setBaseLines(stored);
   }
 
+  /** Notes how the lines are stored on the server. */
   private setBaseLines(stored: readonly Values[]): void {
     this.baseLines = new Map(stored.map(line => [keyText(line._key), line]));
   }
 
-  /** For a line form: what it does to the lines counts only when it is accepted. */
+  /** Returns a copy. A line form changes the copy, which replaces the original when the line is accepted. */
   clone(): LineList {
     const copy = new LineList([], false, this.namesToSend, this.tab);
-    copy.cell.set(this.list);
+    copy.observableLines.set(this.list);
     copy.removed.push(...this.removed);
     copy.nextId = this.nextId;
     copy.baseLines = this.baseLines;
     return copy;
   }
 
-  /** For the copy on the device. */
+  /** Returns what a draft stores of the lines: without those that nobody has changed. */
   toJSON(): DraftLines {
     const list = this.list
       .filter(line => line.state !== 'unchanged')
@@ -102,37 +115,38 @@ export class LineList {
     return { list, removed: this.removed, base: keys.flatMap(key => this.baseLines.get(keyText(key)) ?? []) };
   }
 
-  /** Makes the lines from a copy. Those that the user hadn't touched come with the next `rebase`. */
+  /** Returns the lines of a draft. Unchanged lines aren't among them until `rebaseOnto` adds them. */
   static fromDraft(
     { list, removed, base }: DraftLines<Line>,
     tab?: LinesTab,
     namesOf?: LineList['namesToSend'],
   ): LineList {
     const lines = new LineList([], false, namesOf, tab);
-    lines.cell.set(list.map(line => ({ ...line, id: lines.nextId++ })));
+    lines.observableLines.set(list.map(line => ({ ...line, id: lines.nextId++ })));
     lines.removed.push(...removed);
     lines.setBaseLines(base);
     return lines;
   }
 
-  /** Puts what an earlier visit has changed on top of these lines. */
+  /** Returns a new list: these lines with the changes of a draft on top. */
   withDraft(draft: DraftLines<Line>): LineList {
     const lines = LineList.fromDraft(draft, this.tab, this.namesToSend);
     lines.rebaseOnto([...this.baseLines.values()]);
-    // Keeps the lines as they were when the user changed them: so the save finds out what a colleague has changed
-    // too.
+    // The save needs the lines as they were when the user changed them, to find out what a colleague has changed since.
     for (const line of draft.base) lines.baseLines.set(keyText(line._key), line);
     return lines;
   }
 
   get list(): readonly Line[] {
-    return this.cell.get();
+    return this.observableLines.get();
   }
 
+  /** The values of each line, in order. */
   get values(): Values[] {
     return this.list.map(line => line.values);
   }
 
+  /** Returns a line with a new id. Doesn't add it. */
   private createLine(
     values: Values,
     state: Line['state'],
@@ -141,7 +155,10 @@ export class LineList {
     return { id: this.nextId++, values, state, names };
   }
 
-  /** What both the user and a colleague have changed since the lines were read. */
+  /**
+   * Returns what both the user and a colleague have changed since the lines were read. `stored`: the lines as the
+   * server has them now.
+   */
   findConflicts(stored: readonly Values[], path: string, page?: Page): Conflict[] {
     const isNeverAsked = (name: string) =>
       isComputedField(page?.alanlar.find(field => valueName(field.fieldname) === name));
@@ -174,14 +191,15 @@ export class LineList {
   }
 
   /**
-   * Puts the user's changes on top of the lines as they are stored now.
-   * @param theirs paths of what both have changed and shall be as the colleague has set it
+   * Takes over the lines as they are stored now and puts the user's changes on top. Lines without keys stay as they
+   * are.
+   * @param theirs paths of conflicting values for which the colleague's change counts
    */
   rebaseOnto(stored: readonly Values[], path = '', theirs: ReadonlySet<string> = new Set()): void {
     const own = new Map(
       this.list.filter(line => line.state !== 'new').map(line => [keyText(line.values._key), line]),
     );
-    // Lines without keys can't be told from one another: they stay as the user has left them.
+    // Lines without keys can't be matched, so they stay as the user has left them.
     if (stored.some(line => !hasKey(line._key)) || own.has('')) return;
     const next = stored.flatMap((now): Line[] => {
       const key = keyText(now._key);
@@ -194,7 +212,7 @@ export class LineList {
     });
     const lost = [...own].filter(([key, line]) => line.state === 'changed' && !theirs.has(`${path}/${key}`));
     const fresh = this.list.filter(line => line.state === 'new');
-    this.cell.set([
+    this.observableLines.set([
       ...next,
       ...lost.map(([, line]): Line => ({ ...line, state: 'new', names: namesWithoutKey(line.values) })),
       ...fresh,
@@ -207,22 +225,29 @@ export class LineList {
     this.setBaseLines(stored);
   }
 
-  /** For lines that only make sense together: takes either all of the stored ones or all of the user's. */
+  /**
+   * Replaces all lines by the stored ones, or, if not `isTheirs`, keeps all of the user's. For lines that only make
+   * sense together.
+   */
   resolveAsWhole(stored: readonly Values[], isTheirs: boolean): void {
     const own = this.values;
     this.removed.splice(0);
-    this.cell.set(stored.map(values => this.createLine(values, 'unchanged', this.namesToSend?.(values))));
+    this.observableLines.set(
+      stored.map(values => this.createLine(values, 'unchanged', this.namesToSend?.(values))),
+    );
     this.setBaseLines(stored);
     if (!isTheirs) this.replaceAll(own);
   }
 
+  /** Adds a new line at the end. */
   add({ values, names, inner }: LineResult): void {
-    this.cell.set([...this.list, { ...this.createLine(values, 'new', names), inner }]);
+    this.observableLines.set([...this.list, { ...this.createLine(values, 'new', names), inner }]);
   }
 
   /**
-   * Merges changes into a line, by its form or by a rule. A line that nothing changed stays untouched.
-   * @param lineWhenOpened the line as its form has got it: what came into it since stays, where the user had no hand in that
+   * Merges values into a line and marks it as changed. Does nothing if nothing differs or the line is gone.
+   * @param lineWhenOpened the line as its form got it: what rules have changed since then stays, unless the user has
+   * changed the same
    */
   change(
     id: number,
@@ -237,7 +262,7 @@ export class LineList {
     const values = { ...given, ...Object.fromEntries(kept.map(name => [name, line.values[name]])) };
     const all = names.filter(name => !isSameFieldValue(line.values[name], values[name]));
     if (line.state !== 'new' && !all.length && !Object.values(inner ?? {}).some(hasChangedLines)) return;
-    // Values with a $ aren't sent.
+    // $ values are never sent.
     const changed = all.filter(name => !name.startsWith('$'));
     const next: Line = {
       id,
@@ -247,10 +272,14 @@ export class LineList {
       inner: inner ?? line.inner,
       groups: joinGroups([...(line.groups ?? []), ...(groups ?? [changed]), ...changed.map(name => [name])]),
     };
-    this.cell.set(this.list.map(one => (one === line ? next : one)));
+    this.observableLines.set(this.list.map(one => (one === line ? next : one)));
   }
 
-  /** @param linesWhenAsked only lines that stood there then, unless the user has changed the same of them since */
+  /**
+   * Merges into each line what `change` returns for it; undefined leaves the line as it is.
+   * @param linesWhenAsked leaves out lines that weren't among these, and those in which the user has changed the same
+   * values since
+   */
   changeEach(change: (line: Values, index: number) => Values | undefined, linesWhenAsked = this.list): void {
     for (const [i, line] of this.list.entries()) {
       const then = linesWhenAsked.find(one => one.id === line.id);
@@ -263,16 +292,17 @@ export class LineList {
     }
   }
 
+  /** Removes a line, without a question. Does nothing if it is gone. */
   remove(id: number): void {
     const line = this.list.find(one => one.id === id);
     if (!line) return;
     this.noteRemoval(line);
-    this.cell.set(this.list.filter(one => one !== line));
+    this.observableLines.set(this.list.filter(one => one !== line));
   }
 
   /**
-   * Puts other lines in place of all. One with the key of a present line changes that; present lines that don't come
-   * again are removed.
+   * Replaces all lines. Those with the key of a present line change that line; present lines that aren't among the new
+   * ones are removed.
    */
   replaceAll(all: readonly Values[]): void {
     const old = this.list;
@@ -289,15 +319,19 @@ export class LineList {
     });
     const kept = new Set(next.map(line => keyText(line.values._key)));
     for (const line of old) if (!kept.has(keyText(line.values._key))) this.noteRemoval(line);
-    this.cell.set(next);
+    this.observableLines.set(next);
   }
 
+  /** Notes the key of a removed line, so that the server is told. Does nothing for lines that were never stored. */
   private noteRemoval(line: Line): void {
     if (line.state !== 'new' && hasKey(line.values._key)) this.removed.push(line.values._key);
   }
 }
 
-/** The stored line with the user's changes on top. */
+/**
+ * Returns the stored line with the user's changes on top, except those for which the colleague's change counts
+ * (`theirs`).
+ */
 function mergeLine(line: Line, now: Values, path: string, theirs: ReadonlySet<string>): Line {
   const groups = (line.groups ?? []).map(group => group.filter(name => !theirs.has(`${path}/${name}`)));
   const mine = Object.fromEntries(groups.flat().map(name => [name, line.values[name]]));
@@ -320,5 +354,6 @@ function mergeLine(line: Line, now: Values, path: string, theirs: ReadonlySet<st
   };
 }
 
+/** Whether any line is new, changed or removed. */
 export const hasChangedLines = (lines: LineList): boolean =>
   lines.removed.length > 0 || lines.list.some(line => line.state !== 'unchanged');

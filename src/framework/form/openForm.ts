@@ -66,10 +66,10 @@ import {
 import { numberSeriesOf, type Page, valueName } from './template';
 import type { FormApi, FormDefinition, FormTarget, Maybe, Values, WriteCall } from './types';
 
-/** What a list, the menu or another form hands over. */
+/** What a list, the menu or another form opens a form with. */
 export interface FormOpenProps {
   mod?: 'New' | 'Modify' | 'View' | 'Copy' | 'Unknown';
-  /** The row that was pressed; its `_key` names the record. */
+  /** The list row; its `_key` names the record to open. */
   data?: Values;
   parameters?: Values;
   title?: string;
@@ -77,14 +77,14 @@ export interface FormOpenProps {
   isAuthView?: boolean;
   isAuthListTabChange?: boolean;
   /**
-   * Called with the key of a record that an earlier visit has stored without getting the answer: its opener may have
-   * something left to do for it. This form stays open.
+   * Called with the key of a record that turns out to have been stored by an earlier visit, whose answer was lost. The
+   * opening screen may have something left to do for it. This form stays open.
    */
   onRecoveredRecord?: (key: unknown) => void;
   [more: string]: any;
 }
 
-/** What the opener gets after a success. */
+/** What the opening screen gets after a save. */
 export interface SavedRecord {
   key: unknown;
   values: Values;
@@ -93,12 +93,13 @@ export interface SavedRecord {
   msg?: string;
 }
 
+/** What the form's screen shows: a progress indicator, why the form couldn't be loaded, or the form. */
 export type FormStage =
   { at: 'loading' } | { at: 'failed'; reasons: readonly string[] } | { at: 'ready'; form: FormModel };
 
 /**
- * Shows a form, or what keeps one from it: nobody waits for an answer that can't be fitted into one. What was typed before
- * is `released`, to be offered at the next try.
+ * Waits until a form is loaded. If that throws, shows an error in place of the form and calls `releaseDraft`, so that
+ * the draft is offered again at the next try.
  */
 export async function showWhenLoaded(
   stage: Observable<FormStage>,
@@ -115,6 +116,7 @@ export async function showWhenLoaded(
   }
 }
 
+/** Returns how the record is read and written. For an `api` such as 'scf_marka', its three usual methods. */
 const apiMethodsOf = ({ api }: FormDefinition): FormApi =>
   typeof api === 'string' ? { read: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
 
@@ -130,56 +132,66 @@ const STORED_BUT_LOCKED =
 export const ADDING_LATER_CHANGES =
   'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
-/** An answer that needed no server: for forms whose opener does the rest, or whose record is at hand. */
+/**
+ * Returns the outcome of a successful call without calling the server. For forms that need no server to read or save.
+ */
 export const createDoneOutcome = (result?: unknown): CallOutcome => ({
   state: 'done',
   reply: { code: 200, result },
 });
 
 /**
- * Saves whose answer is still to come although the user has stopped waiting, by the kind of their draft. They may
- * still be stored: until they have ended, looking for the record on the server proves nothing, even if the form was
- * left and opened again.
+ * Saves without an answer yet although the user has stopped waiting, by `draftPurpose`. They may still be stored:
+ * searching for the record proves nothing before they have ended, even if the form was closed and opened again.
  */
 const unansweredSaves = new Map<string, Promise<unknown>>();
 
-/** One opened form on its whole way: template and record, one save at a time, and out. */
+/**
+ * An open form with all that it does with the server and the device: loads template and record, offers and stores
+ * drafts, saves and closes.
+ */
 export class OpenForm {
   readonly stage = new Observable<FormStage>({ at: 'loading' });
+  /** A save is under way. */
   readonly saving = new Observable(false);
-  /** Why the last save didn't succeed; stays in view until the next try. */
+  /** Why the last save didn't succeed; "" if there is nothing to show. */
   readonly problem = new Observable<string>('');
-  /** The page to show: the user's choice, or the one that something is missing on. */
+  /** Name of the page that is shown. */
   readonly page = new Observable<string | undefined>(undefined);
-  /** What was sent to be saved, as long as we don't know whether it is stored. Until then its copy stays. */
+  /** What was sent to be saved, as long as nobody knows whether it is stored. Until then its draft stays. */
   readonly unconfirmedSave = new Observable<SentForm | undefined>(undefined);
-  /** The record is only looked at, by somebody who may change it. */
+  /** The record is shown in view mode, and the user may change it. */
   readonly canSwitchToEdit = new Observable(false);
   readonly cancellableCalls = new CancellableCalls();
+  /** The services with calls that end when the user stops waiting. */
   private app: AppServices;
-  /** Counts the loads: only the latest one may show its form. */
+  /** Only the latest load may show its form. */
   private loadCount = 0;
   private isFetching = false;
-  /** What is to be added to the record as soon as it is there. */
+  /** Returns the changes that are to be added to the record as soon as it is loaded. */
   private createDraftToAdd?: (stored: Values) => DraftState<FormDraft>;
   private isAsking = false;
-  /** The record is stored and the form is about to close: another tap on "Kaydet" must not store it again. */
+  /** The record is stored and the form is about to close. Pressing "Kaydet" again must not store it again. */
   isClosed = false;
   private draft?: Draft<FormDraft>;
-  /** The books that it belongs to, and the day on which something was first entered in a new one. */
+  /** The fiscal period of the record, and the day on which the user began a new one. */
   private periodAndDay: StartOfWork;
-  /** As the server or the definition gave them. */
+  /** The template's pages, as the server or the definition has given them. */
   private pages: Page[] = [];
   private mode: FormModel['mode'];
   private isCopy: boolean;
   private row: Values;
 
+  /**
+   * @param close closes the form's screen. `answer`: the saved record; undefined if nothing was saved. With `staysOpen`
+   * only the answer is handed over and the screen stays open
+   */
   constructor(
     readonly def: FormDefinition,
     readonly props: FormOpenProps,
     private appWithoutCancel: AppServices,
     /** `stays`: the opener is answered, and something is still to be asked here. */
-    private readonly close: (answer?: SavedRecord, stays?: boolean) => void,
+    private readonly close: (answer?: SavedRecord, staysOpen?: boolean) => void,
   ) {
     this.app = this.cancellableCalls.wrapServices(appWithoutCancel);
     this.periodAndDay = { period: props.donem_kodu ?? Number(data.donem_kodu) };
@@ -194,6 +206,7 @@ export class OpenForm {
     return this.props.title ?? this.def.title;
   }
 
+  /** Name of the screen template: the one that the opening screen has asked for, else the definition's. */
   private get templateName(): string {
     const { template, otherTemplates, code } = this.def;
     const { templateType } = this.props;
@@ -201,12 +214,14 @@ export class OpenForm {
     return isServerTemplate(template) ? template[0] : code;
   }
 
+  /** Which record the form was opened for. */
   private get formTarget(): FormTarget {
     const screenParams = this.props.parameters ?? {};
     const key = this.def.recordKey ? this.def.recordKey(this.row, screenParams) : this.row._key;
     return { key: keyOf(key), row: this.row, screenParams, isCopy: this.isCopy };
   }
 
+  /** Returns the outcome with the template's pages, from the server or from the definition. */
   private async fetchPages(): Promise<CallOutcome> {
     const { template } = this.def;
     if (isServerTemplate(template)) {
@@ -218,33 +233,43 @@ export class OpenForm {
     return made && 'state' in made ? made : createDoneOutcome(made);
   }
 
+  /** The loaded form; undefined until then. */
   get form(): FormModel | undefined {
     const stage = this.stage.get();
     return stage.at === 'ready' ? stage.form : undefined;
   }
 
-  /** After a failure, or when an answer is overdue. */
+  /**
+   * Loads the form again after a failure or when an answer takes too long. If only the search for an earlier save takes
+   * long, ends that and goes on.
+   */
   retry = (): void => {
     if (this.isFetching || this.stage.get().at === 'failed') return void this.load(this.createDraftToAdd);
-    // The form has come, and only what an earlier visit has left is still looked for.
+    // The form is loaded and only the search for an earlier save takes long.
     this.cancellableCalls.cancelAll();
     this.cancellableCalls.resume();
   };
 
-  load(since?: typeof this.createDraftToAdd): Promise<void> {
-    return showWhenLoaded(this.stage, this.fetchAndShow(since), () => {
-      // What is to be added to the record is still in hand.
-      if (since) return;
+  /**
+   * Loads template and record, offers the user his drafts, and shows the form. Shows an error in its place if that
+   * fails.
+   * @param createDraftToAdd returns changes that are added to the loaded record; drafts aren't offered then
+   */
+  load(createDraftToAdd?: typeof this.createDraftToAdd): Promise<void> {
+    return showWhenLoaded(this.stage, this.fetchAndShow(createDraftToAdd), () => {
+      // The changes to add are kept for the next try.
+      if (createDraftToAdd) return;
       this.draft?.release();
       this.draft = undefined;
     });
   }
 
-  private async fetchAndShow(since?: typeof this.createDraftToAdd): Promise<void> {
+  /** Does what `load` says. Throws if an answer can't be understood. */
+  private async fetchAndShow(createDraftToAdd?: typeof this.createDraftToAdd): Promise<void> {
     const loadNumber = ++this.loadCount;
-    this.createDraftToAdd = since;
+    this.createDraftToAdd = createDraftToAdd;
     this.stage.set({ at: 'loading' });
-    if (!since) void this.draft?.delete();
+    if (!createDraftToAdd) void this.draft?.delete();
     const { app } = this;
     if (this.props.isAuthView === false && this.mode === 'Modify') {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${translate._(this.title)}`;
@@ -264,14 +289,14 @@ export class OpenForm {
       return this.stage.set({ at: 'failed', reasons: [reason] });
     }
     let duplicates: Values[] = [];
-    const left = since
+    const storedDraft = createDraftToAdd
       ? undefined
       : this.savesDrafts
         ? await offerDrafts<FormDraft>(app, this.draftKind, {
             fiscalPeriod: Number(this.periodAndDay.period),
             belongsHere: head => this.isForThisRecord(head),
             restoresSentWithoutAsking: this.def.isOnce,
-            // Whoever is at the next customer doesn't wait for the answer that the one before is still owed.
+            // A save for another record whose answer is still to come isn't waited for.
             findSent: async (sent, head) =>
               this.isForThisRecord(head) || !unansweredSaves.has(head.purpose!)
                 ? this.findUnconfirmed(
@@ -287,24 +312,24 @@ export class OpenForm {
             },
           })
         : undefined;
-    if (left === 'left') return this.close();
+    if (storedDraft === 'left') return this.close();
     const { draft } = this;
-    this.useDraft(left?.draft);
-    this.unconfirmedSave.set(left?.head.sent);
-    this.periodAndDay.begun = left?.head.begun;
-    if (left?.head.sent) this.switchPeriod(left.head.period);
+    this.useDraft(storedDraft?.draft);
+    this.unconfirmedSave.set(storedDraft?.head.sent);
+    this.periodAndDay.begun = storedDraft?.head.begun;
+    if (storedDraft?.head.sent) this.switchPeriod(storedDraft.head.period);
     this.pages = template.reply.result as Page[];
     const stored = resultOf(record) ?? {};
-    await this.createAndShowForm(stored, since?.(stored) ?? left);
+    await this.createAndShowForm(stored, createDraftToAdd?.(stored) ?? storedDraft);
     if (duplicates.length) void this.showDuplicates(this.form!, duplicates);
-    if (!since) return;
-    // Until the changes are kept with the record that they belong to, the copy stays with which they were begun.
+    if (!createDraftToAdd) return;
+    // The old draft is deleted only when the new one is written.
     this.saveDraft();
     await this.draft?.waitUntilWritten();
     await draft?.delete();
   }
 
-  /** What may be stored in other books is looked for there, and goes on there. */
+  /** Goes on in another fiscal period, in which an earlier save may have been stored. */
   private switchPeriod(period: number | undefined): void {
     if (period === this.periodAndDay.period) return;
     this.periodAndDay.period = period;
@@ -312,22 +337,27 @@ export class OpenForm {
     this.app = this.cancellableCalls.wrapServices(this.appWithoutCancel);
   }
 
+  /** Returns the outcome with the record. Without a `read` method that is the row from which the form was opened. */
   private async fetchRecord(get = apiMethodsOf(this.def).read): Promise<CallOutcome> {
     if (!get) return createDoneOutcome(this.row);
     const outcome = await (typeof get === 'string'
       ? this.app.callServer(get, { key: this.formTarget.key })
       : get(this.formTarget, this.app.callServer));
-    // Somebody may have deleted it: the list below reads its rows again.
+    // A colleague may have deleted the record, so lists read their rows again.
     if (outcome.state === 'refused') savedChanges.reloadLists();
     return outcome;
   }
 
+  /** Sends the record to be stored. Returns "unknown" if the user stops waiting. */
   private sendRecord(form: FormModel, body: Values): Promise<CallOutcome> {
     const { add, change = add, copy = add } = apiMethodsOf(this.def);
-    const way: WriteCall = form.isCopy ? copy : form.isNew ? add : change;
+    const writeCall: WriteCall = form.isCopy ? copy : form.isNew ? add : change;
     if (this.cancellableCalls.areCancelled) return Promise.resolve({ state: 'unknown', unsent: true });
     const { callServer } = this.appWithoutCancel;
-    const answer = typeof way === 'string' ? callServer(way, { kart: body }) : way(body, form, callServer);
+    const answer =
+      typeof writeCall === 'string'
+        ? callServer(writeCall, { kart: body })
+        : writeCall(body, form, callServer);
     const { draftPurpose } = this;
     const end = () => unansweredSaves.get(draftPurpose) === answer && unansweredSaves.delete(draftPurpose);
     unansweredSaves.set(draftPurpose, answer);
@@ -335,7 +365,7 @@ export class OpenForm {
     return this.cancellableCalls.waitOrCancel(answer, { state: 'unknown' });
   }
 
-  /** Looks for what was sent, after the call that sent it has ended. */
+  /** Asks the server whether an earlier save was stored, after the call that sent it has ended. */
   private async findUnconfirmed(
     sent: SentForm,
     opening: FormTarget,
@@ -347,16 +377,18 @@ export class OpenForm {
     return findSent(call, this.def.api, opening, sent, isStored);
   }
 
-  // ---- the copy on the device ----------------------------------------------------------------------
+  // ---- drafts --------------------------------------------------------------------------------------
 
-  /** Reports and the like are asked for anew. */
+  /**
+   * Whether the user's input is stored as a draft. Not in view mode, and not for forms with `leaveQuestion: 'never'`.
+   */
   private get savesDrafts(): boolean {
     return this.mode !== 'View' && this.def.leaveQuestion !== 'never';
   }
 
   /**
-   * Copies of new records stand together: what was sent for one customer is looked for at the next one, too. What only its own
-   * opener can look for stands alone.
+   * Name under which drafts are stored. Drafts of new records share one, so that an unconfirmed save for one customer
+   * is also looked for when the form is opened for the next.
    */
   private get draftKind(): string {
     const { findSent: find } = apiMethodsOf(this.def);
@@ -365,25 +397,33 @@ export class OpenForm {
       : toJson([this.def.code, this.templateName]);
   }
 
-  /** The copy belongs to the same record, or to a new one for the same purpose. */
+  /**
+   * Text that is the same for the same record, or for new records with the same screen parameters. Dates are left out,
+   * so that the draft is found on the next day, too.
+   */
   private get draftPurpose(): string {
     const { key, screenParams, isCopy } = this.formTarget;
     const purpose = Object.entries(screenParams).map(
       ([name, value]) => [name, keyText(keyOf(value))] as const,
     );
-    // Dates are left out: the copy shall be found again on the next day.
+    // Without dates, so that the draft is found on the next day, too.
     const lasting = purpose.filter(([, text]) => text && !/^\d{4}-\d\d-\d\d/.test(text));
     const record = hasKey(key) ? [keyText(key), isCopy] : lasting.sort();
     return toJson([this.def.code, this.templateName, record]);
   }
 
+  /** Whether the draft belongs to this record, or to a new one with the same purpose. */
   private isForThisRecord = ({ purpose }: FormDraft): boolean => purpose === this.draftPurpose;
 
+  /**
+   * Stores the input in this draft from now on. If not given, begins a new draft, or none if the form stores no drafts.
+   */
   private useDraft(draft = this.savesDrafts ? Draft.start<FormDraft>(this.draftKind) : undefined): void {
     this.draft = draft;
     if (draft) draft.onStorageChange = isKept => showStorageState(this.app, isKept);
   }
 
+  /** Stores the present state as a draft, soon and without waiting. Deletes the draft if there is nothing to lose. */
   private saveDraft = (): void => {
     const { form } = this;
     if (!form) return;
@@ -405,14 +445,15 @@ export class OpenForm {
     });
   };
 
-  /**
-   * Whether the copy on the device stays when the form is left: the record may be stored, or the copy was still being
-   * brought back.
-   */
+  /** Whether the draft stays when the form is closed: a save is unconfirmed, or the draft was still being restored. */
   private get keepsDraftOnClose(): boolean {
     return !!this.unconfirmedSave.get() || !this.form;
   }
 
+  /**
+   * Tells the user that an earlier save without an answer was stored, waits until he has read it, and tells the opening
+   * screen.
+   */
   private tellRecovered = async (found: Values, head: FormDraft): Promise<void> => {
     const text = [translate._(FOUND_STORED), head.about, this.def.describeUnfinished?.(head.typed.values)]
       .filter(Boolean)
@@ -421,20 +462,27 @@ export class OpenForm {
     if (this.isForThisRecord(head)) this.props.onRecoveredRecord?.(found._key);
   };
 
-  /** Called when the form's screen is gone: all screens were closed at once, or this one broke. */
+  /**
+   * Called when the form's screen has gone without `leave`: all screens were closed at once, or this one broke. Keeps
+   * or deletes the draft.
+   */
   onScreenClosed(componentId: string): void {
-    // Answers that come after the form was closed are ignored: there is no screen to ask the user.
+    // Answers that come later are ignored: there is no screen to ask the user.
     if (!navigation.isOpen(componentId)) {
       this.loadCount++;
-      // What an earlier visit has left is free again for the next one, which else would find nothing.
+      // Releases the draft that was being restored, so that it is offered at the next visit.
       if (!this.form) this.cancellableCalls.close();
     }
     if (this.draft) settleDraftOnClose(this.draft, componentId, this.keepsDraftOnClose);
   }
 
-  private async createAndShowForm(read: Values, draft?: DraftState<FormDraft>): Promise<void> {
+  /**
+   * Creates the form of a record that was read, puts the draft into it if there is one, and shows it. Waits for the
+   * rules that run on opening.
+   */
+  private async createAndShowForm(fetched: Values, draft?: DraftState<FormDraft>): Promise<void> {
     const { def, app, isCopy, mode, pages } = this;
-    const fitted = def.convertRecord ? await def.convertRecord(read, app) : read;
+    const fitted = def.convertRecord ? await def.convertRecord(fetched, app) : fetched;
     const emptied = isCopy
       ? Object.fromEntries((def.emptiedInCopy ?? []).map(name => [name, undefined]))
       : {};
@@ -457,9 +505,9 @@ export class OpenForm {
     if (lock) form.makeReadOnly();
     form.closeOrLoadRequest.watch(() => void this.closeOrLoad(form));
     this.canSwitchToEdit.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
-    // First the form does what it does for every new record, then the user's own values are put back over that.
-    const goesOn = draft && !lock;
-    if (goesOn) {
+    // The rules for a new record run first, then the user's own values replace what they have set.
+    const restoresDraft = draft && !lock;
+    if (restoresDraft) {
       await form.runOpeningRules();
       await restoreFormDraft(form, draft);
     }
@@ -467,14 +515,14 @@ export class OpenForm {
     form.editCount.watch(this.saveDraft);
     if (def.leaveQuestion === 'always' && form.isNew) form.markAsChanged();
     this.stage.set({ at: 'ready', form });
-    if (goesOn) void finishRestoring(app, form, draft, this.page);
+    if (restoresDraft) void finishRestoring(app, form, draft, this.page);
     if (lock) void app.askUser(lock[1], lock[2], ['Tamam'], 'Warning');
-    if (goesOn) return;
+    if (restoresDraft) return;
     form.runRulesForCopyDate();
     await form.runOpeningRules();
   }
 
-  /** A new day has begun. A new record is of that day if nothing was entered in it before. */
+  /** Called when a new day has begun. Moves a new record to that day, unless the user had entered something before. */
   followNewDay = async (): Promise<void> => {
     const { form, periodAndDay } = this;
     const isOlder = () => !form?.isNew || (form.hasUnsavedChanges && periodAndDay.begun !== today());
@@ -487,28 +535,37 @@ export class OpenForm {
     form!.moveToNewDay(Object.fromEntries(given));
   };
 
-  /** What has gone out is looked for as it was, so its time stands still. */
+  /**
+   * Sets the initial values again in a new record with `followsClock`. Does nothing after it was sent, because it is
+   * searched for as it was.
+   */
   refreshClockValues = (): void => {
     if (this.def.followsClock && this.form?.isNew && !this.unconfirmedSave.get())
       this.form.resetInitialValues();
   };
 
+  /** Returns the first of the definition's `locks` that applies. Undefined if the record can be changed. */
   private findLock = (form: FormModel) =>
     this.def.locks?.find(([when, , , copies]) => (!this.isCopy || copies) && when(form));
 
-  /** Reads the record again, to be changed: what keeps one from that counts here too. */
+  /** Loads the record again, to be changed. It stays read-only if it is locked. */
   switchToEdit(): Promise<void> {
     this.mode = 'Modify';
     return this.load();
   }
 
+  /**
+   * Does what a rule has asked for: closes the form, or loads another record after the present save. May ask the user
+   * whether to keep the present one.
+   */
   private async closeOrLoad(form: FormModel): Promise<void> {
     const { closeForm, recordToLoad, askToStay } = form.closeOrLoadRequest.get()!;
     if (closeForm) return this.close();
     await this.saving.until(isSaving => !isSaving);
-    // Once it is stored, the next one has taken its place.
-    const back = form === this.form && (await askToStay?.());
-    if (back) for (const [name, value] of Object.entries(back)) form.setAsForm(name, value);
+    // After a successful save another form may have taken this one's place.
+    const valuesToRestore = form === this.form && (await askToStay?.());
+    if (valuesToRestore)
+      for (const [name, value] of Object.entries(valuesToRestore)) form.setAsForm(name, value);
     else {
       this.row = recordToLoad!;
       if (this.mode === 'New') this.mode = 'Modify';
@@ -516,17 +573,21 @@ export class OpenForm {
     }
   }
 
-  /** One save at a time, until the server has answered. Only its yes closes the form and forgets the input. */
+  /**
+   * Checks the form, asks the user to confirm, sends the record and closes the form. If anything fails, shows why and
+   * keeps the input. Does nothing while another save is under way.
+   * @param pressedButton key of the button that was pressed in place of "Kaydet"
+   */
   async save(pressedButton?: string): Promise<void> {
     const { form, app, def } = this;
     if (!form || this.isClosed || this.saving.get() || this.isAsking || form.isReadOnly.get()) return;
     this.saveConfirmation.confirmed = undefined;
     await runSave(app, this, async () => {
-      // Opened yesterday and filled in before anybody has told it of the new day.
+      // The day may have changed without the app having noticed.
       if (hasDayChanged()) await checkForNewDay().then(this.followNewDay);
       this.refreshClockValues();
-      // After a save without an answer we first look whether the record is stored. The checks come later: they would
-      // find the stored record and refuse this one as a duplicate.
+      // After a save without an answer we first look for the stored record. Checks come later: they would find that
+      // record and refuse this one as a duplicate.
       const isChecked = !this.unconfirmedSave.get();
       const stop = isChecked
         ? await findSaveBlocker(form, def, servicesForForm(app, form))
@@ -537,7 +598,11 @@ export class OpenForm {
     });
   }
 
-  /** `drawn`: it goes for the second time, with this new number. */
+  /**
+   * Sends the record and does what follows from the result. If the server refuses a document number that is taken,
+   * sends once more with a new one.
+   * @param newNumberText what to tell the user of that new number
+   */
   private async sendAndFinish(
     form: FormModel,
     isChecked: boolean,
@@ -548,7 +613,7 @@ export class OpenForm {
     if (result.state === 'stored') {
       const { reply, recoveredRecord, isEarlierTry, refused } = result;
       const isChanged = isEarlierTry && !isUnchangedSinceSent(form, this.unconfirmedSave.get()!);
-      // Without a call that changes it, what has just been added would be added once more.
+      // If stored records can't be changed, the later changes can't be added.
       const mayChange = !form.isNew || !!apiMethodsOf(this.def).change;
       if (isChanged && mayChange) return this.addChangesToStored(form, reply.result, pressedButton);
       const name = recoveredRecord && recordName(form, recoveredRecord);
@@ -564,20 +629,20 @@ export class OpenForm {
     }
     // Nothing was sent, and the user has been told why.
     if (result.state === 'stopped') return;
-    // It may be stored, or was refused for what a colleague has done: lists read their rows again.
+    // The record may be stored, or a colleague's change was the reason for the refusal: lists read their rows again.
     if (result.state !== 'unsent') savedChanges.reloadLists();
     const isRefused = result.state === 'refused' && form.storedKey === undefined;
     const number = (isRefused && (await this.replaceTakenNumbers(form))) || newNumberText;
-    // Only once: the refusal may have another reason, and some servers give a new number to every call. A copy may have had the
-    // number of its source, which its user has to hear of first.
+    // Only once, because the refusal may have another reason, and some servers give a new number to every call. A copy
+    // may still have the number of its source; then the user is told of the new one before it is sent.
     if (number && !newNumberText && form.isNew && !this.unconfirmedSave.get())
       return this.sendAndFinish(form, true, pressedButton, number);
     this.problem.set([failureText(result), number].filter(Boolean).join(' '));
   }
 
   /**
-   * The number that was drawn when the form opened may be what is refused, because a colleague has used it since. One that the
-   * user has typed stays. Answers what there is to say of a new one.
+   * Draws new document numbers in place of those that the form has drawn itself. Returns a text that names them; "" if
+   * there are none. Numbers that the user has typed stay.
    */
   private async replaceTakenNumbers(form: FormModel): Promise<string> {
     const news: string[] = [];
@@ -596,28 +661,34 @@ export class OpenForm {
     return news.join(' ');
   }
 
+  /** What was sent last. */
   private sentBody: Values = {};
 
+  /**
+   * Sends the record so that it is stored only once. Before that, takes over what colleagues have changed and looks for
+   * an earlier save without an answer. May ask the user.
+   * @param isChecked whether the checks have already run
+   */
   private checkAndSend(form: FormModel, isChecked: boolean): Promise<SendResult> {
     const { app, def } = this;
     const isNew = form.storedKey === undefined;
     return sendOnce<SentForm>({
       earlierTry: this.unconfirmedSave.get(),
       prepare: async () => {
-        // Before others' changes are looked for: more of them can come while this asks.
+        // Runs before the stored record is read, because colleagues can change that while this asks the user.
         if ((await def.confirmStillValid?.(form, servicesForForm(app, form))) === false) return undefined;
         for (let isDue = !isChecked; ; isDue = false) {
           const news = isNew ? 'none' : await this.mergeStoredRecord(form);
           if (!news) return undefined;
           if (!isDue && news === 'none') break;
-          // A colleague's changes can alter prices and what may be stored, so the checks run again. While they ask
-          // the user something, more can change: hence the loop.
+          // A colleague's changes can alter prices and what may be stored, so the checks run again. While they ask the
+          // user, more can change: hence the loop.
           const stop = await findSaveBlocker(form, def, servicesForForm(app, form));
           if (stop) {
             showSaveBlocker(app, this, stop);
             return undefined;
           }
-          // The total may differ from the one that the user has agreed to.
+          // The total may differ from the one that the user has confirmed.
           if (!(await this.confirmSave(form))) return undefined;
         }
         this.sentBody = createRequestBody(form);
@@ -639,26 +710,26 @@ export class OpenForm {
   }
 
   /**
-   * Reads the stored record again and takes over what colleagues have changed since the form was opened. Undefined:
-   * nothing can be sent now.
+   * Reads the stored record again and takes over what colleagues have changed; asks the user about conflicts. Returns
+   * whether that has changed the form. Undefined if nothing can be sent now: the user has been told why.
    */
   private async mergeStoredRecord(form: FormModel): Promise<'some' | 'none' | undefined> {
     const { app, def } = this;
     const { read: get, readLatest = get === `${methodStem(def.api)}_getir` && get } = apiMethodsOf(def);
-    // Without a call that reads the stored record as it is, there is nothing to compare.
+    // Without a method that reads the stored record there is nothing to compare.
     if (!readLatest) return 'none';
     const outcome = await this.fetchRecord(readLatest);
-    const read = resultOf(outcome) as Values | undefined;
+    const fetched = resultOf(outcome) as Values | undefined;
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
-    if (!read)
+    if (!fetched)
       this.problem.set(
         isUnsent ? failureText({ state: 'unsent' }) : failureReason(outcome, CURRENT_STATE_UNREADABLE),
       );
-    const now = read && def.convertRecord ? await def.convertRecord(read, app) : read;
-    const theirs = now && (await resolveConflicts(app, form, now));
+    const storedRecord = fetched && def.convertRecord ? await def.convertRecord(fetched, app) : fetched;
+    const theirs = storedRecord && (await resolveConflicts(app, form, storedRecord));
     if (!theirs) return undefined;
-    const changed = form.rebaseOnto(now, theirs) ? 'some' : 'none';
-    // Asked again whether to save, he would take it for a yes to what he has just let go, such as an approval.
+    const changed = form.rebaseOnto(storedRecord, theirs) ? 'some' : 'none';
+    // The user has given up all his changes. If he were asked whether to save, he could take it for saving them.
     if (theirs.size && !form.hasChangesToSave) {
       app.showMessage(CHANGE_DROPPED, 'Warning');
       await this.draft?.delete();
@@ -666,25 +737,26 @@ export class OpenForm {
       this.close();
       return undefined;
     }
-    // Meanwhile the record may have become one that can't be changed, such as by being booked.
+    // A colleague may have done something that locks the record, such as posting it.
     const lock = this.findLock(form);
     if (lock) this.problem.set(translate._(lock[2]));
     return lock ? undefined : changed;
   }
 
   /**
-   * An earlier try turns out to be stored, and the user has changed something since: stores that as a change of the
-   * record.
+   * An earlier save turns out to be stored as `record`, and the user has changed something since: loads that record and
+   * saves the later changes in it.
    */
   private async addChangesToStored(form: FormModel, record: Values, pressedButton?: string): Promise<void> {
     const sent = this.unconfirmedSave.get()!;
-    // One that its user has recognised by its row in the list came without its lines: they would be added once more.
-    const isWhole = form.linesFields.every(linesField => linesField in record);
+    // A record that the user has recognised in a list comes without its lines. Then they are read, or they would be
+    // added once more.
+    const hasAllLines = form.linesFields.every(linesField => linesField in record);
     await this.draft?.waitUntilWritten();
     this.row = record;
     this.mode = 'Modify';
     this.isCopy = false;
-    await this.load(stored => createDraftOfLaterChanges(form, isWhole ? record : stored, sent));
+    await this.load(stored => createDraftOfLaterChanges(form, hasAllLines ? record : stored, sent));
     if (this.form?.isReadOnly.get()) this.problem.set(translate._(STORED_BUT_LOCKED));
     else if (this.form) {
       this.app.showMessage(ADDING_LATER_CHANGES, 'Warning');
@@ -692,21 +764,23 @@ export class OpenForm {
     }
   }
 
-  private async showDuplicates(form: FormModel, made: readonly Values[]): Promise<void> {
+  /** Tells the user which records were stored twice. Opens the list if he wants to delete them. */
+  private async showDuplicates(form: FormModel, duplicates: readonly Values[]): Promise<void> {
     savedChanges.reloadLists();
-    if (await askToOpenDuplicates(this.app, form, made)) this.openNewestRecords(form);
+    if (await askToOpenDuplicates(this.app, form, duplicates)) this.openNewestRecords(form);
   }
 
-  /** What the user reads before it goes out. */
+  /** Returns what the question before a save shows. */
   confirmationLines = (): Promise<ConfirmationLine[]> =>
     formConfirmationLines(this.form!, this.title, this.def.confirmationRules, this.periodAndDay.period);
 
   private readonly saveConfirmation = new SaveConfirmation(
     () => this.app,
     async () => ({ lines: await this.confirmationLines() }),
-    // An amount that a colleague has taken out isn't named any more.
+    // A line that a colleague has removed isn't announced as news.
     (read, now) => (now.lines.length < read.lines.length ? [] : undefined),
   );
+  /** Asks the user whether to save. Returns true without asking if the form has no such question. */
   private async confirmSave(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
     const { saveQuestion: own } = this.def;
@@ -718,7 +792,7 @@ export class OpenForm {
     );
   }
 
-  /** Where the user can see whether it is stored. */
+  /** Returns the list in which the user can see whether the record is stored. Undefined if there is none. */
   listScreenFor(form: FormModel): string | undefined {
     const { listScreen = this.def.code.replace(/1$/, '0'), code } = this.def;
     const name = typeof listScreen === 'function' ? listScreen(form) : listScreen;
@@ -726,8 +800,8 @@ export class OpenForm {
   }
 
   /**
-   * Opens the list of such records above the form, the newest first, with the amount that tells them apart. The form
-   * keeps what was typed.
+   * Opens the list of such records above the form, the newest first, with the amount that tells them apart. Does
+   * nothing if there is no list.
    */
   openNewestRecords(form = this.form!): void {
     const screen = this.listScreenFor(form);
@@ -736,6 +810,10 @@ export class OpenForm {
       void this.app.openScreen(screen, { screenName: screen, newest, ...this.def.listProps?.(form) });
   }
 
+  /**
+   * Called when the record is stored: deletes the draft, shows that it is saved, runs `afterSave`, and closes the form
+   * or starts the next record.
+   */
   private async finishSave(
     form: FormModel,
     reply: WsReply,
@@ -747,7 +825,7 @@ export class OpenForm {
     await this.draft?.delete();
     const warnings = collectTexts(reply.warnings);
     if (warnings.length) this.app.showMessage(warnings, 'Warning');
-    // What he has just agreed to tells it best.
+    // The message names the record by what the user has just confirmed.
     const confirmationLines = (await collectConfirmationLines(this.def.confirmationRules ?? [], form)).filter(
       ({ kind }) => kind !== 'warning',
     );
@@ -767,7 +845,7 @@ export class OpenForm {
     };
     savedChanges.reloadLists(form.storedKey === undefined ? saved.key : undefined);
     if (this.props.parameters?.isCallbackActive) this.close(saved, true);
-    // The record is stored: whatever happens from here on, the form must not offer to store it again.
+    // The record is stored, so the form must not offer to store it again, even if what follows fails.
     this.isClosed = true;
     const next = await this.runAfterSave(form, reply, pressedButton);
     if (!next) return this.close(saved);
@@ -778,18 +856,21 @@ export class OpenForm {
     else await this.saveAnotherLike(form, next, pressedButton);
   }
 
-  /**
-   * Stores one more record like the last, with other values. It goes the same way as a single one, so it is as safe.
-   */
-  private async saveAnotherLike(form: FormModel, others: Values, pressedButton?: string): Promise<void> {
-    const alike = createFormDraft(form);
-    Object.assign(alike.head.typed.values, others);
+  /** Saves one more record that differs from the last only in these values. Like any save, it may ask the user. */
+  private async saveAnotherLike(
+    form: FormModel,
+    differingValues: Values,
+    pressedButton?: string,
+  ): Promise<void> {
+    const draft = createFormDraft(form);
+    Object.assign(draft.head.typed.values, differingValues);
     this.row = this.props.data ?? {};
     this.useDraft();
-    await this.createAndShowForm({}, alike);
+    await this.createAndShowForm({}, draft);
     await this.sendAndFinish(this.form!, true, pressedButton);
   }
 
+  /** Returns what the definition's `afterSave` returns. Shows an error if that throws. */
   private async runAfterSave(
     form: FormModel,
     reply: WsReply,
@@ -803,6 +884,10 @@ export class OpenForm {
     }
   }
 
+  /**
+   * Asks the user whether unsaved changes may be lost. Returns true without asking if there are none, or if the form
+   * never asks.
+   */
   private async confirmLeave(): Promise<boolean> {
     const free =
       this.def.leaveQuestion === 'never' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
@@ -812,7 +897,10 @@ export class OpenForm {
     return leaves;
   }
 
-  /** Back key, back button and close button are one request. */
+  /**
+   * Closes the form, for the back key, the back button and the close button. Asks first if unsaved changes would be
+   * lost. After an unconfirmed save doesn't ask, but says that it may be stored and keeps the draft.
+   */
   async leave(): Promise<void> {
     if (this.isAsking || this.saving.get()) return;
     const isUnsure = this.unconfirmedSave.get() && this.draft;
@@ -825,8 +913,10 @@ export class OpenForm {
   }
 }
 
+/** Whether the template comes from the server. */
 const isServerTemplate = (template: FormDefinition['template']): template is [string, string] =>
   Array.isArray(template) && typeof template[0] === 'string';
 
+/** Whether the call was successful and has returned an object. */
 const hasResult = (outcome: CallOutcome): boolean =>
   outcome.state === 'done' && typeof outcome.reply.result === 'object' && outcome.reply.result !== null;

@@ -15,17 +15,19 @@ import {
 import { createLineResult } from './requestBody';
 import type { LineFormDefinition, Values } from './types';
 
-/** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
+/** One line that is open in its own form. The form above only changes when the line is accepted. */
 export class OpenLine {
   readonly form: FormModel;
   readonly saving = new Observable(false);
   readonly problem = new Observable('');
+  /** Name of the page that is shown. */
   readonly page = new Observable<string | undefined>(undefined);
   readonly cancellableCalls = new CancellableCalls();
   private readonly app: AppServices;
   private isAsking = false;
   private stopWatching = () => {};
 
+  /** @param closeWith closes the screen. Gets the accepted line; undefined if the user has left without accepting */
   constructor(
     private readonly def: LineFormDefinition,
     private readonly params: LineFormParams,
@@ -61,7 +63,7 @@ export class OpenLine {
         finishRestoring(this.app, this.form, draft, this.page),
       );
     if (mod === 'View') return;
-    // Should the app be closed now, the line is there again with its form.
+    // The draft of the form above also stores the open line.
     parentForm.openLine = { linesField, lineId, form: this.form };
     for (const cell of [this.form.editCount, this.form.revision]) cell.watch(this.saveParentDraft);
     this.stopWatching =
@@ -70,24 +72,29 @@ export class OpenLine {
         : this.followParentLine();
   }
 
-  /** An answer to the form above, such as another day's rate, may change the line while it is open. */
+  /**
+   * Takes over what the form above changes in the line while it is open, such as another day's rate. Returns a function
+   * that stops that.
+   */
   private followParentLine(): () => void {
     const { parentForm, linesField, lineId } = this.params;
-    const { cell } = parentForm.lineList(linesField);
-    const read = () => cell.get().find(one => one.id === lineId)?.values;
+    const { observableLines } = parentForm.lineList(linesField);
+    const read = () => observableLines.get().find(one => one.id === lineId)?.values;
     let before = read();
-    return cell.watch(() => {
+    return observableLines.watch(() => {
       const now = read();
       if (before && now && now !== before) this.form.takeOverChanges(before, now);
       before = now;
     });
   }
 
+  /** Tells the form above that something was typed here, so that its draft is stored. */
   private saveParentDraft = (): void => {
     const { editCount } = this.form.parentForm!;
     editCount.set(editCount.get() + 1);
   };
 
+  /** Closes the line form. Without an `answer` nothing changes in the form above. */
   private close(answer?: LineAnswer): void {
     this.stopWatching();
     this.form.parentForm!.openLine = undefined;
@@ -95,8 +102,13 @@ export class OpenLine {
     this.saveParentDraft();
   }
 
+  /** Returns the services for the line form's rules and checks. */
   private servicesFor = (form: FormModel) => servicesForForm(this.app, form);
 
+  /**
+   * Runs the checks, then hands the line to the form above and closes. Shows what is wrong and stays open if a check
+   * fails. Sends nothing to the server.
+   */
   async saveAndClose(): Promise<void> {
     const { form, def, app } = this;
     if (this.saving.get() || form.isReadOnly.get()) return;
@@ -107,6 +119,7 @@ export class OpenLine {
     });
   }
 
+  /** Returns the values that the next new line takes over; undefined if the definition names none. */
   private valuesForNextLine = (): Values | undefined =>
     this.def.keptForNextLine &&
     Object.fromEntries(this.def.keptForNextLine.map(name => [name, this.form.values[name]]));
@@ -115,10 +128,11 @@ export class OpenLine {
     return this.form.hasUnsavedChanges;
   }
 
+  /** Closes the line form without accepting the line. Asks the user first if he has changed something. */
   async leave(): Promise<void> {
     if (this.isAsking || this.saving.get()) return;
     this.isAsking = true;
-    const leaves = await confirmLeave(this.app, this.form, false);
+    const leaves = await confirmLeave(this.app, this.form);
     this.isAsking = false;
     if (leaves) this.close();
   }

@@ -3,95 +3,101 @@ import { isSameFieldValue } from './template';
 import type { Form, LinkedFields, Values } from './types';
 
 /**
- * Two rules say which value counts. First, the newer one: a rule's answer counts as old as what the user did to cause
- * it, so it doesn't replace what he has done since (`isNewer` in model.ts). Second, of values that are tied to one
- * another the one that was set last stays, and the tie computes the others from it (`follow`).
+ * Which value counts if several have been set:
+ * 1. The newer one. A rule's answer is as old as the user's action that caused it, so it doesn't replace what he has
+ *    done since (`isSetAfter` in formModel.ts).
+ * 2. Of linked values the one that was set last. The others are computed from it (`computeLinkedFields`).
  */
 
-/**
- * Who set a value, when, and what it follows from. A value without an origin is as it was read, or as the form began.
- */
+/** Who set a value, when, and what caused it. Values without an origin are as they were read, or as the form began. */
 export interface Origin {
+  /** 'tie': computed as one of `linkedFields`. */
   by: 'user' | 'rule' | 'tie';
   /**
-   * The number of the user's action that has caused the value, however late the value came. 0: before his first
-   * action; below 0: at an earlier visit.
+   * Timestamp of the user's action that caused the value, however late the value came. 0: caused by opening the form;
+   * negative: at an earlier visit.
    */
   at: number;
-  /** What the user did to cause it: the field, tab or button. For a tie: the value that it was computed from. */
+  /** What the user changed or pressed to cause the value. For a computed value: the value that it was computed from. */
   from?: string;
 }
+/** By value name. */
 export type Origins = Map<string, Origin>;
 
+/** Returns when the user caused this value; 0 if he didn't. See `Origin.at`. */
 export const timeOfValue = (origins: Origins, name: string): number => origins.get(name)?.at ?? 0;
 
-/** Those of the values that somebody has typed, also at an earlier visit, the latest first. */
+/**
+ * Returns those of the names whose values the user has typed, the latest first. Also counts what he typed at an earlier
+ * visit.
+ */
 export const typedByUser = (origins: Origins, names: readonly string[]): string[] =>
   names
     .filter(name => origins.get(name)?.by === 'user')
     .sort((a, b) => timeOfValue(origins, b) - timeOfValue(origins, a));
 
+/** Returns the names of all linked values and of those that they depend on. */
 const fieldsAndDependencies = ({ fields, dependsOn = [] }: LinkedFields): string[] => [
   ...fields,
   ...dependsOn,
 ];
 
 /**
- * The values of a tie that were set and not computed by this same tie, the latest first. Those that another tie has
- * computed count as set: an amount that was computed from lira leads on to the customer's amount.
+ * Returns the names from which the others are computed, the latest first: values that were set, then those of the
+ * stored record. Left out is what these same linked fields have computed.
  */
-function findSources(tie: LinkedFields, { record }: Form, origins: Origins): string[] {
-  const { fields, defaultSources: stands = [] } = tie;
-  const isOwn = (name: string) => {
+function findSources(linked: LinkedFields, { record }: Form, origins: Origins): string[] {
+  const { fields, defaultSources: defaults = [] } = linked;
+  const isComputedHere = (name: string) => {
     const { by, from = '' } = origins.get(name) ?? {};
-    return by === 'tie' && fieldsAndDependencies(tie).includes(from);
+    return by === 'tie' && fieldsAndDependencies(linked).includes(from);
   };
   const at = (name: string) => timeOfValue(origins, name);
-  const stored = stands.filter(name => !origins.has(name) && !toBigOrZero(record[name]).eq(0));
-  const given = fields.filter(name => at(name) && !isOwn(name)).sort((a, b) => at(b) - at(a));
+  const stored = defaults.filter(name => !origins.has(name) && !toBigOrZero(record[name]).eq(0));
+  const given = fields.filter(name => at(name) && !isComputedHere(name)).sort((a, b) => at(b) - at(a));
   return [...given, ...stored];
 }
 
 interface ComputeOptions {
   linkedFields?: readonly LinkedFields[];
   origins: Origins;
-  /** The record is just being opened: that alone computes nothing. */
+  /** The record is just being opened, which alone computes nothing. */
   isOpening?: boolean;
-  /** Whether the user is typing in this field: then it isn't computed. */
+  /** Whether the user is typing in this field. It isn't computed then. */
   isBeingTyped?(name: string): boolean;
 }
 
 /**
- * Computes the values that are tied to the changed ones, and puts them into the form. One tie can lead to the next.
- * Answers the names of what has changed.
+ * Computes the values that are linked to the changed ones and sets them in `form.values` and `origins`. Returns the
+ * names of the values that it has changed.
  */
 export function computeLinkedFields(
   form: Form,
   changed: readonly string[],
   { linkedFields = [], origins, isOpening, isBeingTyped }: ComputeOptions,
 ): string[] {
-  const moved = new Set<string>();
-  for (const tie of linkedFields.flatMap(() => linkedFields)) {
-    const all = fieldsAndDependencies(tie);
-    const cause = [...changed, ...moved].find(name => all.includes(name));
-    const isDue = !isOpening || all.some(name => moved.has(name) || timeOfValue(origins, name) > 0);
-    if (!cause || !isDue || tie.applies?.(form) === false) continue;
-    const given = findSources(tie, form, origins);
+  const computedNames = new Set<string>();
+  for (const linked of linkedFields.flatMap(() => linkedFields)) {
+    const all = fieldsAndDependencies(linked);
+    const cause = [...changed, ...computedNames].find(name => all.includes(name));
+    const isDue = !isOpening || all.some(name => computedNames.has(name) || timeOfValue(origins, name) > 0);
+    if (!cause || !isDue || linked.applies?.(form) === false) continue;
+    const given = findSources(linked, form, origins);
     const [from = cause] = given;
-    for (const [name, value] of Object.entries(tie.compute(form, given, origins) ?? {})) {
+    for (const [name, value] of Object.entries(linked.compute(form, given, origins) ?? {})) {
       if (isBeingTyped?.(name) || isSameFieldValue(form.values[name], value)) continue;
       form.values[name] = value;
       // The computed value is as old as the one that it follows from, which may be as it was read.
       origins.set(name, { by: 'tie', at: timeOfValue(origins, from) || -1, from });
-      moved.add(name);
+      computedNames.add(name);
     }
   }
-  return [...moved];
+  return [...computedNames];
 }
 
 /**
- * What a line keeps of its origins, for the next time it is opened: there they count as older than all that the user
- * does. Whatever he has given himself is still his then, such as a currency.
+ * Returns `{ $origins }` to be stored with a line, so that its form knows next time what the user had set. {} if there
+ * are no linked fields.
  */
 export function originsForNextOpening(
   origins: Origins,
@@ -106,11 +112,12 @@ export function originsForNextOpening(
   return linkedFields.length ? { $origins } : {};
 }
 
+/** Returns the origins as a map; an empty one if there are none. */
 const toOrigins = (kept: Record<string, Origin> | undefined): Origins => new Map(Object.entries(kept ?? {}));
 
-/** The origins that a copy on the device has kept. */
+/** Returns the origins that a draft was stored with. */
 export const originsInDraft = (left: { origins?: Record<string, Origin> }): Origins =>
   toOrigins(left.origins);
 
-/** What a line remembers. */
+/** Returns the origins that `originsForNextOpening` has put into a line. */
 export const originsInLine = ({ $origins }: Values): Origins => toOrigins($origins);

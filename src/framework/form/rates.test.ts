@@ -290,6 +290,6 @@ test('a lock covers every field that leads to the same value', async () => {
     linkedFields: [debitAndCredit],
     fieldStates: () => ({ alacak: { locked: true } }),
   });
-  const locked = names.filter(name => form.fieldCell(`fis.${name}`).get().field.readonly);
+  const locked = names.filter(name => form.observableField(`fis.${name}`).get().field.readonly);
   expect(locked).toEqual(['alacak', 'yerelalacak']);
 });

@@ -10,14 +10,14 @@ import type { Values } from './types';
 
 /**
  * Questions that only the user can answer: whose change counts, whether a stored record is the one that he has sent,
- * and which of two equal ones has to go.
+ * and which of two equal records is to be deleted.
  */
 
 const MAX_TEXTS = 3;
 
 /**
- * What a stored record is recognised by: whose or what it is, its number, what the user has typed into it, and when it
- * came into being, unless that was before he had a hand in it.
+ * Returns a text by which the user recognises a record: whose or what it is, its number and what he has typed. For new
+ * records also when it was stored.
  */
 export const recordName = (form: FormModel, record: Values): string =>
   [
@@ -27,15 +27,18 @@ export const recordName = (form: FormModel, record: Values): string =>
     .filter(Boolean)
     .join(' · ');
 
-/** The fields of a line that the user may see. `path`: "m_kalemler", or "m_kalemler/17/m_seriler/3" for a line of a line. */
+/**
+ * Returns the fields of a line that the user may see. `path`: "m_kalemler", or "m_kalemler/17/m_seriler/3" for a line
+ * within a line.
+ */
 function visibleLineFields(form: FormModel, path: string): FieldDefinition[] {
   const [linesField = '', , ...inner] = path.split('/');
-  const secret = form.hiddenLineFields(linesField);
+  const hiddenFields = form.hiddenLineFields(linesField);
   const page = inner[0] ? subpageOf(form.linePage(linesField), inner[0]) : form.linePage(linesField);
-  return (page?.alanlar ?? []).filter(({ fieldname }) => !secret.includes(valueName(fieldname)));
+  return (page?.alanlar ?? []).filter(({ fieldname }) => !hiddenFields.includes(valueName(fieldname)));
 }
 
-/** A line by what stands in its first fields. */
+/** Returns the first values of a line as a text. */
 const lineName = (form: FormModel, path: string, line: Values): string =>
   visibleLineFields(form, path)
     .map(field => formatValue(field, line[valueName(field.fieldname)]))
@@ -45,18 +48,18 @@ const lineName = (form: FormModel, path: string, line: Values): string =>
 
 const NOTHING = '-';
 
-/** Both values of each field, and which line it is about. */
+/** Returns the question about a conflict: which line it is, and the user's and the colleague's value of each field. */
 function conflictText(
   form: FormModel,
   { path, names, mine, theirs }: Conflict,
-  changed: string | undefined,
+  changedAt: string | undefined,
 ): string {
   const [linesField] = path.split('/');
   const isLine = !!linesField && !!form.linePage(linesField);
   const fields = isLine ? visibleLineFields(form, path) : form.shownFields;
   const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
   const about = isLine ? lineName(form, path, mine ?? theirs ?? {}) : '';
-  const when = formatDayAndTime(changed);
+  const when = formatDayAndTime(changedAt);
   const differing = names.filter(name => fieldOf(name) && !isSameValue(mine?.[name], theirs?.[name]));
   const both = differing.map(name => {
     const field = fieldOf(name)!;
@@ -70,27 +73,31 @@ function conflictText(
     .join('\n');
 }
 
-/** Undefined: the user doesn't say now whose change counts. */
+/**
+ * Asks the user whether his change or his colleague's counts. Returns 'theirs' without asking if he may not see the
+ * values; undefined if he leaves.
+ * @param changedAt when the colleague has saved
+ */
 export async function askWhoseValue(
-  io: Pick<AppServices, 'askUser'>,
+  app: Pick<AppServices, 'askUser'>,
   form: FormModel,
   clash: Conflict,
   changedAt?: string,
 ): Promise<'mine' | 'theirs' | undefined> {
-  const secret = form.hiddenLineFields(clash.path.split('/')[0]!);
+  const hiddenFields = form.hiddenLineFields(clash.path.split('/')[0]!);
   const isSeen = (name: string) =>
-    !secret.includes(name) && !isSameValue(clash.mine?.[name], clash.theirs?.[name]);
-  // The user may not see any of the values that differ, so he can't choose: what is stored stays.
-  if (clash.names.some(name => secret.includes(name)) && !clash.names.some(isSeen)) return 'theirs';
+    !hiddenFields.includes(name) && !isSameValue(clash.mine?.[name], clash.theirs?.[name]);
+  // The user may see none of the differing values, so he can't choose.
+  if (clash.names.some(name => hiddenFields.includes(name)) && !clash.names.some(isSeen)) return 'theirs';
   const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;
   const text = conflictText(form, clash, changedAt);
-  const answer = await io.askUser('Bu Arada Değişmiş', text, [mine, theirs], 'Warning');
+  const answer = await app.askUser('Bu Arada Değişmiş', text, [mine, theirs], 'Warning');
   return answer === theirs ? 'theirs' : answer === mine ? 'mine' : undefined;
 }
 
 /**
- * Asks the user about each value that both he and a colleague have changed. Answers what shall be as the colleague
- * has set it. Undefined: he doesn't decide now, and nothing may be sent.
+ * Asks the user about each value that he and a colleague have both changed. Returns the paths for which the colleague's
+ * change counts; an empty set if there are no conflicts. Undefined if he leaves: then nothing may be sent.
  */
 export async function resolveConflicts(
   app: AppServices,
@@ -113,8 +120,9 @@ const TWICE =
   'Önceki denemeye yanıt gelmedi, kayıt yapılmış olabilir. Tekrar gönderilirse aynı kayıt iki kez oluşabilir.';
 
 /**
- * Asks whether this record is the one that an earlier try has sent. Without a record the user is told that sending
- * again can store it twice.
+ * Asks the user whether this record is the one that an earlier save without an answer has stored. Returns the record,
+ * 'missing' if it shall be sent again, undefined if he leaves. Without a record, warns him that sending again can store
+ * it twice.
  */
 export async function askWhichRecord(
   app: AppServices,
@@ -123,13 +131,13 @@ export async function askWhichRecord(
 ): Promise<Values | 'missing' | undefined> {
   const question = translate._('Önceki denemeye yanıt gelmemişti. Kaydınız bu mu?');
   const text = one ? `${question}\n${nameOf(one)}` : TWICE;
-  // People press the first button without reading, so the first one does no harm.
+  // People press the first button without reading, so it is a harmless one.
   const choices = one ? ['Evet', AGAIN, 'Vazgeç'] : ['Vazgeç', AGAIN];
   const answer = await app.askUser('Uyarı!', text, choices, 'Warning');
   return answer === AGAIN ? 'missing' : answer === 'Evet' ? one : undefined;
 }
 
-/** True when the user wants to see in the list what there is twice. */
+/** Tells the user what was stored twice, and waits. Returns true if he wants to open the list to delete it. */
 export async function askToOpenDuplicates(
   app: AppServices,
   form: FormModel,

@@ -10,14 +10,18 @@ import { formatValue } from './said';
 import { choicesOf, type FieldDefinition } from './template';
 
 /**
- * The office can take fields, choices and tabs out of a form while somebody's copy of it lies on his device. What stood there
- * would go out unseen, and a server that refuses it would refuse every save.
+ * A company can remove fields, choices and tabs from a form while a draft of it lies on somebody's device. Restored,
+ * their values would be sent without being seen, and a server that refuses them would refuse every save.
  */
 
-/** What stood in a field or a tab, in words, if its user has put it there. `isChoice`: the form itself offered it. */
+/**
+ * What stood in a field or tab, as a text for the user ("" if he hadn't set it), and whether it was one of the field's
+ * choices.
+ */
 type DraftField = [told: string, isChoice: boolean];
 export type DraftFields = Record<string, DraftField>;
 
+/** Returns the fields that the template shows, by value name, without those of lines. */
 const shownFieldsByName = ({ template }: FormModel): Map<string, FieldDefinition> =>
   new Map(
     template
@@ -26,9 +30,11 @@ const shownFieldsByName = ({ template }: FormModel): Map<string, FieldDefinition
       .flatMap(field => valueNames(field).map(name => [name, field])),
   );
 
+/** Whether the value is one of the choices that the field offers. False for fields without choices. */
 const isOfferedChoice = (field: FieldDefinition, value: unknown): boolean =>
   field.widgettype === 'combo' && !!findOption(choicesOf(field), keyOf(selectedKey(value)));
 
+/** Returns a description of each field and tab in a draft, so that a later visit can say what it couldn't restore. */
 export function describeDraftFields(form: FormModel, { values, sought }: FormDraftValues): DraftFields {
   const own = new Set(form.namesSetByUser);
   const fields = shownFieldsByName(form);
@@ -51,7 +57,10 @@ export function describeDraftFields(form: FormModel, { values, sought }: FormDra
   return Object.fromEntries(places);
 }
 
-/** Names of what has no place any more. What a rule has set needs none. */
+/**
+ * Returns the names of values and tabs in the draft that the form doesn't have any more, or whose choice it doesn't
+ * offer. Only what the user has set.
+ */
 export function removedFieldsIn(form: FormModel, { places = {}, typed }: FormDraft): string[] {
   const fields = shownFieldsByName(form);
   return Object.entries(places).flatMap(([name, [, isChoice]]) => {
@@ -62,6 +71,7 @@ export function removedFieldsIn(form: FormModel, { places = {}, typed }: FormDra
   });
 }
 
+/** Returns the draft's values without these fields. Changes nothing in place. */
 export function withoutFields(gone: readonly string[], typed: FormDraftValues): FormDraftValues {
   const stays = (name: string) => !gone.includes(name);
   const pick = <T>(all: Record<string, T>) =>

@@ -3,13 +3,18 @@ import type { Line, LineList, LineResult } from './lineList';
 import { isSameFieldValue, type Page, subpageOf, toServerValue, valueName } from './template';
 import type { LinesTab, Values } from './types';
 
+/** Returns "kalemler" for "m_kalemler". */
 const withoutPrefix = (linesField: string) => linesField.replace(/^m_/, '');
 
+/** Returns the type of each field's control, by value name. */
 function widgetTypesOf(page: Page | undefined): Map<string, string> {
   return new Map((page?.alanlar ?? []).map(field => [valueName(field.fieldname), field.widgettype]));
 }
 
-/** @param keepsKey a copied line names its source */
+/**
+ * Returns what is sent of one line. New lines get the key 0, except copied ones with `keepsKey`: they name their
+ * source.
+ */
 function createLineBody(line: Line, page: Page | undefined, keepsKey = false): Values {
   const widgets = widgetTypesOf(page);
   const body: Values = {};
@@ -26,7 +31,7 @@ function createLineBody(line: Line, page: Page | undefined, keepsKey = false): V
   return { ...body, _key: line.state === 'new' && !keepsKey ? 0 : (line.values._key ?? 0) };
 }
 
-/** @param isStored the server knows the record, so it can be told what was removed */
+/** Returns a tab's lines as they are sent, and the keys of removed lines if the server has the record (`isStored`). */
 function createLinesBody(lines: LineList, tab: LinesTab, page: Page | undefined, isStored: boolean): Values {
   const {
     linesField,
@@ -45,16 +50,17 @@ function createLinesBody(lines: LineList, tab: LinesTab, page: Page | undefined,
   };
 }
 
+/** Returns the record's values as the server expects them, without lines. */
 function createFieldsBody(form: FormModel): Values {
   const body: Values = {};
-  // A copy is a whole new record: what the form never showed comes from the source.
+  // A copy also sends the source's values that the form has never shown.
   for (const name of form.isCopy ? [...form.neverShownNames, ...form.sentNames] : form.sentNames) {
     if (name in form.values) body[name] = toServerValue(form.widgetTypeOf(name), form.values[name]);
   }
   return body;
 }
 
-/** What the server is sent. Nothing else writes it, and writing it changes nothing in the form. */
+/** Returns what is sent to the server when the form is saved. Changes nothing in the form. */
 export function createRequestBody(form: FormModel): Values {
   const body = createFieldsBody(form);
   for (const linesField of form.linesFields) {
@@ -68,12 +74,13 @@ export function createRequestBody(form: FormModel): Values {
   return form.def.prepareBody?.(body, form) ?? body;
 }
 
-/** What a line form hands back to the form above it. */
+/** Returns what a line form hands back to the form above when the line is accepted. */
 export function createLineResult(form: FormModel): LineResult {
   const plain = createFieldsBody(form);
   const sent = form.def.prepareBody?.({ ...plain }, form) ?? plain;
   const values: Values = { ...form.values, ...form.originsForNextOpening };
-  // Lookups keep their names for the line's card; only what the last word changed replaces them.
+  // Lookups keep their whole rows, which the line's card shows. Only values that `prepareBody` has changed are
+  // replaced.
   for (const [name, value] of Object.entries(sent))
     if (!isSameFieldValue(value, plain[name])) values[name] = value;
   const inner = Object.fromEntries(

@@ -11,25 +11,25 @@ import { type DraftLine, type DraftLines, mapTabs } from './lineList';
 import { createRequestBody } from './requestBody';
 import type { FormApi, FormTarget, LinesTab, Values } from './types';
 
-/** What a change did to the lines of one tab. */
+/** What a save does to the lines of one tab. */
 interface SentLines {
   added: Values[];
-  /** What was changed of each line, what it was before, and the same of its own lines. */
+  /** Of each changed line the new values, the same values before, and what changes in the lines within it. */
   changed: { values: Values; base?: Values; inner?: Record<string, SentLines> }[];
   removed: unknown[];
-  /** Keys of the lines that were there before. */
+  /** Keys of the lines that were stored before. */
   known: string[];
 }
 
-/** A form's record as it went out. */
+/** What was sent to save a form. Stored until the server has confirmed it, so that it can be looked for. */
 export interface SentForm extends PendingRequest {
-  /** Of a change only what it changes. */
+  /** Of a new record all values, of a stored one the changed ones. */
   body: Values;
-  /** Of a new record: fields that the server may have numbered anew. */
+  /** Of a new record: fields in which the server may have put another number. */
   numbers?: string[];
-  /** Amounts that the user has typed, or that follow from what he has done. */
+  /** Of a new record: names of amounts that the user has typed or caused. */
   amounts?: string[];
-  /** Of a change: the same fields before it. */
+  /** Of a change: the same values before it. */
   base?: Values;
   lines?: Record<string, SentLines>;
 }
@@ -37,15 +37,18 @@ export interface SentForm extends PendingRequest {
 const pick = (from: Values, names: readonly string[]): Values =>
   Object.fromEntries(names.map(name => [name, from[name]]));
 
+/** Returns the line with this key; undefined if there is none. */
 const findLine = (lines: readonly Row[] | undefined, key: unknown) =>
   lines?.find(line => hasKey(key) && sameKey(line?._key, key));
 
+/** Whether any line is added, changed or removed. */
 const hasChanges = ({ added, changed, removed }: SentLines): boolean =>
   added.length + changed.length + removed.length > 0;
 
 /**
- * @param sentLines the lines as they went out: some amounts are only divided then
- * @param linesBefore those that were there before
+ * Returns what a save does to the lines of a tab.
+ * @param sentLines the lines as they are sent, because some amounts are only computed then
+ * @param linesBefore the lines as they were read
  */
 function describeSentLines(
   { list, removed }: DraftLines,
@@ -63,7 +66,7 @@ function describeSentLines(
       if (state !== 'changed') return [];
       const [went, before] = [sentLines, linesBefore].map(lines => findLine(lines, values._key));
       const now = { ...values, ...went };
-      // Those of an earlier try are sent as changes, too. What says the same as before can't tell whether this one is stored.
+      // Leaves out values that equal the stored ones: they can't show whether this save has arrived.
       const names = groups.flat().filter(name => !before || !isSameValue(now[name], before[name]));
       const inLine = (lines: DraftLines, linesField: string) =>
         describeSentLines(lines, went?.[linesField], before?.[linesField]);
@@ -76,6 +79,7 @@ function describeSentLines(
   };
 }
 
+/** Returns what is noted of a save before it is sent. Of a stored record only what it changes. */
 export function createSentForm(form: FormModel, body: Values): Omit<SentForm, 'at'> {
   if (form.isNew || form.isCopy) return { body, numbers: form.numberFields, amounts: form.amountFields };
   const names = form.changedFieldGroups
@@ -93,7 +97,7 @@ export function createSentForm(form: FormModel, body: Values): Omit<SentForm, 'a
   return { body: pick(body, names), base: pick(form.baseRecord, names), lines };
 }
 
-/** Whether the form says the same as when it went out. */
+/** Whether the user has changed nothing since the form was sent. */
 export function isUnchangedSinceSent(
   form: FormModel,
   { at, until, amounts, ...sent }: Partial<SentForm>,
@@ -102,15 +106,17 @@ export function isUnchangedSinceSent(
   return toJson(sent) === toJson(now);
 }
 
-/** Lines of the stored record that were added by this sending. */
-const findAddedLines = (there: readonly Row[], { added, known }: SentLines): Row[] =>
-  there.filter(line => !known.includes(keyText(line._key)) && added.some(one => isMatch(one, line)));
+/** Returns those of the stored lines that this save has added. */
+const findAddedLines = (storedLines: readonly Row[], { added, known }: SentLines): Row[] =>
+  storedLines.filter(line => !known.includes(keyText(line._key)) && added.some(one => isMatch(one, line)));
 
-/** Of each thing that was done to the lines whether it is there. */
-const findArrivedParts = (there: readonly Row[] = [], of: SentLines): boolean[] => [
-  ...(of.added.length ? [findAddedLines(there, of).length >= of.added.length] : []),
-  ...of.changed.map(({ values, base, inner = {} }) => {
-    const stored = findLine(there, values._key);
+/** Returns for each thing that a save does to the lines whether the stored lines show it. */
+const findArrivedParts = (storedLines: readonly Row[] = [], sentLines: SentLines): boolean[] => [
+  ...(sentLines.added.length
+    ? [findAddedLines(storedLines, sentLines).length >= sentLines.added.length]
+    : []),
+  ...sentLines.changed.map(({ values, base, inner = {} }) => {
+    const stored = findLine(storedLines, values._key);
     return (
       !!stored &&
       Object.keys(values).every(name => isChangedTo(values[name], stored[name], base?.[name])) &&
@@ -119,34 +125,35 @@ const findArrivedParts = (there: readonly Row[] = [], of: SentLines): boolean[] 
       )
     );
   }),
-  ...of.removed.map(key => !findLine(there, key)),
+  ...sentLines.removed.map(key => !findLine(storedLines, key)),
 ];
 
 /**
- * Whether a change is in the stored record. If only some parts of it are, a colleague may have changed it too, and
- * the user has to tell. What the record has no field for, such as an order to make copies of it, can't be seen there.
+ * Finds out whether a change is in the stored record `now`. If only a part of it is, the record is among the
+ * `candidates`, because a colleague may have changed it, too.
  */
-function findSentChange(now: Values, { body, base, lines = {} }: SentForm): SearchResult {
+function findSentChange(stored: Values, { body, base, lines = {} }: SentForm): SearchResult {
   const names = Object.keys(body);
   const parts = [
-    ...names.filter(name => name in now).map(name => isChangedTo(body[name], now[name], base?.[name])),
-    ...Object.entries(lines).flatMap(([linesField, of]) => findArrivedParts(now[linesField], of)),
+    ...names.filter(name => name in stored).map(name => isChangedTo(body[name], stored[name], base?.[name])),
+    ...Object.entries(lines).flatMap(([linesField, of]) => findArrivedParts(stored[linesField], of)),
   ];
   if (names.length && !parts.length) return ONLY_USER_KNOWS;
-  // Lines that were sent once, but are there twice.
+  // Lines that were sent once and stored twice.
   const more = Object.entries(lines).flatMap(([linesField, of]) =>
-    findAddedLines(now[linesField] ?? [], of).slice(of.added.length),
+    findAddedLines(stored[linesField] ?? [], of).slice(of.added.length),
   );
-  if (parts.every(Boolean)) return { matches: [now, ...more] };
-  return parts.some(Boolean) ? { matches: [], candidates: [now] } : { matches: [] };
+  if (parts.every(Boolean)) return { matches: [stored, ...more] };
+  return parts.some(Boolean) ? { matches: [], candidates: [stored] } : { matches: [] };
 }
 
+/** Whether the save adds any lines, also within other lines. */
 const addsLines = ({ added, changed }: SentLines): boolean =>
   added.length > 0 || changed.some(({ inner = {} }) => Object.values(inner).some(addsLines));
 
 /**
- * Whether it does harm to send this twice: new records and new lines would be there twice, and so would what the
- * server does for a field that the record doesn't have.
+ * Whether sending this once more would do it twice. That is so for new records, new lines, and fields that only give
+ * the server an order.
  */
 export const isStoredTwiceIfResent = ({ body, base, lines }: SentForm): boolean =>
   !lines ||
@@ -154,18 +161,18 @@ export const isStoredTwiceIfResent = ({ body, base, lines }: SentForm): boolean 
   Object.keys(body).some(name => base?.[name] === undefined);
 
 /**
- * An earlier try has stored these lines: new lines of the form become changes of the stored ones, and stored ones
- * that the user has removed since will be deleted.
- * @param went the lines that a new record was sent with: any other is a colleague's
+ * Turns the lines of a draft into changes of the lines that an earlier save has stored: new lines get the keys of the
+ * stored ones. Stored lines that the user has removed since are noted as removed.
+ * @param sentNewLines the lines that a new record was sent with; all others are a colleague's
  */
 function matchStoredLines(
   kept: DraftLines,
   stored: readonly Row[],
-  isFixed: (line: Row) => boolean = () => false,
+  isLocked: (line: Row) => boolean = () => false,
   sent?: SentLines,
-  went?: readonly Row[],
+  sentNewLines?: readonly Row[],
 ): DraftLines {
-  const there = sent ? findAddedLines(stored, sent) : [...stored];
+  const unmatched = sent ? findAddedLines(stored, sent) : [...stored];
   const inside = ({ inner }: DraftLine, one: Row, of?: Record<string, SentLines>) =>
     inner &&
     mapTabs(inner, (lines, linesField) =>
@@ -173,14 +180,14 @@ function matchStoredLines(
     );
   const take = (list: DraftLine[], fits: (line: DraftLine, one: Row) => boolean): DraftLine[] =>
     list.map(line => {
-      const at = line.state === 'new' ? there.findIndex(one => fits(line, one)) : -1;
+      const at = line.state === 'new' ? unmatched.findIndex(one => fits(line, one)) : -1;
       if (at < 0) return line;
-      const [one] = there.splice(at, 1) as [Row];
+      const [one] = unmatched.splice(at, 1) as [Row];
       return {
         ...line,
         state: 'changed',
         values: { ...line.values, _key: one._key },
-        // Lines within a copied line carry the keys of its source: those that were stored with it count.
+        // Lines within a copied line still have the source's keys, so they are matched with the stored ones.
         groups: [line.names.filter(name => !name.startsWith('m_'))],
         inner: inside(line, one),
       };
@@ -191,12 +198,14 @@ function matchStoredLines(
     return one ? { ...line, inner: inside(line, one, change.inner) } : line;
   });
   const same = take(lines, ({ values }, one) => isMatch(values, one));
-  const list = take(same, (_, one) => !isFixed(one));
-  const own = went ? there.filter(line => went.some(one => isMatch(one, line))) : there;
+  const list = take(same, (_, one) => !isLocked(one));
+  const own = sentNewLines
+    ? unmatched.filter(line => sentNewLines.some(one => isMatch(one, line)))
+    : unmatched;
   return { list, removed: [...kept.removed, ...own.map(line => line._key)], base: [...stored] };
 }
 
-/** What stands in the form now, as changes to the record that an earlier try has made. */
+/** Returns a draft with what the user has changed since an earlier save, which turned out to be stored as `record`. */
 export function createDraftOfLaterChanges(
   form: FormModel,
   record: Values,
@@ -211,25 +220,32 @@ export function createDraftOfLaterChanges(
       base ? undefined : body[linesField],
     ),
   );
-  // The earlier try's own changes count as the state before: else they would look like a colleague's. So does what a colleague
-  // has corrected of a new record: else it would be changed back.
+  // What the earlier save has changed counts as the state before, or it would look like a colleague's change. So does
+  // what a colleague has corrected in the new record, or it would be changed back.
   const { typed } = head;
   const corrected = Object.keys(typed.values).filter(name => !isMatch(pick(body, [name]), record));
   const sent = base ? body : pick(body, corrected);
   const values = { ...typed.values, ...pick(form.values, Object.keys(sent)) };
-  // A stored record can have other fields than a new one: what isn't among them is stored by now.
+  // A stored record can have other fields than a new one. Values without a field are saved by now, so none is reported
+  // as lost.
   const places = undefined;
   return { head: { ...head, places, typed: { ...typed, values, base: { ...typed.base, ...sent } } }, list };
 }
 
-/** The stem of a form's calls: by it the server also lists its records, and reads them. */
+/**
+ * Returns "scf_marka" for an `api` with methods such as scf_marka_getir. Undefined if its methods aren't named like
+ * that.
+ */
 export function methodStem(api: string | FormApi): string | undefined {
   if (typeof api === 'string') return api;
   const names = [api.read, api.add].filter(one => typeof one === 'string');
   return names.map(name => /^(.+)_(getir|ekle)$/.exec(name)?.[1]).find(Boolean);
 }
 
-/** Finds again what a form has sent. Where the server has no way to, only the user can tell. */
+/**
+ * Asks the server whether an earlier save was stored. Returns what it has found; if the server has no way to tell, the
+ * user has to be asked.
+ */
 export async function findSent(
   call: ServerCall,
   api: string | FormApi,

@@ -1,6 +1,8 @@
 import type { FieldRule, Form } from './types';
 
-/** The same rule, but for some records or changes. */
+/**
+ * Returns a rule that does the same, except where `isSkipped` returns true for the form and for who made the change.
+ */
 export const skipRuleIf = (
   rule: FieldRule,
   isSkipped: (form: Form, by: FieldRule['alsoRunsFor']) => boolean,

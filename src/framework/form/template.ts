@@ -7,21 +7,23 @@ import { decimalsFor } from '@/core/parameters';
 import { type Option, parseOptions } from '@/ui/fields/options';
 import type { NumberSeries } from '@/ui/lookup/NuvKeyEdit';
 
-/** A field as the server's screen template describes it. */
+/** A field of the server's screen template. */
 export interface FieldDefinition {
+  /** Whole name, such as "scf_kasaislemleri.borc". */
   fieldname: string;
   widgettype: string;
   title?: string;
   show?: boolean;
   mandatory?: boolean;
-  /** A mandatory number counts as missing while it is 0. */
+  /** A required number counts as missing while it is 0. */
   nonzero?: boolean;
   readonly?: boolean;
   default?: any;
+  /** The choices, as a text. */
   widgetinit?: string;
-  /** Choices in place of an empty `widgetinit`. */
+  /** The choices if `widgetinit` is empty. */
   liste?: string;
-  /** "subeler": the user's branches; "genel+subeler": or none of them. */
+  /** "subeler": the choices are the user's branches; "genel+subeler": these, and one for all branches. */
   specialwidgetinittype?: string;
   targetscreenid?: string;
   targetresultkey?: string;
@@ -29,17 +31,18 @@ export interface FieldDefinition {
   filter?: any[];
   fieldname_x?: string;
   fieldname_y?: string;
-  /** How many decimals a number always shows. Further ones, up to `precision`, are shown where they aren't 0. */
+  /** How many decimals a number always shows. Further ones, up to `precision`, are only shown if they aren't 0. */
   leastprecision?: number;
-  /** The button changes nothing, so it also works while the record is only looked at. */
+  /** The button changes nothing, so it can be pressed in view mode, too. */
   views?: boolean;
   [more: string]: any;
 }
 
 export interface Page {
   pagename: string;
-  /** A "Normal" page shows fields, a "Liste" or "CardList" page shows lines. */
+  /** "Normal": a page with fields; "Liste" or "CardList": a page with lines. */
   pagetype: string;
+  /** The record's field that holds the page's lines. */
   tagname?: string;
   modelname?: string;
   showbarcode?: number | boolean;
@@ -47,20 +50,24 @@ export interface Page {
   subpages?: Page[];
 }
 
-/** The page of the lines that a line has itself. */
+/** Returns the page that describes lines within a line; undefined if there is none. */
 export const subpageOf = (page: Page | undefined, tag: string): Page | undefined =>
   page?.subpages?.find(sub => sub.tagname === tag);
 
-/** Branches, or what belongs to all of them. */
+/** The choices are the user's branches, and one for what belongs to all branches. */
 const ALL_BRANCHES = 'genel+subeler';
 
-/** Makes a page for a form that the server doesn't describe. */
+/** Returns a page for a form without a server template. */
 export const page = (pagename: string, alanlar: FieldDefinition[]): Page => ({
   pagename,
   pagetype: 'Normal',
   alanlar,
 });
 
+/**
+ * Returns a field for a form without a server template. It is shown, optional, and a text field if there is no
+ * `widgettype`.
+ */
 export const field = (
   fieldname: string,
   title: string,
@@ -68,15 +75,16 @@ export const field = (
   more: Partial<FieldDefinition> = {},
 ): FieldDefinition => ({ fieldname, title, widgettype, show: true, ...more });
 
-/** The field "scf_kasaislemleri.borc" holds the record's value "borc". */
+/** Returns the name of the record's value that a field shows: "borc" for "scf_kasaislemleri.borc". */
 export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
 
+/** Whether the field holds a quantity, judging by its name. */
 export const isQuantityField = ({ fieldname }: FieldDefinition): boolean =>
   valueName(fieldname).includes('miktar');
 
 /**
- * The decimals that a number takes, and how many of them are always shown. A quantity takes as many as in any list, also where its
- * description says fewer; whole pieces stay whole.
+ * Returns how many decimals a number field takes at most, and how many it always shows (`least`). Quantities take at
+ * least as many as in lists. Undefined: not restricted.
  */
 export function decimalsOfField(field: FieldDefinition): { decimals?: number; least?: number } {
   const own = field.precision === undefined ? undefined : Number(field.precision);
@@ -84,20 +92,17 @@ export function decimalsOfField(field: FieldDefinition): { decimals?: number; le
   return { decimals, least: field.leastprecision ?? own };
 }
 
-/** Those that have this field, whatever the company calls them. */
+/** Returns the pages that have this field. */
 export const pagesWithField = (pages: Page[], name: string): Page[] =>
   pages.filter(({ alanlar }) => alanlar.some(({ fieldname }) => valueName(fieldname) === name));
 
-/** Nobody types into such a field: what stands there is computed from what people type. */
+/** Whether nobody can type into the field, because its value is computed. */
 export const isComputedField = (field: FieldDefinition | undefined): boolean => isYes(field?.readonly);
 
-/** Lists to be ticked say more about an entry behind its first two places. */
+/** Key and text of a choice. Further entries describe it. */
 type Choice = any[] & Option;
 
-/**
- * What a combo offers. Branches are the user's own ones, whatever the description lists; other choices that it leaves open stand
- * beside them.
- */
+/** Returns the choices of a field: the user's branches if it asks for a branch, else what the template lists. */
 export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: FieldDefinition): Choice[] {
   if (kind === 'subeler' || kind === ALL_BRANCHES)
     return [
@@ -108,7 +113,10 @@ export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: Fi
   return (own.length ? own : parseOptions(liste)) as Choice[];
 }
 
-/** What a combo of a new record starts with: the user's own branch or warehouse goes before the first one. */
+/**
+ * Returns the key that a combo of a new record starts with: the user's own branch or warehouse, else the first choice.
+ * Undefined if there are no choices.
+ */
 export function initialChoice(field: FieldDefinition): unknown {
   if (field.specialwidgetinittype === 'subeler') return defaultBranch();
   const choices = choicesOf(field);
@@ -117,10 +125,10 @@ export function initialChoice(field: FieldDefinition): unknown {
   return (isPlace && defaultWarehouse(data.depoListIslem.filter(isOffered))?._key) || choices[0]?.[0];
 }
 
-/** Who works in one branch isn't offered the others, but reads their names: where the goods of a slip go. */
+/** Returns the name in a stored branch or warehouse that isn't among the user's choices. Undefined for other values. */
 export const branchOrWarehouseName = (value: any): string | undefined => value?.depoadi ?? value?.subeadi;
 
-/** What a number field is filled by. */
+/** Returns what the server needs to draw the next number for this field. */
 export function numberSeriesOf({ fieldname, ...field }: FieldDefinition): NumberSeries {
   const point = fieldname.indexOf('.');
   return {
@@ -139,11 +147,14 @@ export function numberSeriesOf({ fieldname, ...field }: FieldDefinition): Number
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** The server reads no exponents. */
+/** Returns a number as a text without exponent, which the server couldn't read. Other values stay as they are. */
 const formatNumberForServer = (value: unknown) =>
   typeof value === 'number' || typeof value === 'bigint' ? toBigOrZero(value).toFixed() : value;
 
-/** Writes a field's value as the server expects it when the form is saved. */
+/**
+ * Returns a field's value as the server expects it, such as the key of a lookup's row. Without a `widget`, judges by
+ * the value.
+ */
 export function toServerValue(widget: string | undefined, value: any): any {
   switch (widget) {
     case 'lookup': {
@@ -172,18 +183,20 @@ export function toServerValue(widget: string | undefined, value: any): any {
     case 'txe':
     case 'keyedit':
       return value === undefined ? '' : value;
-    // The app can't show this kind of field, so nobody has changed it: it goes back as it was read.
+    // The app can't show this kind of field, so nobody has changed its value: it is sent back as it was read.
     default:
       return value;
   }
 }
 
+/** Returns a line with all its values as the server expects them. */
 const toServerLine = (line: Record<string, unknown>) =>
   Object.fromEntries(Object.entries(line).map(([name, value]) => [name, toServerValue(undefined, value)]));
 
+/** Whether there is any value. True for 0, false and []. */
 const hasContent = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
-/** Whether the user has still to fill the field. A number of 0 is filled, a lookup without a key isn't. */
+/** Whether the user hasn't filled the field. A number 0 counts as filled, a lookup without a key doesn't. */
 export function isEmptyValue(widget: string | undefined, value: unknown): boolean {
   if (widget === 'lookup') return !keyText(keyOf(value));
   if (widget === 'date') return !formatDay(value as string);
@@ -191,7 +204,7 @@ export function isEmptyValue(widget: string | undefined, value: unknown): boolea
   return !hasContent(value) || (Array.isArray(value) && value.length === 0);
 }
 
-/** Whether the form can't be saved until the user has filled this field. */
+/** Whether the field is required and this value doesn't fill it. */
 export const isMissingValue = (field: FieldDefinition, value: unknown): boolean =>
   isYes(field.mandatory) &&
   (isEmptyValue(field.widgettype, value) || (!!field.nonzero && toBigOrZero(value).eq(0)));

@@ -12,35 +12,44 @@ import { OpenForm } from './openForm';
 import { OpenLine } from './openLine';
 import type { FormDefinition, LineFormDefinition, Values } from './types';
 
-/** A form's surroundings for tests: a server that answers by method, a user who answers by question. */
+/** What a test's server, user and screens answer. */
 export interface TestSetup {
-  /** The reply's result, or a whole outcome. What isn't here is refused. */
+  /**
+   * By method: the reply's result, a whole outcome, or a function that returns one of them. Other methods are refused.
+   */
   replies?: Record<string, unknown | ((args: any) => unknown)>;
-  /** A whole server in place of single replies. */
+  /** Answers all calls in place of `replies`. */
   server?: (method: string, args: any) => CallOutcome;
-  /** By the question's title; 'Tamam' if not given, null for the back key. */
+  /**
+   * By title of the question: the button that the user presses, null for the back key. If not given, he presses the
+   * first one.
+   */
   answers?: Record<string, string | null>;
-  /** What is typed into a question for a text, by its title; one after the other until one is right. */
+  /** By title: what the user types when he is asked for a text, one after the other until one is accepted. */
   typed?: Record<string, string[]>;
-  /** What an opened screen hands back. */
+  /** By screen: what it returns when it closes. */
   screens?: Record<string, unknown | ((props: any) => unknown)>;
-  /** Rates by currency key, or for one day: { '1835 2026-02-01': '41' }. */
+  /** By currency key, or for one day only: { '1835 2026-02-01': '41' }. */
   rates?: Record<string, string>;
+  /** If not given, the user has all rights. */
   rights?: string[];
   parameters?: Values;
   defaults?: Values;
 }
 
+/** What the app has done during a test. */
 interface TestLog {
   /** Every call, in order. */
   calls: { method: string; args: any }[];
+  /** Shown messages. */
   messages: string[];
+  /** Titles of the questions that the user was asked. */
   questionTitles: string[];
-  /** What those questions say. */
+  /** Texts of the same questions. */
   questionTexts: string[];
 }
 
-/** A user who answers by himself, in place of `ask`. */
+/** Returns an `askUser` whose answers come from this function. */
 export const askUserWith = (
   answer: (
     title: string,
@@ -52,9 +61,12 @@ export const askUserWith = (
   ((title: string, text: string, choices: readonly string[] = ['Tamam', 'Vazgeç'], type?: AlertType) =>
     answer(title, text, choices, type)) as AppServices['askUser'];
 
+/** Whether the value is a whole outcome and not just a result. */
 const isOutcome = (value: any): value is CallOutcome => ['done', 'refused', 'unknown'].includes(value?.state);
+/** Returns the prepared answer; if that is a function, what it returns for `args`. */
 const answerOf = (given: unknown, args: unknown) => (typeof given === 'function' ? given(args) : given);
 
+/** Returns app services without a real server, user or screen, which also log what is done with them. */
 export function createTestServices(setup: TestSetup = {}): AppServices & TestLog {
   const today = '2026-03-01';
   const YEAR = { baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' };
@@ -109,7 +121,10 @@ export function createTestServices(setup: TestSetup = {}): AppServices & TestLog
   };
 }
 
-/** The same with slow answers: those of the named methods, and 'rate', wait until the test lets them come. */
+/**
+ * Returns the same services, but calls of the named methods ('rate' for `fetchRate`) wait until the test calls
+ * `letAnswer`. That throws if nobody waits.
+ */
 export function delayAnswers(app: AppServices, ...slow: string[]) {
   const waiting = new Map<string, (() => void)[]>(slow.map(name => [name, []]));
   const turn = async (name: string) => {
@@ -137,33 +152,39 @@ export function delayAnswers(app: AppServices, ...slow: string[]) {
   };
 }
 
-/** One row of the table of all forms: see forms.test.ts. */
+/** A form that forms.test.ts opens, fills in and saves. */
 export interface FormCase {
   form: string;
   does: string;
   mode: 'New' | 'Modify' | 'Copy';
-  /** Finds the record among the listed rows; the first one if not given. */
+  /** Finds the record to open among the listed rows. If not given, the first one. */
   record?: (row: Values) => boolean;
   parameters?: Values;
-  /** By value name; by a tab's tag the lines that are added there. */
+  /** New values by value name; by `linesField` the lines to add. */
   edits?: Values;
-  /** What must be in the body; undefined for what must not. */
+  /** What must be sent; undefined for values that must not be. */
   body?: Values;
-  /** What stops the save instead. */
-  said?: string;
+  /** The message that stops the save. */
+  expectedMessage?: string;
 }
 
-/** What the opener was told before the form closed, and what had been asked until then. */
+/**
+ * What the opening screen got before the form closed (`isCallbackActive`), and which questions had been asked until
+ * then.
+ */
 interface EarlyAnswer {
   key: unknown;
   after: string[];
 }
 
-/** Opens a declared form as a list would, makes the edits as a user would, and saves. */
+/**
+ * Opens a form, makes the edits as a user would, and saves. Returns what was sent and what the opening screen got:
+ * `closed` is null if the form closed without an answer, undefined if it is still open.
+ */
 export async function saveInTest(
   def: FormDefinition,
   props: Values,
-  around: TestSetup,
+  setup: TestSetup,
   edits: Values = {},
 ): Promise<{
   body?: Values;
@@ -172,7 +193,7 @@ export async function saveInTest(
   open: OpenForm;
   app: AppServices & TestLog;
 }> {
-  const app = createTestServices(around);
+  const app = createTestServices(setup);
   let closed: SavedRecord | null | undefined;
   let heard: EarlyAnswer | undefined;
   const open = new OpenForm(def, props, app, (answer, stays) => {
@@ -191,18 +212,18 @@ export async function saveInTest(
   return { body: app.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, app };
 }
 
-/** What a field keeps of a row that was picked for it. */
+/** Returns what a field holds after this row was picked in it. */
 function pickedValue(form: FormModel, name: string, row: Values): unknown {
-  const { field } = form.fieldCell(name).get();
+  const { field } = form.observableField(name).get();
   return field.widgettype === 'lookup' ? toLookupResult(row, lookupPropsOf(field)) : row;
 }
 
-/** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */
+/** Returns a function for `TestSetup.screens` that opens a line form, makes the edits and accepts the line. */
 export const lineScreen =
-  (def: LineFormDefinition, edits: Values, around: TestSetup = {}) =>
+  (def: LineFormDefinition, edits: Values, setup: TestSetup = {}) =>
   async (opening: LineFormParams): Promise<LineAnswer | undefined> => {
     let answer: LineAnswer | undefined;
-    const open = new OpenLine(def, opening, createTestServices(around), given => {
+    const open = new OpenLine(def, opening, createTestServices(setup), given => {
       answer = given;
     });
     for (const [name, value] of Object.entries(edits)) {
@@ -214,23 +235,28 @@ export const lineScreen =
   };
 
 /**
- * What somebody does in a form, in order: [field, value], ['type', [field, value]] and ['leave', field]; in a line's form
- * ['above', [field, value]] is what arrives meanwhile in the one above.
+ * What a user does in a form, in order: [field, value] sets a value, ['type', [field, value]] only types it, ['leave',
+ * field] leaves the field, ['rate', …] lets a rate arrive (see `openWithSlowRates`). In a line form, ['above', [field,
+ * value]] sets a value in the form above.
  */
 export type Steps = [what: string, value: any][];
 
-/** As long as it takes what is already there to arrive. */
+/** Waits until everything that needs no server has been done. */
 const tick = () => new Promise(setImmediate);
 
 /**
- * A form whose rates come when a test says so: ['rate', '41.2'] answers the oldest question, ['rate', [1835, '41.2']] all
- * about that currency, and ['rate', [1835, '41.2', '2026-02-01']] those about that day. Without a rate none is known.
+ * Opens a form whose rates only arrive when a test says so: ['rate', '41.2'] answers the oldest request, ['rate',
+ * [1835, '41.2']] all for that currency, ['rate', [1835, '41.2', '2026-02-01']] those for that day. Without a rate the
+ * answer is that none is known.
  */
-export async function openWithSlowRates(def: FormDefinition, props: Values, around: TestSetup = {}) {
-  const app = createTestServices(around);
+export async function openWithSlowRates(def: FormDefinition, props: Values, setup: TestSetup = {}) {
+  const app = createTestServices(setup);
   let asked: { currency: string; day: unknown; answer: (rate?: string) => void }[] = [];
   app.fetchRate = (currency, day) =>
-    new Promise(answer => asked.push({ currency: String(keyOf(currency)), day, answer }));
+    new Promise(
+      /** Answers the waiting requests for a rate. */
+      answer => asked.push({ currency: String(keyOf(currency)), day, answer }),
+    );
 
   function answer(value: string | [unknown, string, string?] | undefined) {
     const [currency, rate, day] = Array.isArray(value) ? value : [asked[0]?.currency, value];
@@ -243,8 +269,10 @@ export async function openWithSlowRates(def: FormDefinition, props: Values, arou
     asked = asked.filter(one => !now.includes(one));
     for (const one of now) one.answer(rate);
   }
+  /** Sets a value as the user would. */
   const choose = (form: FormModel, field: string, value: any) =>
     form.setAsUser(field, value, value && typeof value === 'object' ? value : undefined);
+  /** Does the steps, one after the other. */
   async function act(form: FormModel, steps: Steps) {
     for (const [what, value] of steps) {
       if (what === 'rate') answer(value);
@@ -257,7 +285,7 @@ export async function openWithSlowRates(def: FormDefinition, props: Values, arou
   }
 
   const open = new OpenForm(def, props, app, () => {});
-  // It is there before the rates that it asks for.
+  // Not awaited: the form is shown before its rates arrive.
   void open.load();
   while (!open.form) await tick();
   await tick();
@@ -267,7 +295,7 @@ export async function openWithSlowRates(def: FormDefinition, props: Values, arou
     app: app,
     form,
     act: (...steps: Steps) => act(form, steps),
-    /** Enters a new line, or opens one by its place. */
+    /** Opens the line at index `at`, or a new one without it, does the steps there and accepts the line. */
     async line(line: LineFormDefinition, tag: string, at: number | undefined, ...steps: Steps) {
       app.openScreen = (_, opening: any) =>
         new Promise(done => {
@@ -276,6 +304,7 @@ export async function openWithSlowRates(def: FormDefinition, props: Values, arou
         });
       await editLine(app, form, tag, at === undefined ? undefined : form.lineList(tag).list[at]!.id);
     },
+    /** Saves the form. Returns the body that was sent last, undefined if none was. */
     async save(): Promise<Values | undefined> {
       await open.save();
       return app.calls.findLast(call => 'kart' in call.args)?.args.kart;

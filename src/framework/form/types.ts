@@ -7,369 +7,472 @@ import type { RowDesign } from '@/framework/rows/rowDesign';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
 import type { ConfirmationQuestion } from '../question/consent';
-import type { ConfirmationRule as Says } from '../question/rules';
+import type { ConfirmationRule } from '../question/rules';
 import type { Origins } from './origins';
 import type { FieldDefinition, Page } from './template';
 
-/** By value name. A name that begins with $ is remembered in the form and never sent. */
+/**
+ * Values of a record, by value name. A name that begins with $ is only used in the form and never sent to the server.
+ */
 export type Values = Record<string, any>;
 
-/** For functions that may end without an answer. */
+/** What a function returns that may also end without a `return`. */
 // biome-ignore lint/suspicious/noConfusingVoidType: a rule without a return statement is a rule that changes nothing
 export type Maybe<T> = T | undefined | void;
 
-/** Who set a value: the user; the form (first values of a new record, another rule); the stored record. */
+/**
+ * Who set a value. 'user': the user; 'form': a rule, or an initial value of a new record; 'load': it stood in the
+ * stored record.
+ */
 export type ChangedBy = 'user' | 'form' | 'load';
 
-/** All that looks, rules and checks may read. They never see a screen. */
+/**
+ * What rules, checks and `fieldStates` may read of an open form or line form. They don't write to it: they return what
+ * shall change.
+ */
 export interface Form {
-  /** A copy is 'Modify' with `copy`. */
+  /** 'Modify' is also the mode of a copy (see `isCopy`). */
   readonly mode: 'New' | 'Modify' | 'View';
+  /** The form makes a new record out of a stored one. */
   readonly isCopy: boolean;
-  /** Name of the screen template: a form can have several. */
+  /** Name of the screen template that the form was opened with, such as "scf1301a". A form can have several. */
   readonly templateName: string;
-  /** Place of a line in its tab; the number of lines for a new one. */
+  /** In a line form: the line's index among the lines. For a new line that is the number of lines. */
   readonly lineIndex: number;
-  /** The values now, the record as it was read, the row it was opened for, the opener's parameters. */
+  /** The present values, as the user and the rules have set them. */
   readonly values: Values;
+  /** The record as the server sent it; {} for a new one. */
   readonly record: Values;
+  /** The list row from which the form was opened; {} if there is none. */
   readonly row: Values;
+  /** What the opening screen handed over as `parameters`. */
   readonly screenParams: Values;
-  /** Leaving it now would lose what the user has done. */
+  /** Whether leaving the form now would lose something that the user has done. */
   readonly hasUnsavedChanges: boolean;
-  /** Every line of a tab as it stands now, whether it will be sent or not. */
+  /**
+   * Returns the present lines of a tab, with those that won't be sent. `linesField`: the record's field that holds
+   * them, such as "m_kalemler".
+   */
   lines(linesField: string): Values[];
-  /** The form that a line belongs to. */
+  /** In a line form: the form that the line belongs to. */
   readonly parentForm?: Form;
-  /** Which of these values the user has set last. A value that a rule has replaced since doesn't count. */
+  /**
+   * Returns which of these values the user has set last, since the form was opened. Undefined if none, or if rules have
+   * replaced them since.
+   */
   lastSetByUser(...names: string[]): string | undefined;
   hasRight(right: string): boolean;
-  /** A company parameter by its key, "scf.sif.lot.lotdepomiktari". */
+  /** Returns a company parameter by its key, such as "scf.sif.lot.lotdepomiktari". */
   parameter(key: string): any;
   readonly defaults: UserDefaults;
 }
 
-/** The form as its own parts have it: they write as the user does. Read it through `useForm`. */
+/**
+ * The form as its own controls have it, which may also change it. Read its values through `useForm`, so that the
+ * control is drawn again after changes.
+ */
 export interface LiveForm extends Form {
+  /** Grows with every change of the form. */
   readonly revision: Observable<number>;
-  /** Sets a value as if the user had chosen it; in a lookup with its row. */
+  /**
+   * Sets a value as if the user had typed it and left the field, so the rules run. `row`: the list row that was picked
+   * in a lookup.
+   */
   setAsUser(field: string, value: unknown, row?: Values): void;
-  /** 'press:<key>' */
+  /**
+   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>' for a button. See `FieldRule.on`.
+   */
   emit(event: string, value?: unknown): void;
 }
 
-/** Something to press. Rules hear it as 'press:<key>'. */
+/** A button or menu entry of a form. Pressing it runs the rules that have 'press:<key>' in `on`. */
 export interface FormAction {
   key: string;
   text: string;
-  /** Spoken in place of a short text. */
+  /** What screen readers say in place of `text`. */
   accessibilityLabel?: string;
-  /** Of a button: stands for its text where the screen is too narrow for words. */
+  /** Shown in place of `text` where the screen is narrow. Only for buttons. */
   icon?: string;
   color?: string;
   isShown?(form: Form): boolean;
-  /** Changes nothing, and so is also there when the record is only looked at. */
+  /** It changes nothing, so it is also offered while the record can't be changed. */
   worksInViewMode?: true;
-  /** Of a button: saves as "Kaydet" does, and `after` is told which one it was. */
+  /** The button saves the form as "Kaydet" does. `afterSave` gets its key as `pressedButton`. */
   savesForm?: true;
 }
 
-/** An entry in the menu of a line. Its rule gets the line as `value` and its place as `index`. */
+/**
+ * An entry in the menu of a line. Its rule gets the line as `change.value` and the line's index as `change.lineIndex`.
+ */
 interface LineAction extends Omit<FormAction, 'isShown'> {
   isShown?(line: Values, form: Form): boolean;
 }
 
-/** The outside as a form's checks have it. */
+/** What checks and `pickNewLines` may call: the app's services, and a way to open the line form. */
 export interface FormServices extends AppServices {
-  /** Opens the line form for a new line; true when a line was added. */
+  /** Opens the line form for a new line and waits. Returns true if the user has added the line. */
   addLine(linesField: string): Promise<boolean>;
 }
 
+/** The change or event for which a rule runs. */
 export interface FieldChange {
-  /** Value name. */
+  /** Name of the changed value, a tab's `linesField`, or the event, such as 'open' or 'press:<key>'. */
   field: string;
   value: any;
   by: ChangedBy;
-  /** The whole row that was picked in a lookup. */
+  /** The list row that was picked, if the field is a lookup. */
   row?: Values;
-  /** Place of the line whose menu was used. */
+  /** Index of the line whose menu entry was pressed. */
   lineIndex?: number;
 }
 
+/** What shall change in the form. Returned by rules. */
 export interface FormPatch {
-  /** null empties a value; undefined takes it out, so that it isn't sent. */
+  /** New values: { miktar: '1', aciklama: null }. null empties a value; undefined removes it, so that it isn't sent. */
   set?: Values;
-  /** These values only make sense together: if the user has set something newer for one of them, none is set. */
+  /**
+   * Sets none of the values in `set` if the user has changed one of them since the rule began, such as a currency and
+   * its rate.
+   */
   allOrNothing?: true;
   /**
-   * These values replace even what the user has typed since, because he typed it for something else, such as another
+   * Replaces also what the user has typed since the rule began, because he typed it for something else, such as another
    * currency.
    */
   overridesUser?: true;
   /**
-   * The rest of the answer, when the server has given it. `set` has what is known at once. With `whole`, both must
-   * have the same values.
+   * A second patch that follows when the server has answered; `set` has what is known at once. With `allOrNothing`,
+   * both must set the same values.
    */
   later?: Promise<Maybe<FormPatch>>;
-  /** Other lines, or a change to each: what the function answers is merged into the line. */
+  /** By `linesField`: all new lines, or a function that returns the values to change in a line (undefined: none). */
   lines?: Record<string, Values[] | ((line: Values, index: number) => Values | undefined)>;
-  /** First values of the next new line. */
+  /** By `linesField`: values that the next new line starts with. */
   newLineValues?: Record<string, Values>;
-  /** The record as it is stored now: its lines are taken over, with the user's changes on top. */
+  /** The record as the server has it now. The form takes over its lines and keeps the user's changes to them. */
   storedRecord?: Values;
-  /** Reads the record of this row in place of the present one, as soon as that isn't being saved any more. */
+  /** A list row. Its record is loaded into the form in place of the present one, after a save that is under way. */
   recordToLoad?: Values;
-  /** Asked before that about a record that isn't stored: what it answers is put back, and the record stays. */
+  /**
+   * Called before `recordToLoad` is loaded, to ask the user whether he wants to keep the present record. If it returns
+   * values, they are set and nothing is loaded.
+   */
   askToStay?: () => Promise<Maybe<Values>>;
-  /** From now on the form is only looked at. */
+  /** The record can't be changed from now on. */
   makeReadOnly?: true;
+  /** Closes the form without saving and without a question. */
   closeForm?: true;
 }
 
 /**
- * What a form does after a change: it runs, and the patch that it answers is put into the form. If the same rule has
- * run again meanwhile, only the newer answer counts. What the user has changed since the rule began stays, unless the
- * patch says `anew`.
+ * What the form does after a change: { on: 'miktar', run: ({ values }) => ({ set: { tutar: … } }) }. If a rule runs
+ * again before its answer has come, only the newer answer counts. Values that the user has set since the rule began
+ * stay, unless the patch has `overridesUser`.
  */
 export interface FieldRule {
   /**
-   * Value names, a tab's tag for its lines, 'open', 'day' (a new one has begun), 'missing' (a save lacks something),
-   * 'tab:<page>', 'press:<action or field>', 'scan'.
+   * Runs after changes of these values, or of a tab's lines (by its `linesField`). Also for events: 'open' (the form
+   * was opened), 'day' (a new day has begun), 'missing' (a save lacks required fields), 'tab:<page>' (the user has
+   * turned to it), 'press:<key>' (a button), 'scan' (a barcode).
    */
   on: string | string[];
-  /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
+  /**
+   * A rule always runs for the user's changes. 'form': also for changes by the form itself; 'load': for those, and for
+   * the values of an opened record.
+   */
   alsoRunsFor?: ChangedBy;
-  /** Lookups that its answer fills: their names have their place before they come. */
+  /** Lookups that the rule's answer fills. They show that they are waiting for it. */
   fillsLookups?: string[];
-  /** Values that its answer also follows from: it is as new as the newest of them. */
+  /**
+   * Further values from which the answer is computed. What the user has changed later than all of them is newer than
+   * the answer, and stays.
+   */
   dependsOn?: string[];
+  /** Returns what shall change in the form, at once or as a promise; undefined changes nothing. */
   run(form: Form, app: AppServices, change: FieldChange): Maybe<FormPatch> | Promise<Maybe<FormPatch>>;
 }
 
 /**
- * Values that follow from one another, such as an amount in two currencies: the one that was set last stays, and the
- * others are computed from it at once. Opening a record computes nothing.
+ * Values that are computed from each other, such as an amount in two currencies. The value that was set last stays and
+ * the others are computed from it. Opening a record computes nothing.
  */
 export interface LinkedFields {
   /** Names of all these values, also of those that nobody can type. */
   fields: string[];
-  /** What they depend on besides: the rate. */
+  /** Values that are needed to compute them but never computed themselves, such as the rate. */
   dependsOn?: string[];
   /**
-   * Which values stay if we don't know which was set last, as in a stored record: the first of these that isn't 0;
-   * the others are computed from it.
+   * In a stored record nobody knows what was set last. Then the others are computed from the first of these that isn't
+   * 0.
    */
   defaultSources?: string[];
-  /** Other ways to give a value: { yerelborc: 'borc' }. Where that one is locked, so are they. */
+  /** Fields that show the same thing in another way: { yerelborc: 'borc' }. If "borc" is locked, so is "yerelborc". */
   aliases?: Record<string, string>;
-  /** Whether the tie holds; always, if not given. */
+  /** Whether the values are linked at present. If not given, they always are. */
   applies?(form: Form): boolean;
   /**
-   * Computes the others. `given`: names of the values that the user or a rule has set, the latest first, then those
-   * of a stored record. `origins`: who has set which value, for ties where what was typed counts more than the rest.
+   * Returns the values that follow from the given ones. `given`: names of the values that were set and not computed,
+   * the latest first. `origins`: who set which value, in case typed values count more.
    */
   compute(form: Form, given: readonly string[], origins: Origins): Values | undefined;
-  /** Why a value doesn't fit the others, where all of them were typed and none can give way. */
+  /**
+   * Returns why this value doesn't fit the others, when the user has typed all of them. The save is stopped with this
+   * text.
+   */
   describeMismatch?(form: Form, name: string): string | undefined;
 }
 
-/** What a field looks like. Whatever isn't said stays as the server's template has it. */
+/** How a field differs from the server's template at present. Whatever isn't given stays as in the template. */
 export interface FieldState {
-  /** 'hiddenAndNotSent': hidden, and taken out of what is sent. */
+  /** false hides the field but still sends its value; 'hiddenAndNotSent' doesn't send it. */
   shown?: boolean | 'hiddenAndNotSent';
   locked?: boolean;
-  /** 'amount': and 0 isn't one. */
+  /** 'amount': must be filled, and not with 0. */
   required?: boolean | 'amount';
-  /** false: no clear button. */
+  /** false: there is no button that empties the field. */
   clearable?: boolean;
   title?: string;
-  /** Another widget type. */
+  /** Replaces the control, such as 'text', 'combo', 'lookup' or 'numeric'. */
   widgetType?: string;
   choices?: [key: any, label: string][];
-  /** Other words for some of the choices, by key. */
+  /** Other texts for some of the choices, by key. */
   choiceTexts?: Record<string, string | undefined>;
-  /** Of a number. */
+  /** Only for numbers. */
   decimals?: number;
-  /** The list that a lookup opens, the field of its rows that is shown, and those that stand below. */
+  /** The list in which the user picks a record. */
   lookupScreen?: string;
+  /** The field of the picked row that is shown. */
   lookupField?: string;
+  /** Fields of the picked row that are shown below it. */
   lookupInfoFields?: string[];
+  /** Restricts that list: [['durum', '=', 'A']]. */
   lookupFilter?: [field: string, operator: string, value: any][];
-  /** What that list is told besides, as its `opening.parameters`; the list of accounts offers prospects for `true`. */
+  /** Further parameters for that list. For the list of accounts, `true` also offers prospects. */
   lookupParams?: Values | true;
-  /** A button beside the field, by this name; rules hear it as 'press:<value name>'. */
+  /** Shows a button with this text beside the field. Pressing it emits 'press:<value name>'. */
   buttonLabel?: string;
-  /** What a document number is drawn by: filters, subekey, depokey, kategori, oneki. */
+  /** What the server needs to draw the next document number: filters, subekey, depokey, kategori, oneki. */
   numberSeries?: Values;
 }
+/** By value name, whole field name ("scf_fis.tarih") or 'tab:<page name or linesField>'. */
 export type FieldStates = Record<string, FieldState | undefined>;
 
-/** A text is said and stops the save, beside the mandatory field that is named; true stops it in silence. */
+/**
+ * Why a record can't be saved: a text to show, with the field that it is about if there is one. true: stop without a
+ * message, because the user knows why. Undefined: nothing is wrong.
+ */
 export type SaveBlocker = Maybe<string | true | { text: string; field: string }>;
+/**
+ * 'requiredFields' checks that required fields are filled; 'press:<key>' runs a button's rules first; a function
+ * returns what is wrong.
+ */
 export type SaveCheck =
   | 'requiredFields'
   | `press:${string}`
   | ((form: Form, app: FormServices) => SaveBlocker | Promise<SaveBlocker>);
 
+/** A tab of a form that holds lines, such as the products of a slip. */
 export interface LinesTab {
-  /** The record's name for the lines: "m_kalemler". */
+  /** The record's field that holds the lines, such as "m_kalemler". */
   linesField: string;
-  /** Registered name of the line form. Without one the lines are only shown. */
+  /** Name under which the form of a line is registered. Without it lines can only be looked at. */
   lineForm?: string;
   /**
-   * Which lines a change sends: the touched ones; the same with null for the others; all; all with everything that was
-   * read of them, for servers that replace what they had.
+   * Which lines of a stored record are sent when it is changed. 'changed' (if not given): new and changed ones;
+   * 'changedOrNull': the same, with null in place of each other line; 'all': all; 'allWithEveryField': all, with every
+   * field that was read, for servers that replace the stored lines.
    */
   linesToSend?: 'changed' | 'changedOrNull' | 'all' | 'allWithEveryField';
-  /** Name of the list of removed keys; "m_silinecek_kalemler" if not given, false for none. */
+  /**
+   * The field in which the keys of removed lines are sent; "m_silinecek_kalemler" for "m_kalemler" if not given. false:
+   * they aren't sent.
+   */
   removedKeysField?: string | false;
-  /** What is said after a line was removed. */
+  /** Shown after the user has removed a line. */
   removedMessage?: string;
+  /** Whether the user can add lines; true if not given. */
   mayAdd?: boolean | ((form: Form) => boolean);
-  /** New lines that don't come from the line form: rows picked in another list, a scanned card. */
+  /**
+   * Lets the user choose new lines in another way than in the line form, such as from a list. Returns them; undefined
+   * or [] adds nothing.
+   */
   pickNewLines?(form: Form, app: AppServices): Promise<Maybe<Values[]>>;
-  /** Further entries in a line's menu: what it belongs to, what can be done with it. */
+  /** Further entries in the menu of each line. */
   lineActions?: LineAction[];
-  /** Key of the action that a tap does in place of opening the line form, and of the one that "YENİ EKLE" does. */
+  /** Key of the action that a tap on a line runs, instead of opening the line form. */
   tapAction?: string;
+  /** Key of the action that the button "YENİ EKLE" runs, instead of opening the line form. */
   addAction?: string;
-  /** Lines that a new record starts with. */
+  /** Returns the lines that a new record starts with. */
   initialLines?(form: Form): Values[];
-  /** A text keeps the line from being removed. */
+  /** Returns why a line can't be removed, as a text to show; true if the user needs no text. Undefined: it can. */
   findRemovalProblem?(index: number, line: Values, form: Form): Maybe<string | true>;
   /**
-   * By right: the values that a user without this right doesn't see in lines that others have entered. The line's
-   * form hides them by its own looks.
+   * By right: the values that a user without this right doesn't see in stored lines. In the line's own form
+   * `fieldStates` has to hide them.
    */
   hiddenWithoutRight?: Record<string, string[]>;
-  /** The server works its lines out: nobody has entered what stands there. */
+  /** The server computes the lines, so nobody has entered them. */
   isComputed?: true;
-  /** Lines that can be looked at and removed, but not changed. */
+  /** Whether the line can't be changed. It can still be opened and removed. */
   isLocked?(line: Values, form: Form): boolean;
-  /** Lines that aren't sent. */
+  /** Whether the line is left out of what is sent. */
   isNotSent?(line: Values): boolean;
-  /** What a copied line has other than its source; `undefined` leaves a value behind. */
+  /**
+   * Returns the values that a line of a copied record has in place of its source's: { miktar: '0' }. undefined leaves a
+   * value out.
+   */
   valuesInCopy?(line: Values, index: number, form: Form): Values;
-  /** The lines of a copy name those of the source by their keys. */
+  /** The lines of a copied record are sent with the keys of the source's lines. */
   keepsKeysInCopy?: true;
-  /** More that its cards can show, in words. */
+  /** Returns further texts that a line's card can show, by name. */
   cardTexts?(line: Values): Values;
-  /** The line's card until the user designs one, or just its fields in reading order; else the first ones shown. */
+  /**
+   * What a line's card shows until the user designs his own: a design, or only the names of its fields. If not given,
+   * the first fields of the line.
+   */
   card?: RowDesign | string[];
-  /** Other words for choices on the cards: { oranlama: { CP: 'X' } }. */
+  /** Other texts for choices on the cards: { oranlama: { CP: 'X' } }. */
   choiceTexts?: Record<string, Record<string, string>>;
 }
 
-/** What forms and line forms share. */
+/** What the definitions of forms and line forms share. */
 export interface FormBase {
   code: string;
-  /** Once, on the server's template, when the record is there: add, move or take out fields and pages. */
+  /** Changes the server's template in place, once before the form is shown: adds, moves or removes fields and pages. */
   adaptPages?(pages: Page[], form: Form): void;
-  /** First values of a new record or line, over the template's defaults. */
+  /** Returns the values that a new record or line starts with. They count more than the template's defaults. */
   initialValues?(form: Form): Values;
-  /** These begin in a copy as in a new record, whatever its source has. */
+  /** Names of values that start in a copy as in a new record. */
   resetInCopy?: string[];
-  /** All that follows from the values, by value name, whole field name or 'tab:<page or tag>'. */
+  /** Returns how the present values change the fields: { tarih: { locked: true } }. Called after every change. */
   fieldStates?(form: Form): FieldStates;
   linkedFields?: LinkedFields[];
   /**
-   * Values that only make sense together, such as a currency and its rate, or an approval and what was approved; also
-   * the tag of lines that are computed from them. If two people have changed any of them, all are taken from one of
-   * the two. A tie's values belong together anyway.
+   * Names of values that only make sense together, separated by spaces: 'doviz dovizkuru'. If the user and a colleague
+   * have changed any of them, all are taken from one of the two. `linkedFields` are merged together anyway.
    */
   mergeTogether?: string[];
   rules?: FieldRule[];
   tabs?: LinesTab[];
-  /** In this order; ['requiredFields'] if not given. */
+  /**
+   * What must hold before a save, checked in this order. Required fields are always checked, first if 'requiredFields'
+   * isn't listed.
+   */
   saveChecks?: SaveCheck[];
-  /** The last word on what is sent. */
+  /** Returns what is sent, made from what the form would send. */
   prepareBody?(body: Values, form: Form): Values;
   /**
-   * What people look the record up for, by value name: whoever only looks at it sees this first, and biggest. A tab's tag stands
-   * for what its lines come to.
+   * The values by which people know a record, the most important first, such as the account and the amount. They are
+   * shown first in view mode and in the question before a save. A tab's `linesField` stands for the sum of its lines.
    */
   leadingFields?: string[];
-  /** What the record or line comes to, in a word and its title: it stands beside "Kaydet" while it is filled in. */
+  /** Returns the title and text of a total that is shown beside "Kaydet", such as ['Toplam', '120,00']. */
   saveBarTotal?(form: Form): Maybe<[title: string, text: string]>;
-  /** An own component above the fields ('bar') or in place of a page's fields ('<page>'). */
+  /** Components of its own: 'bar' is shown above the fields, '<page name>' in place of that page's fields. */
   components?: Record<string, (props: { form: LiveForm }) => React.ReactNode>;
-  /** Own controls by value name, drawn like those in controls.tsx. */
+  /** Controls of its own, by value name. They get the same props as those in controls.tsx. */
   controls?: Record<string, ComponentType<any>>;
-  /** The page (or tab) that carries the barcode bar. Rules hear each code as 'scan', with the entry as value; a code
-   * that changes nothing stays in view as not taken. */
+  /**
+   * Shows the barcode bar on this page or tab. Each code runs the rules for 'scan' with the entry as `change.value`. A
+   * code for which no rule returns a patch is shown as not accepted.
+   */
   barcodeBar?: { page: string; bar: typeof BarcodeBar; modes?: (string | ScanMode)[]; quantity?: boolean };
   /** Entries of the form's menu. */
   menuActions?: FormAction[];
-  /** Buttons beside "Kaydet", for what is done just before it. */
+  /** Buttons beside "Kaydet". */
   buttons?: FormAction[];
-  /** Only who holds this right moves days and hours: in vouchers they are facts for the books. */
+  /** Users without this right can't change days and hours. They can only fill in a required one that is empty. */
   changeDateRight?: string;
 }
 
-/** What a form was opened for. */
+/** Which record a form was opened for. */
 export interface FormTarget {
+  /** Key of the record; undefined for a new one. */
   key: unknown;
   row: Values;
   screenParams: Values;
+  /** The record is the source of a copy. */
   isCopy: boolean;
 }
 
-export type ReadCall = string | ((opening: FormTarget, call: ServerCall) => Promise<CallOutcome>);
+/** Name of a server method, called with { key }, or a function that calls the server. */
+export type ReadCall = string | ((target: FormTarget, call: ServerCall) => Promise<CallOutcome>);
+/** Name of a server method, called with { kart: body }, or a function that sends the body. */
 export type WriteCall = string | ((body: Values, form: Form, call: ServerCall) => Promise<CallOutcome>);
 
-/** How a record is read and written: names of methods, or functions where a name doesn't do. */
+/** How a form's record is read and written. */
 export interface FormApi {
-  /** Without it the opened row is the record. */
+  /** Reads the record when the form is opened. Without it the row from which the form was opened is the record. */
   read?: ReadCall;
   /**
-   * Reads the stored record just before a change is saved, to find what colleagues have changed. Needed where `get`
-   * isn't the server's usual call.
+   * Reads the stored record again before a change is sent, to find what colleagues have changed. Only needed if `read`
+   * isn't the usual `…_getir`.
    */
   readLatest?: ReadCall;
   add: WriteCall;
-  /** `add` if not given. */
+  /** Stores a changed record; `add` if not given. */
   change?: WriteCall;
+  /** Stores a copy; `add` if not given. */
   copy?: WriteCall;
-  /** Looks for what an earlier try has stored, if that isn't a record of this form's own table. */
-  findSent?(opening: FormTarget, call: ServerCall): Promise<SearchResult | undefined>;
+  /**
+   * Finds out whether an earlier save without an answer was stored. Only needed if that made no record that `read`
+   * finds.
+   */
+  findSent?(target: FormTarget, call: ServerCall): Promise<SearchResult | undefined>;
 }
 
-/** Pages that a form makes itself, or why there are none. */
+/** Pages that a definition makes itself, or the server's answer if that failed. */
 type PagesOrFailure = Maybe<Page[] | CallOutcome<Page[]>>;
 
 export interface FormDefinition extends FormBase {
   title: string;
-  /** Name and type of the server's screen template, or pages of one's own: see `page` and `field` in template.ts. */
+  /**
+   * Name and type of the server's screen template: ['scf1301a', 'Form']. Or pages of its own, made with `page` and
+   * `field` of template.ts.
+   */
   template:
     | [name: string, type: string]
     | Page[]
-    | ((opening: FormTarget, app: AppServices) => PagesOrFailure | Promise<PagesOrFailure>);
-  /** Other templates that an opener may name as its `templateType`. */
+    | ((target: FormTarget, app: AppServices) => PagesOrFailure | Promise<PagesOrFailure>);
+  /** Names of other templates that the opening screen may ask for as `templateType`. */
   otherTemplates?: string[];
-  /** Stem of _getir, _ekle and _guncelle, or what stands in their place. */
+  /** 'scf_marka' stands for the methods scf_marka_getir, scf_marka_ekle and scf_marka_guncelle. */
   api: string | FormApi;
-  /** The record's key, from the row that was opened or what the opener handed over. */
-  recordKey?(row: Values, opener: Values): unknown;
-  /** Nobody changes what the server computes. */
+  /** Returns the key of the record to open; the row's `_key` if not given. `opener`: the screen parameters. */
+  recordKey?(row: Values, screenParams: Values): unknown;
+  /** The record can never be changed, because the server computes it. */
   viewOnly?: true;
-  /** Puts right what the server sends in another way than the form needs it. */
+  /** Returns the record as the form needs it. Called whenever the record was read. */
   convertRecord?(record: Values, app: AppServices): Values | Promise<Values>;
-  /** Emptied in a copy. */
+  /** Names of values that are empty in a copy. */
   emptiedInCopy?: string[];
-  /** The first that holds makes the form view only and says why; in copies only where said. */
+  /**
+   * Reasons for which a record can't be changed: when, and title and text of the message. Copies are only locked if
+   * `copies` is true.
+   */
   locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
   /**
-   * Says what else was to be stored after this record, when the app was closed before the answer and the record is
-   * found later.
+   * Returns what the user still has to do for a record that was stored while the app was closed, such as a second
+   * record that wasn't made.
    */
   describeUnfinished?(values: Values): Maybe<string>;
-  /** The first values of a new record go with the clock, but for what the user has set. */
+  /** A new record takes its `initialValues` again as time goes on, except those that the user has set. */
   followsClock?: true;
-  /** 'free' closes without a question. 'asks': also where nothing was typed, as what it records has happened. */
+  /**
+   * By default the user is asked before unsaved changes are lost. 'never': he isn't, and no draft is stored; 'always':
+   * also when he has typed nothing into a new record.
+   */
   leaveQuestion?: 'never' | 'always';
-  /** What it does can be done once only: an earlier try without an answer isn't forgotten with what was typed. */
+  /**
+   * What the record does must not happen twice, such as a check-out. So a draft that may already be saved is restored
+   * without asking: a user who discards it would do the same again.
+   */
   isOnce?: true;
-  /** Before the save; false asks nothing, 'onlyWithWarnings' only where something is. */
+  /**
+   * The question before a save. false: none; 'onlyWithWarnings': only if there are warnings; a function returns the
+   * question, or false for none.
+   */
   saveQuestion?:
     | false
     | 'onlyWithWarnings'
@@ -378,22 +481,27 @@ export interface FormDefinition extends FormBase {
         app: AppServices,
       ) => Maybe<false | ConfirmationQuestion> | Promise<Maybe<false | ConfirmationQuestion>>);
   /**
-   * Looks at what the record rests on, right before it goes: a colleague can change that while the user is being asked.
-   * False: he thinks better of it.
+   * Called right before sending, to check what may have changed while the user was being asked, such as a balance.
+   * Returns false if the user decides not to save.
    */
   confirmStillValid?(form: Form, app: FormServices): Promise<boolean>;
-  /** What is said there beside what people look the record up for, or in its place: see framework/question/rules.ts. */
-  confirmationRules?: readonly Says<LiveForm>[];
-  /** In place of "Kaydet". */
+  /**
+   * What the question before a save shows besides `leadingFields`, or in their place. See framework/question/rules.ts.
+   */
+  confirmationRules?: readonly ConfirmationRule<LiveForm>[];
+  /** Text of the save button; "Kaydet" if not given. */
   saveText?: string;
-  /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */
+  /**
+   * The list in which the user can find the saved record. If not given, the form's code with 0 in place of the last 1:
+   * "Scf1301" → "Scf1300".
+   */
   listScreen?: string | ((form: Form) => string);
-  /** What that list is opened with, to show the record among those that it belongs to. */
+  /** Returns what that list is opened with, such as a filter. */
   listProps?(form: Form): Record<string, unknown> | undefined;
   /**
-   * What comes after a save, such as the question whether to print. 'newRecord': the form stays open for another new
-   * record. Values: one more record is stored at once, the same but for these values. `refused`: why the server refused
-   * the call, although the record is there.
+   * Called after a save, for example to offer a print. 'newRecord' keeps the form open for another new record. Values
+   * save one more record at once, which differs only in them. `refused`: why the server refused the call, although the
+   * record is stored. `pressedButton`: key of the button that saved.
    */
   afterSave?(
     reply: { key?: unknown; result?: any; msg?: string; refused?: readonly string[] },
@@ -405,7 +513,7 @@ export interface FormDefinition extends FormBase {
 
 export interface LineFormDefinition extends FormBase {
   title?: string;
-  /** Values that the next new line starts with. */
+  /** Names of values that the next new line takes over. */
   keptForNextLine?: string[];
 }
 

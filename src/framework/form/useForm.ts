@@ -1,7 +1,7 @@
 import { useObservable } from '@/core/observable';
 import type { Form, LiveForm } from './types';
 
-/** What a component of an area reads of its form, read again after every change. */
+/** Returns what `read` gives for the form, and draws the component again after every change of the form. */
 export function useForm<T>(form: LiveForm, read: (form: Form) => T): T {
   'use no memo'; // The form is the same object before and after a change.
   useObservable(form.revision);

@@ -68,7 +68,7 @@ const fixed = ({ values: { $person } }: Form): Values =>
 
 /** The opener has filled it in: the report is about that record, whatever was saved with another one. */
 const isGiven = (form: FormModel, name: string): boolean => {
-  const { targetresultkey = '' } = form.fieldCell(name).get().field;
+  const { targetresultkey = '' } = form.observableField(name).get().field;
   return (form.screenParams[name] ?? form.screenParams[targetresultkey]) !== undefined;
 };
 

@@ -137,7 +137,7 @@ test('several vouchers of a saved set come back into a form that asks for one', 
 test('the user’s own salesperson stands fast, whatever is applied', async () => {
   const people = [lookup('satiselemani1'), lookup('satiselemani2')];
   const form = await open('scf6000b', people, { _key: 9, kodu: 'P9' });
-  expect(form.fieldCell('satiselemani1').get()).toMatchObject({
+  expect(form.observableField('satiselemani1').get()).toMatchObject({
     field: { readonly: true },
     value: { kodu: 'P9' },
   });

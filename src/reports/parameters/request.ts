@@ -14,7 +14,7 @@ export const namesOf = (form: FormModel): string[] =>
   [...form.neverShownNames, ...form.sentNames].filter(name => !name.startsWith('$'));
 
 export const fieldIn = (form: FormModel, name: string): FieldDefinition | undefined =>
-  form.widgetTypeOf(name) === undefined ? undefined : form.fieldCell(name).get().field;
+  form.widgetTypeOf(name) === undefined ? undefined : form.observableField(name).get().field;
 
 /** An entry of a list page as it travels: what its template names, and nothing that is only for the eye. */
 export function entriesOf(form: FormModel, tag: string): Values[] {

@@ -15,7 +15,7 @@ export const cases: FormCase[] = [
     does: 'demands a description, whatever the template says',
     mode: 'Modify',
     edits: { aciklama: '' },
-    said: 'Açıklama alanlarını doldurunuz!',
+    expectedMessage: 'Açıklama alanlarını doldurunuz!',
   },
   {
     form,
@@ -24,5 +24,10 @@ export const cases: FormCase[] = [
     edits: { kdvtevkifatkodu: { _key: 9223365439785137090n, kodu: '601', orani: '0.4' } },
     body: { kdvtevkifatorani: '0.4', kdvtevkifatkodu: '601', m_birimler: [], m_silinecek_birimler: [] },
   },
-  { form, does: 'a copy needs a code of its own', mode: 'Copy', said: 'Hizmet Kodu alanlarını doldurunuz!' },
+  {
+    form,
+    does: 'a copy needs a code of its own',
+    mode: 'Copy',
+    expectedMessage: 'Hizmet Kodu alanlarını doldurunuz!',
+  },
 ];

@@ -20,7 +20,7 @@ export const cases: FormCase[] = [
     does: 'demands a name',
     mode: 'Modify',
     edits: { marka: '' },
-    said: 'Marka alanlarını doldurunuz!',
+    expectedMessage: 'Marka alanlarını doldurunuz!',
   },
   {
     form: 'Scf2191',
@@ -34,6 +34,6 @@ export const cases: FormCase[] = [
     does: 'leaves the code of its source behind, which would be refused',
     mode: 'Copy',
     edits: { marka: 'Kopya' },
-    said: 'Kod alanlarını doldurunuz!',
+    expectedMessage: 'Kod alanlarını doldurunuz!',
   },
 ];

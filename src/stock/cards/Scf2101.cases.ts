@@ -39,7 +39,7 @@ export const cases: FormCase[] = [
     does: 'asks for a VAT rate that was emptied',
     mode: 'Modify',
     edits: { kdvsatis: null, kdvalis: '0' },
-    said: 'KDV Satış alanlarını doldurunuz!',
+    expectedMessage: 'KDV Satış alanlarını doldurunuz!',
   },
   {
     form,
@@ -48,5 +48,10 @@ export const cases: FormCase[] = [
     edits: { _key_rst_menugrubu: { _key: 9223365439785130005n, anamenu: 'E' } },
     body: { _key_rst_menugrubu: 0 },
   },
-  { form, does: 'a copy needs a code of its own', mode: 'Copy', said: 'Stok Kodu alanlarını doldurunuz!' },
+  {
+    form,
+    does: 'a copy needs a code of its own',
+    mode: 'Copy',
+    expectedMessage: 'Stok Kodu alanlarını doldurunuz!',
+  },
 ];

@@ -1,8 +1,8 @@
 import type { FormCase } from '@/framework/form/testing';
 
 export const cases: FormCase[] = [
-  { form: 'Scf2751', does: 'demands a material', mode: 'New', said: 'Stok' },
-  { form: 'Scf2751', does: 'wants a number of its own for a copy', mode: 'Copy', said: 'Fiş No' },
+  { form: 'Scf2751', does: 'demands a material', mode: 'New', expectedMessage: 'Stok' },
+  { form: 'Scf2751', does: 'wants a number of its own for a copy', mode: 'Copy', expectedMessage: 'Fiş No' },
   {
     form: 'Scf2401',
     does: 'adds a serial',
@@ -17,6 +17,6 @@ export const cases: FormCase[] = [
     does: 'changes nothing before a number is chosen',
     mode: 'New',
     parameters: { hizliSeriGuncelleme: true },
-    said: 'Seri No alanlarını doldurunuz!',
+    expectedMessage: 'Seri No alanlarını doldurunuz!',
   },
 ];
