@@ -4,33 +4,41 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 
-/** In this order they are read: what is asked, of what kind it is, whom it is for and what it comes to, all else, what is unusual. */
+/**
+ * In the order in which they are read: the question, the kind of record, whom it is for and what it comes to, other
+ * details, warnings.
+ */
 const KINDS = ['question', 'recordKind', 'large', 'small', 'warning'] as const;
 
-/** One line of a question before something is stored. */
+/** One line of the question before something is stored. */
 export interface ConfirmationLine {
   text: string;
-  /** What the text is, in smaller letters before it. */
+  /** Says what the text is, in smaller letters before it. */
   label?: string;
   kind: (typeof KINDS)[number];
   /**
-   * Another answer than to store it like that: a button beside the line. Then the question is asked anew, and says what `run` answers,
-   * if that isn't plain from what then holds.
+   * Another answer, as a button beside a warning. `apply` changes the record; then the question is asked again, with
+   * the text that `apply` may return as a further warning.
    */
   alternative?: { text: string; apply(): void | Promise<void> | Promise<string | undefined> };
 }
 
+/** Returns the lines in the order in which they are read. */
 export const sortConfirmationLines = (lines: readonly ConfirmationLine[]): ConfirmationLine[] =>
   KINDS.flatMap(kind => lines.filter(line => line.kind === kind));
 
+/** Returns "label: text", or only the text if there is no label. */
 export const formatConfirmationLine = ({ label, text }: ConfirmationLine): string =>
   label ? `${label}: ${text}` : text;
 
-/** "1 800,00" at the end of a line would be read as 800,00 on the next, and its currency there as nothing. */
+/**
+ * Returns the text with non-breaking spaces in its amounts: "1 800,00" at the end of a line would be read as 800,00 on
+ * the next one.
+ */
 export const withUnbreakableAmounts = (text: string) =>
   text.replace(/(\d) (?=\d{3}(?!\d)|(TL|[A-Z]{3}|[₺$€£])(?!\w))/g, '$1\u00a0');
 
-/** On less than that, in letters of the usual size, not all of it can be in view: then what matters least stands below. */
+/** In a lower window not all lines are in view, so the least important ones come last. */
 const SMALL_WINDOW_HEIGHT = 600;
 
 interface Props {
@@ -38,7 +46,10 @@ interface Props {
   onChoice: (choice: string) => void;
 }
 
-/** The usual is one look; what is unusual stands apart from it. */
+/**
+ * Draws the lines of a question, its warnings apart from the others. Calls `onChoice` with the text of the alternative
+ * that the user presses.
+ */
 export function ConfirmationLines({ lines, onChoice }: Props) {
   const { height, fontScale } = useWindowDimensions();
   const renderLines = (...kinds: Exclude<ConfirmationLine['kind'], 'warning'>[]) =>

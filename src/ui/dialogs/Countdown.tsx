@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { twoDigits } from '@/core/days';
 import { fonts } from '@/core/fonts';
 
-/** How long a code that was sent is still valid. */
+/** Shows the time that is left, such as "1:59", and calls `onEnd` when it is over. */
 export function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
   const [secondsLeft, setSecondsLeft] = useState(seconds);
   const end = useEffectEvent(onEnd);

@@ -16,18 +16,18 @@ export interface DialogButton {
   testID?: string;
 }
 
-/** Marks the row of buttons; the first of them is the one that the return key means. */
+/** Test id of the row of buttons. The return key presses the first of them. */
 export const BUTTONS_TEST_ID = 'dialog-buttons';
 
 interface Props {
   title?: string;
-  /** What a screen reader says in place of the title. */
+  /** Read aloud in place of the title. */
   titleForScreenReader?: string;
-  /** Title band and border, and the title on it. */
+  /** Colour of the title's background and of the border. */
   color?: string;
   titleColor?: string;
   buttons?: DialogButton[];
-  /** false: the content scrolls by itself. */
+  /** False if the content scrolls by itself. */
   scroll?: boolean;
   maxWidth?: number;
   maxHeight?: number;
@@ -35,7 +35,10 @@ interface Props {
   children?: ReactNode;
 }
 
-/** The one frame of all dialogs and sheets: title band, content, buttons of equal width. */
+/**
+ * Draws the frame of a dialog or sheet: title, content, and buttons of equal width. With several buttons, the first one
+ * is disabled while a field inside has a problem.
+ */
 export function DialogBox({
   title,
   titleForScreenReader,

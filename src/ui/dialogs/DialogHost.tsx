@@ -28,7 +28,7 @@ import { useIsJustOpened } from './useIsJustOpened';
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>;
 
-/** Stands once around the whole app and draws the open dialogs above it. */
+/** Draws the open dialogs above its children. Stands once around the whole app. */
 export function DialogHost({ children }: { children?: ReactNode }) {
   const open = useOpenLayers();
   const app = useRef<ComponentRef<typeof View>>(null);
@@ -56,9 +56,10 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   );
 }
 
-/** What is left free around a dialog. */
+/** Free space around a dialog. */
 const MARGIN = 16;
 
+/** Draws one layer on a dark background, which takes the taps outside. */
 function LayerView({ layer, isCovered }: { layer: Layer; isCovered: boolean }) {
   const insets = useContext(SafeAreaInsetsContext);
   const box = useRef<ComponentRef<typeof View>>(null);
@@ -113,7 +114,7 @@ function LayerView({ layer, isCovered }: { layer: Layer; isCovered: boolean }) {
   );
 }
 
-/** In a browser, what lies behind takes neither clicks nor the focus. */
+/** Keeps clicks and the focus of a browser away from a view that is covered. Does nothing on a device. */
 function useInert(view: ViewRef, isInert: boolean) {
   useEffect(() => {
     if (Platform.OS === 'web' && view.current) (view.current as unknown as HTMLElement).inert = isInert;
@@ -122,35 +123,39 @@ function useInert(view: ViewRef, isInert: boolean) {
 
 interface FocusPosition {
   element: HTMLElement;
-  /** In the middle of writing: how much of the text stands behind the cursor. */
+  /** How many characters follow the cursor; undefined unless the user is writing. */
   charactersAfterCursor?: number;
 }
 
+/** Returns the focused element of the browser and its cursor; undefined if nothing has the focus. */
 function currentFocus(): FocusPosition | undefined {
   const element = document.activeElement as HTMLInputElement | null;
   if (!element || element === document.body) return undefined;
   const { value, selectionStart: start, selectionEnd: end } = element;
   if (keyStreamOfField.has(element)) return { element, charactersAfterCursor: 0 };
-  // A text that is selected is to be replaced.
+  // Selected text is to be replaced, so it has no cursor to restore.
   const isWriting = value && typeof start === 'number' && start === end;
   return { element, charactersAfterCursor: isWriting ? value.length - start : undefined };
 }
 
-/** Over a form that is on its way to the server: what was typed into it now would be lost, and Return would open a list in it. */
+/**
+ * Covers a form that is being sent. The focus doesn't return to its inputs then: what is typed would be lost, and
+ * Return would open a list.
+ */
 const SAVING_OVERLAY = '[data-testid=form-saving]';
-/** Who was on a button goes on there once that is over. */
+/** How often to check whether the form is sent, to give the focus back to its button. */
 const SAVING_CHECK_MS = 100;
 
-/** Where the focus was before a dialog that is just closing: the next one may open in the same moment. */
+/** Where the focus was before the dialog that is just closing, because the next one may open in the same moment. */
 let focusBeforeClosedDialog: FocusPosition | undefined;
 
 /**
- * In a browser the focus goes to the dialog itself, not to its first button: the return key at the end of a
- * scanned code must not answer a question. The code goes on into the field it was meant for, as it does on a device.
- * Return by itself is a person's yes. Afterwards the focus goes back to where it was.
+ * Gives the browser's focus to the dialog itself, so that the return key after a scanned code presses no button. Return
+ * pressed by the user presses the first button if `returnConfirms`. The focus goes back when the dialog closes. Does
+ * nothing on a device.
  */
 function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
-  // A field in it may take the focus by itself before anything else runs.
+  // Read while drawing, because a field in the dialog may take the focus before any effect runs.
   const [focusAtOpening] = useState(() => (Platform.OS === 'web' ? currentFocus() : undefined));
   useEffect(() => {
     if (Platform.OS !== 'web') return;
@@ -172,7 +177,7 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
       focusBeforeClosedDialog = previousFocus;
       const restoreFocus = () => {
         const isSaving = document.querySelector(SAVING_OVERLAY) !== null;
-        // Entering a text would open a phone's keyboard over the reason why it was refused.
+        // Focusing an input would open a phone's keyboard over the reason why the save was refused.
         if (isSaving && !previousFocus?.element.matches(TEXT_INPUTS))
           return void setTimeout(restoreFocus, SAVING_CHECK_MS);
         focusBeforeClosedDialog = undefined;
@@ -186,8 +191,8 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
         element.focus({ preventScroll: true });
         focusCodeField();
         if (charactersAfterCursor === undefined) return;
-        // A line selects its text when it is entered: the next key would replace what was being written. And older browsers
-        // would put the rest of a code before the part that came meanwhile.
+        // An input selects its text when it gets the focus: the next key would replace what the user was writing. And older
+        // browsers would put the rest of a scanned code before its beginning.
         queueMicrotask(() => {
           const box = element as HTMLInputElement;
           const at = Math.max(0, box.value.length - charactersAfterCursor);

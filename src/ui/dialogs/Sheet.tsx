@@ -10,19 +10,22 @@ import {
 } from 'react';
 import { Animated, type GestureResponderHandlers, PanResponder, StyleSheet } from 'react-native';
 
-/** For the title of what stands in a sheet: the sheet is dragged there, so that its content can scroll. */
+/** Makes the title of a sheet draggable, so that its content can scroll. */
 export const SheetDragHandlers = createContext<GestureResponderHandlers | undefined>(undefined);
 
-/** What a touch beside a dialog does, where its content says so: what was typed there isn't dropped by it. */
+/** What a tap outside the dialog does; null closes it without an answer. */
 export const OutsideTapHandler = createContext<RefObject<(() => void) | null>>({ current: null });
+/** Replaces what a tap outside the dialog does, so that it doesn't drop what the user has typed. */
 export const useOutsideTap = (onTap: () => void): void =>
   useImperativeHandle(useContext(OutsideTapHandler), () => onTap);
 
-/** As far down, or as fast, as a finger means it; a low sheet has less way to go. */
+/** How far, or how fast, a sheet must be dragged down to close; a low sheet only by a third of its height. */
 const CLOSING_DISTANCE = 90;
 const CLOSING_SPEED = 0.8;
 
-/** Follows the finger downwards, and leaves when it is let go far enough. */
+/**
+ * Makes its children follow the finger downwards. Calls `onClose` if they are released far enough down, or fast enough.
+ */
 export function Sheet({ onClose, children }: { onClose: () => void; children: ReactNode }) {
   const latestOnClose = useRef(onClose);
   useEffect(() => {

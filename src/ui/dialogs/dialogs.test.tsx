@@ -69,6 +69,15 @@ test('questions wait for each other, but one asked inside an open dialog stands 
   expect(screen.queryByText('İçerik')).toBeNull();
 });
 
+test.each([
+  ['a text', () => askForText({ title: 'Not', text: 'Neden?', value: 'Hasarlı' })],
+  ['a number', () => askForNumber({ title: 'Adet', text: 'Neden?', value: 5 })],
+])('a dialog that asks for %s shows its message above what is entered', async (_, question) => {
+  await open(question);
+  expect(screen.getByText('Neden?')).toBeTruthy();
+  await back();
+});
+
 test('work that takes its time is told of, and can be given up', async () => {
   let end!: (result: string) => void;
   const work = () => new Promise<string>(resolve => (end = resolve));

@@ -22,13 +22,13 @@ export { DialogBox, type DialogButton } from './DialogBox';
 export { DialogHost } from './DialogHost';
 
 interface Abortable {
-  /** Ends it unanswered. */
+  /** Closes the dialog when aborted, as if the user had left it. */
   signal?: AbortSignal;
 }
 
 /**
- * Opens content of one's own above the screens and resolves with what it passes to `close`; undefined when it
- * was left by the back key. Wrap the content in a DialogBox.
+ * Opens a dialog with any content above the screens, and waits until the content calls `close`. Returns what `close`
+ * was given; undefined if the user leaves with the back key. Wrap the content in a DialogBox.
  */
 export function openDialog<Answer>(
   title: string,
@@ -55,7 +55,10 @@ export function openDialog<Answer>(
   });
 }
 
-/** Content that comes up from the lower edge; Back, a tap beside it or a drag down at its title closes it. */
+/**
+ * Opens any content at the lower edge, and waits until the content calls `close`. Returns what `close` was given;
+ * undefined if the user leaves with the back key, a tap beside it, or by dragging its title down.
+ */
 export const openSheet = <Answer,>(
   title: string,
   renderContent: (close: (answer?: Answer) => void) => ReactNode,
@@ -66,14 +69,17 @@ export interface DialogQuestion<Choice extends string = string> extends Abortabl
   type?: AlertType;
   title?: string;
   text: string;
-  /** The same, drawn as what it is. Their other answers are buttons, too. */
+  /** Shown in place of `text`. Their alternatives are further buttons, and their texts further answers. */
   confirmationLines?: readonly ConfirmationLine[];
-  /** Button texts, left to right, at most three; the answer is the one pressed. */
+  /** Texts of the buttons from left to right, at most three; only "Tamam" if not given. */
   choices?: readonly Choice[];
   testID?: string;
 }
 
-/** The typed message box. Texts are translated here. Undefined: left by the back key, so nothing was agreed to. */
+/**
+ * Asks the user a question with buttons, and waits. Returns the text of the button that he presses; undefined if he
+ * leaves with the back key.
+ */
 export function askUser<Choice extends string>(
   question: DialogQuestion<Choice>,
 ): Promise<Choice | undefined> {
@@ -84,8 +90,9 @@ export function askUser<Choice extends string>(
   });
 }
 
-/** Says why something can't be done now. */
-export const showWarningDialog = (text: string) => askUser({ type: 'Warning', title: 'Uyarı!', text });
+/** Shows a warning with the button "Tamam". Resolves once the user has closed it. */
+export const showWarningDialog = (text: string): Promise<string | undefined> =>
+  askUser({ type: 'Warning', title: 'Uyarı!', text });
 
 function QuestionDialog<Choice extends string>({
   type = 'Default',
@@ -97,7 +104,7 @@ function QuestionDialog<Choice extends string>({
   buttonColor,
   testID,
 }: DialogQuestion<Choice> & { onChoice: (choice: Choice) => void; buttonColor?: string }) {
-  // What is unusual stands below the rest, and is heard first.
+  // Warnings stand below the other lines, but a screen reader reads them first.
   const warnings =
     confirmationLines?.filter(({ kind }) => kind === 'warning').map(formatConfirmationLine) ?? [];
   const [color, titleColor, , buttons] = enums.infoType[type] ?? enums.infoType.Default;
@@ -113,7 +120,7 @@ function QuestionDialog<Choice extends string>({
         return {
           text: choice,
           testID: choice,
-          // What takes something away is red, whatever else is asked.
+          // A button that deletes something is always red.
           color: buttonColor ?? (choice === 'Sil' ? colors.NUVLOGORED : buttonColors.bgColor),
           textColor: buttonColor ? colors.TEXTDARK : buttonColors.textColor,
           onPress: () => onChoice(choice),
@@ -134,9 +141,9 @@ interface InputQuestion {
   text?: string;
   /** The field's label; the title if not given. */
   label?: string;
-  /** Confirming and leaving button. */
+  /** Texts of the confirming and of the leaving button. */
   buttons?: readonly [string, string];
-  /** The confirming button waits for an entry. */
+  /** Disables the confirming button as long as nothing is entered. */
   required?: boolean;
   testID?: string;
 }
@@ -144,11 +151,14 @@ export interface TextQuestion extends InputQuestion {
   value?: string;
   kind?: TextKind;
   maxLength?: number;
-  /** What is wrong with the text; the question stays open until nothing is. */
+  /**
+   * Called when the user confirms. Returns what is wrong with the text: it is shown, and the dialog stays open.
+   * Undefined accepts the text.
+   */
   findProblem?: (text: string) => Promise<string | undefined>;
-  /** Drawn above the field: what else can write into it, as the camera. */
+  /** Draws something above the field that can write into it, such as the camera. */
   renderAboveField?: (setText: (text: string) => void) => ReactNode;
-  /** Counts down from here and leaves the question at the end. */
+  /** Shows a countdown, and closes the dialog without an answer at its end. */
   timeLimitSeconds?: number;
 }
 interface NumberQuestion extends InputQuestion {
@@ -158,12 +168,16 @@ interface NumberQuestion extends InputQuestion {
   limit?: number;
 }
 
+/** Asks the user for a text, and waits. Returns what he confirms, '' if it is empty; undefined if he leaves. */
 export const askForText = (question: TextQuestion): Promise<string | undefined> =>
   openDialog<string>(question.title, close => <TextInputDialog {...question} close={close} />, {
     isQuestion: true,
   });
 
-/** Decimal text with a point. */
+/**
+ * Asks the user for a number in an input, and waits. Returns it as text with a decimal point, '' if he confirms without
+ * one; undefined if he leaves.
+ */
 export const askForNumber = (question: NumberQuestion): Promise<string | undefined> =>
   openDialog<string>(question.title, close => <NumberInputDialog {...question} close={close} />, {
     isQuestion: true,
@@ -171,9 +185,10 @@ export const askForNumber = (question: NumberQuestion): Promise<string | undefin
 
 type CloseProps = { close: (answer?: string) => void };
 
+/** Draws the frame of the dialogs that ask for a text or a number. */
 function InputDialog(
   p: InputQuestion & {
-    text: string;
+    enteredText: string;
     isChecking?: boolean;
     onOk: () => void;
     onCancel: () => void;
@@ -189,7 +204,7 @@ function InputDialog(
           text: p.isChecking ? 'Kontrol ediliyor ...' : ok,
           testID: ok,
           color: colors.ACTIONPOSITIVE,
-          disabled: p.isChecking || (p.required && !p.text.trim()),
+          disabled: p.isChecking || (p.required && !p.enteredText.trim()),
           onPress: p.onOk,
         },
         { text: cancel, color: colors.ACTIONNEGATIVE, onPress: p.onCancel },
@@ -205,10 +220,11 @@ function TextInputDialog(p: TextQuestion & CloseProps) {
   const [value, setValue] = useState(p.value ?? '');
   const [problem, setProblem] = useState<string>();
   const [isChecking, setChecking] = useState(false);
-  // A button or the return key finishes the field in the same moment, before this is drawn again.
+  // `confirm` can run right after `setText`, before the new `value` is drawn.
   const latestText = useRef(value);
   const isRefusedByField = useRef(false);
   const isCheckRunning = useRef(false);
+  /** Closes the dialog with the text. Keeps it open if the text is missing or invalid. */
   async function confirm() {
     const answer = latestText.current;
     if (isRefusedByField.current || isCheckRunning.current || (p.required && !answer.trim())) return;
@@ -228,7 +244,7 @@ function TextInputDialog(p: TextQuestion & CloseProps) {
   return (
     <InputDialog
       {...p}
-      text={value}
+      enteredText={value}
       isChecking={isChecking}
       onOk={() => void confirm()}
       onCancel={() => p.close()}
@@ -260,7 +276,7 @@ function NumberInputDialog(p: NumberQuestion & CloseProps) {
     if (!p.required || value.trim()) p.close(value);
   }
   return (
-    <InputDialog {...p} text={value} onOk={confirm} onCancel={() => p.close()}>
+    <InputDialog {...p} enteredText={value} onOk={confirm} onCancel={() => p.close()}>
       <NuvNumberInput
         label={p.label ?? p.title}
         hideLabel={!p.label}
@@ -283,7 +299,10 @@ interface OptionsQuestion<K extends OptionKey> {
   options: readonly Option<K>[];
 }
 
-/** One of many, by key. */
+/**
+ * Lets the user pick one of the options in a sheet, and waits. Returns its key; undefined if he leaves. `value` is the
+ * key selected at first.
+ */
 export const pickOption = <K extends OptionKey>({
   value,
   signal,
@@ -300,7 +319,10 @@ export const pickOption = <K extends OptionKey>({
     },
   );
 
-/** Any number of many, by key, in the order in which they were ticked. */
+/**
+ * Lets the user pick any number of the options in a sheet, and waits. Returns their keys in the order in which he
+ * ticked them, [] for none; undefined if he leaves. `values` are the keys selected at first.
+ */
 export const pickOptions = <K extends OptionKey>({
   values = [],
   ...question
@@ -314,7 +336,7 @@ export const pickOptions = <K extends OptionKey>({
     },
   );
 
-/** Draws its children above the screens for as long as it is mounted. */
+/** Shows its children above the screens as long as it is mounted. The back key only calls `onLeave`. */
 export function Overlay({
   title,
   onLeave,

@@ -2,20 +2,20 @@ import type { RefObject } from 'react';
 
 import type { TypedNumber } from '@/ui/fields/numberTyping';
 
-/** A number on large keys. What was proposed gives way to the first digit. */
+/** The number on the keypad. The first digit typed replaces a proposed one. */
 export interface KeypadNumber extends TypedNumber {
   isProposed?: boolean;
 }
 
 export interface KeyboardTarget {
-  /** Around the large keys. */
+  /** The view around the large keys. */
   keypad: RefObject<unknown>;
   number: KeypadNumber;
   setNumber: (shown: KeypadNumber) => void;
-  /** The text with the effect of a key. */
+  /** Takes the text of the number after a key was typed. */
   typeText: (next: string) => void;
   confirm: () => void;
 }
 
-/** A device gives its keys to the field that has the focus. */
+/** Does nothing on a device, where the keyboard belongs to the focused input. */
 export const useKeyboardForKeypad = (_keys: KeyboardTarget): void => {};

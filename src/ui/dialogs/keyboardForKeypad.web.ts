@@ -5,8 +5,8 @@ import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import type { KeyboardTarget, KeypadNumber } from './keyboardForKeypad';
 
 /**
- * A keyboard types into the number, too, whichever large key was pressed before; Return is a yes. A code that is scanned
- * meanwhile is none of it.
+ * Lets the keyboard type into the number of a keypad, whichever large key has the focus; Return confirms it. A code
+ * that is scanned meanwhile is taken out of the number and goes to the screen, or is refused.
  */
 export function useKeyboardForKeypad({ keypad, number, setNumber, typeText, confirm }: KeyboardTarget): void {
   /** How the number stood before each key of the keyboard. */

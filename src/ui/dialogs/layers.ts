@@ -3,20 +3,20 @@ import { Platform } from 'react-native';
 import { Observable, useObservable } from '@/core/observable';
 import { isTyping } from '../fields/editing';
 
-/** What stands above the screens: dialogs and sheets, drawn by DialogHost in this order. */
+/** A dialog or sheet above the screens. DialogHost draws them. */
 export interface Layer {
   id: number;
   title: string;
   render: () => ReactNode;
-  /** The back key, Escape, or a tap beside a sheet: "leave it", never a confirmation. */
+  /** Closes it without an answer. Called for the back key, Escape and taps outside. */
   leave: () => void;
-  /** A question waits until the question before it is answered; content that holds fields may open more on top. */
+  /** Later dialogs wait until this one is closed. */
   isQuestion: boolean;
-  /** It is about what was typed into the question that stands there, which can't be answered before. */
+  /** Opens at once, also above a question, because that can't be answered before. */
   opensOverQuestion?: boolean;
-  /** A sheet at the lower edge, near the thumb. */
+  /** Stands at the lower edge, near the thumb. */
   isSheet?: boolean;
-  /** A tap beside it leaves it; for sheets whose choice is made again in a moment. */
+  /** A tap beside it closes it without an answer, unless its content calls `useOutsideTap`. */
   closesOnOutsideTap?: boolean;
 }
 
@@ -26,11 +26,14 @@ let lastId = 0;
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
+/**
+ * Sets the open and the waiting layers. Opens waiting ones as long as no question is in front of them; in a browser
+ * only when the user isn't typing, because a dialog takes the focus.
+ */
 function showLayers(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
   const shown = [...nextOpen];
   waitingLayers = nextWaiting;
   clearTimeout(retryTimer);
-  // In a browser it takes the focus, and the rest of a number that is being typed with it.
   const mustWait = Platform.OS === 'web' && isTyping();
   if (mustWait && waitingLayers.length)
     retryTimer = setTimeout(() => showLayers(openLayers.get(), waitingLayers), 100);
@@ -46,6 +49,7 @@ function showLayers(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
 }
 
 export const layers = {
+  /** Opens a layer, or lets it wait until an open question is closed. Returns its id. */
   add(layer: Omit<Layer, 'id'>): number {
     const id = ++lastId;
     const added = { ...layer, id };
@@ -55,19 +59,23 @@ export const layers = {
     );
     return id;
   },
+  /** Changes a layer, whether it is open or waiting. */
   update(id: number, changes: Partial<Layer>): void {
     const withChanges = (layer: Layer) => (layer.id === id ? { ...layer, ...changes } : layer);
     showLayers(openLayers.get().map(withChanges), waitingLayers.map(withChanges));
   },
+  /** Takes a layer away, whether it is open or waiting, without calling its `leave`. */
   remove(id: number): void {
     const isOther = (layer: Layer) => layer.id !== id;
     if (!openLayers.get().every(isOther) || !waitingLayers.every(isOther))
       showLayers(openLayers.get().filter(isOther), waitingLayers.filter(isOther));
   },
   isOpen: (): boolean => openLayers.get().length > 0,
+  /** Calls `leave` of all layers, also of the waiting ones. */
   leaveAll(): void {
     for (const layer of [...waitingLayers, ...openLayers.get()]) layer.leave();
   },
+  /** Calls `leave` of the front layer. Returns false if none is open. */
   leaveTop(): boolean {
     const top = openLayers.get().at(-1);
     top?.leave();
@@ -75,4 +83,5 @@ export const layers = {
   },
 };
 
+/** Returns the open layers, the front one last. */
 export const useOpenLayers = (): readonly Layer[] => useObservable(openLayers);

@@ -3,7 +3,10 @@ import { finishEditing } from '@/ui/fields/editing';
 import { enterTypedCode } from '@/ui/scanner/keyRouting';
 import { askUser } from './dialogs';
 
-/** One way out of a page: the back key and a swipe do what its own back button does. Returns the step for the button. */
+/**
+ * Makes the back key and the swipe call `onLeave`, after the input that is being edited has reported its value. Returns
+ * the handler for the screen's own back button, which does the same.
+ */
 export function useLeaveScreen(onLeave: () => unknown): () => void {
   const leaveScreen = () =>
     finishEditing(() => {
@@ -17,7 +20,10 @@ export function useLeaveScreen(onLeave: () => unknown): () => void {
   return leaveScreen;
 }
 
-/** Whether typed text may be lost. A save that is done meanwhile closes the screen, and the question goes with it. */
+/**
+ * Asks the user whether to leave although what he typed isn't saved. Returns false if he stays, or if a save closes the
+ * screen meanwhile.
+ */
 export const confirmDiscard = async (
   text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',
   title = 'Uyarı!',
@@ -30,7 +36,7 @@ export const confirmDiscard = async (
     signal: signalOfFrontScreen(),
   })) === 'Çık';
 
-/** The way out of a page that people type into: it asks first when something would be lost. */
+/** Like `useLeaveScreen`: closes the screen, and asks with `confirm` before if something isn't saved. */
 export function useLeaveWithConfirmation(
   componentId: string,
   isUnsaved: () => boolean,

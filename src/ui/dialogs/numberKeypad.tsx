@@ -24,11 +24,14 @@ interface KeypadQuestion extends Omit<NumberRules, 'decimalMark' | 'minDecimals'
   title?: string;
   text?: string;
   value?: string;
-  /** Under the number: what follows from it. */
+  /** Draws something under the number that depends on it. */
   renderBelow?: (value: string) => ReactNode;
 }
 
-/** A number typed with a thumb on large keys. Undefined: it was given up. */
+/**
+ * Asks the user for a number on large keys, and waits. Returns it as text with a decimal point, '0' if he confirms
+ * without typing; undefined if he leaves. `value` is proposed at first.
+ */
 export const askForNumberOnKeypad = (question: KeypadQuestion = {}): Promise<string | undefined> =>
   openDialog<string>(question.title ?? 'Numaratör', close => <KeypadDialog {...question} close={close} />, {
     isQuestion: true,
@@ -58,6 +61,10 @@ function KeypadDialog({
     const key = isProposed && next.slice(number.text.length);
     setNumber(key ? applyTyping(EMPTY, key, rules) : applyTyping(number, next, rules));
   };
+  /**
+   * Closes the dialog with the number. Asks first which one the user meant if it can be read in two ways. Does nothing
+   * while the number is invalid.
+   */
   const confirm = () => {
     const meanings = isProposed ? undefined : possibleMeanings(number.typedText, rules);
     if (meanings) askIntendedQuantity(meanings, meant => meant && close(meant));

@@ -18,15 +18,18 @@ interface RowsSheetOptions {
   title: string;
   method: string;
   params: CallArguments;
-  /** Row field, its title and, for numbers, their decimals. */
+  /** Field of the row, its title and, for numbers, their decimals. */
   columns: readonly [field: string, title: string, decimals?: number][];
-  /** Said when there are no rows. */
+  /** Shown if there are no rows. */
   emptyText: string;
 }
 
 type Row = Record<string, unknown>;
 
-/** A few columns of a request's rows in a sheet, for a quick look from a list. */
+/**
+ * Opens a sheet with the rows that a server method returns, and resolves when it is closed. If the call fails, the
+ * sheet says why and has a button to try again.
+ */
 export const openRowsSheet = (options: RowsSheetOptions): Promise<unknown> =>
   openSheet(options.title, close => <RowsSheet {...options} onClose={() => close()} />);
 

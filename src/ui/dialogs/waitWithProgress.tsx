@@ -3,10 +3,13 @@ import { ActivityIndicator } from 'react-native';
 import { colors } from '@/core/colors';
 import { DialogBox, openDialog } from './dialogs';
 
-/** What is over sooner needs no words. */
+/** Shorter work shows no dialog. */
 const DIALOG_DELAY_MS = 400;
 
-/** Says what is going on while work lasts. Undefined: the user has given it up. */
+/**
+ * Waits for the work and returns its result. If it takes longer, shows a dialog with a cancel button; returns undefined
+ * if the user cancels, though the work itself goes on.
+ */
 export async function waitWithProgress<T>(title: string, work: Promise<T>): Promise<T | undefined> {
   const delay = new Promise<undefined>(resolve => setTimeout(resolve, DIALOG_DELAY_MS));
   const endedEarly = await Promise.race([work.then(result => ({ result })), delay]);
@@ -17,6 +20,7 @@ export async function waitWithProgress<T>(title: string, work: Promise<T>): Prom
   return Promise.race([work, cancelled]);
 }
 
+/** Draws the dialog, and closes it when the work ends. */
 function ProgressDialog({
   title,
   work,

@@ -7,25 +7,23 @@ import { Icon } from '../buttons/Icon';
 import { useLabelsFitBeside } from '../page/columns';
 
 /**
- * The contract between a field and whoever holds its value, the same for every kind.
+ * Props that all fields share.
  *
- * - A field speaks only of what the user does. A value that arrives by `value`, from a stored record or set by
- *   the form, is shown as it is and never reported back: opening a record changes nothing.
- * - `onChange` comes first and carries the new value: at each key for texts and numbers, at once for choices,
- *   dates and clearing.
- * - `onDone` follows when the user is through with the change: on leaving a text or number, on its return key,
- *   or before any button acts; directly after `onChange` for all others. Once per change, never without one.
- *   Reactions that ask the server or fill other fields belong here.
+ * - A field only reports what the user changes, never a new `value` from outside: opening a record changes nothing.
+ * - `onChange` is called first: at each key for texts and numbers, once for all other fields.
+ * - `onDone` is called when the user is through with the change: for texts and numbers when he leaves the field, presses
+ *   the return key or a button; for all others directly after `onChange`. It isn't called without a change. Whatever
+ *   asks the server or fills other fields belongs there.
  */
 export interface FieldProps<Value, NewValue = Value> {
-  /** Visible label, translated when shown, and the accessible name. */
+  /** Translated by the field. Also its accessible name. */
   label: string;
   value: Value;
   onChange: (value: NewValue) => void;
   onDone?: (value: NewValue) => void;
   /**
-   * In place of `onDone`, when the user is through with a text that the field doesn't take: why. Without a reason
-   * the field takes what stands there now. Whoever saves waits until no field refuses its text.
+   * Called with the reason when the typed text is invalid, in place of `onDone`, and without one when it is valid
+   * again. Nothing may be saved as long as a field has a problem.
    */
   onProblemChange?: (reason?: string) => void;
   mandatory?: boolean;
@@ -35,9 +33,9 @@ export interface FieldProps<Value, NewValue = Value> {
   placeholder?: string;
   /** "-readonly" is appended when the field is read-only. */
   testID?: string;
-  /** For a field whose label stands elsewhere, as in a table; it stays the accessible name. */
+  /** Doesn't show the label, as in a table; it stays the accessible name. */
   hideLabel?: boolean;
-  /** Label at the left of the field in place of above it. */
+  /** Puts the label at the left of the field if there is room. */
   labelAtLeft?: boolean;
   /** Makes the label a button, for quick actions. */
   onLabelPress?: () => void;
@@ -49,9 +47,9 @@ export interface FieldAction {
   label: string;
   onPress: () => void;
   testID?: string;
-  /** Changes nothing, and so works in a read-only field too. */
+  /** Also shown in a read-only field, because it changes nothing. */
   worksWhenReadOnly?: true;
-  /** Keys do the same in the field's text: whoever goes on with Tab isn't held up here. */
+  /** The Tab key passes it by, because keys in the field's text do the same. */
   isSkippedByTab?: true;
 }
 
@@ -61,21 +59,22 @@ type ShellProps = Pick<
 > & {
   focused?: boolean;
   actions?: FieldAction[];
-  /** Below the frame: what belongs to the value, such as the name behind a code. */
+  /** Shown below the frame, such as the name that belongs to a code. */
   detail?: string;
   children: ReactNode;
 };
 
+/** Returns the test id, with "-readonly" appended if the field is read-only. */
 export const fieldTestID = (testID: string | undefined, readonly?: boolean): string | undefined =>
   testID && readonly ? `${testID}-readonly` : testID;
 
 /**
- * Set around fields that nobody can change now: they stand there like a text, without frames. 'lead' is what the record
- * is looked up for, 'code' what only tells it apart from others.
+ * Makes the fields inside show their values as plain text without frames: 'lead' in large letters, 'code' in small grey
+ * ones. False: they are drawn as fields.
  */
 export const ReadOnlyStyle = createContext<false | 'text' | 'lead' | 'code'>(false);
 
-/** Label, frame, actions at the right end and the lines below: what all fields share. */
+/** Draws what all fields share: label, frame and action buttons, with the detail and the error below. */
 export function FieldShell(p: ShellProps) {
   const readOnlyStyle = useContext(ReadOnlyStyle);
   const hasRoomForLabel = useLabelsFitBeside();
@@ -140,7 +139,7 @@ export function FieldShell(p: ShellProps) {
   );
 }
 
-/** What stands in the frame's place while a field is only read. */
+/** Draws a value as plain text in the surrounding `ReadOnlyStyle`. */
 export function ReadOnlyText({ text, testID }: { text: string; testID?: string }) {
   const readOnlyStyle = useContext(ReadOnlyStyle);
   return (
@@ -176,7 +175,7 @@ function ActionButton({
   );
 }
 
-/** The frame's content for fields that open something: shows the value and takes the tap anywhere. */
+/** Draws the value of a field that opens something when it is tapped, such as a list. */
 export function FieldButton(p: {
   label: string;
   text: string;

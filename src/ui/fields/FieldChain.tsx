@@ -3,13 +3,16 @@ import { createContext, type ReactNode, useContext, useEffect, useRef, useState 
 type ChainedFields = Map<string, { order: number; focus: () => void }>;
 const Chain = createContext<ChainedFields | undefined>(undefined);
 
-/** Around the fields of a form: the return key goes to the text with the next `order`. */
+/** Makes the return key go from each input inside to the one with the next `order`. */
 export function FieldChain({ children }: { children: ReactNode }) {
   const [fields] = useState<ChainedFields>(() => new Map());
   return <Chain.Provider value={fields}>{children}</Chain.Provider>;
 }
 
-/** Gives what leads to the next text. False: this is the last one. */
+/**
+ * Adds an input to the surrounding `FieldChain`. Returns a function that focuses the next one, or gives false if there
+ * is none. Undefined without an `order` or a `FieldChain`.
+ */
 export function useNextField(
   order: number | undefined,
   id: string,

@@ -6,37 +6,38 @@ import { findOption, type Option, type OptionKey } from './options';
 
 interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
   options: readonly Option<K>[];
-  /** Names a stored value that the list doesn't offer. */
+  /** Shown for a stored value that isn't among the options. */
   unlistedText?: string;
-  /** Whoever chooses what stands there already has chosen it, too. */
+  /** Calls `onChange` also if the user picks the option that is already selected. */
   reportsSameChoice?: boolean;
 }
 
 const joinKeys = (options: readonly Option[]) => options.map(([key]) => String(key)).join();
 
 /**
- * One of a fixed list. A stored value that the list no longer offers stays until another one is chosen; with
- * nothing to choose from the field takes no touches.
+ * Lets the user pick one of the options. A stored value that isn't among them stays until he picks another one. Without
+ * options it is read-only.
  */
 export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
   const readonly = p.readonly || p.options.length === 0;
   const chosen = findOption(p.options, p.value);
-  // Another value can come while the list is open, and so can more to choose from.
+  // The value and the options can change while the sheet is open.
   const latest = useRef(p);
-  const openDialog = useRef<AbortController>(undefined);
+  const openSheet = useRef<AbortController>(undefined);
   useLayoutEffect(() => {
     const before = latest.current.options;
     latest.current = p;
-    if (openDialog.current && joinKeys(before) !== joinKeys(p.options)) openDialog.current.abort();
+    if (openSheet.current && joinKeys(before) !== joinKeys(p.options)) openSheet.current.abort();
   });
+  /** Lets the user pick an option and reports it. If the options change while they are shown, shows the new ones. */
   async function open() {
     let key: K | undefined;
     do {
-      openDialog.current = new AbortController();
+      openSheet.current = new AbortController();
       const { label, options, value } = latest.current;
-      key = await pickOption({ title: label, options, value, signal: openDialog.current.signal });
-    } while (key === undefined && openDialog.current.signal.aborted);
-    openDialog.current = undefined;
+      key = await pickOption({ title: label, options, value, signal: openSheet.current.signal });
+    } while (key === undefined && openSheet.current.signal.aborted);
+    openSheet.current = undefined;
     const { options, value, reportsSameChoice, onChange, onDone } = latest.current;
     if (key === undefined || (!reportsSameChoice && findOption(options, value)?.[0] === key)) return;
     onChange(key);
@@ -57,7 +58,7 @@ interface NuvMultiComboProps<K extends OptionKey>
   options: readonly Option<K>[];
 }
 
-/** Any number of a fixed list. */
+/** Lets the user pick any number of the options. */
 export function NuvMultiCombo<K extends OptionKey>(p: NuvMultiComboProps<K>) {
   const labels = (p.value ?? []).flatMap(key => {
     const option = findOption(p.options, key);

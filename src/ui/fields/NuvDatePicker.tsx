@@ -5,22 +5,22 @@ import { withSecondsOf } from './daysAndTimes';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
 
 interface ClearableProps extends FieldProps<string | null | undefined, string | null> {
-  /** false: no clear button. */
+  /** False: there is no clear button. */
   clearable?: boolean;
 }
 
 interface DateProps extends ClearableProps {
-  /** The name of the day behind the date. */
+  /** Shows the name of the weekday behind the date. */
   showsWeekday?: boolean;
-  /** The day can't lie ahead, as with births: "60" is 1960. */
+  /** Allows no day in the future, as for births: "60" is 1960. */
   onlyPast?: boolean;
 }
 
 const WEEKDAYS = ['Paz', 'Pzt', 'Sal', 'Çar', 'Per', 'Cum', 'Cmt'];
 
 /**
- * A calendar day, given as YYYY-MM-DD or null. A loaded text that carries a time behind the day stays as it is
- * until the user picks.
+ * Lets the user pick a day. Reports it as YYYY-MM-DD, or null when he clears it. A loaded value that has a time, too,
+ * stays as it is until then.
  */
 export function NuvDatePicker({ showsWeekday, onlyPast, ...p }: DateProps) {
   const date = dateOf(p.value ?? '');
@@ -36,7 +36,10 @@ export function NuvDatePicker({ showsWeekday, onlyPast, ...p }: DateProps) {
   );
 }
 
-/** A time of day, given as HH:MM or null; with the seconds of the loaded time when it had some. */
+/**
+ * Lets the user pick a time. Reports it as HH:MM, with the seconds of the loaded time if it has some, or null when he
+ * clears it.
+ */
 export function NuvTimePicker(p: ClearableProps) {
   return (
     <PickerField
@@ -52,6 +55,7 @@ export function NuvTimePicker(p: ClearableProps) {
   );
 }
 
+/** Draws a field that calls `pick` when it is tapped, and reports what that returns. */
 function PickerField({
   icon,
   text,

@@ -12,7 +12,7 @@ interface NuvSliderProps extends Omit<FieldProps<number>, 'placeholder'> {
   step?: number;
 }
 
-/** A number from a range where the rough place matters more than the digits; `onDone` when it is let go. */
+/** Lets the user drag a number within a range. Calls `onDone` when he lets go. */
 export function NuvSlider({ min = 0, max, step = 1, ...p }: NuvSliderProps) {
   const lastReported = useRef(p.value);
   return (

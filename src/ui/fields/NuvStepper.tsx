@@ -16,18 +16,19 @@ interface NuvStepperProps
   max?: number;
   step?: number;
   decimals?: number;
-  /** A tap on the number opens large keys in place of the screen's keyboard: for gloves. */
+  /** A tap on the number opens large keys, for people with gloves. */
   usesKeypad?: boolean;
-  /** The number is being typed, or no more. */
+  /** Called with true when the user begins to type the number in a dialog, and with false when that is closed. */
   onTyping?: (isTyping: boolean) => void;
 }
 
-/** A number changed in place: "− 3 +" for one more or less, a tap on the number to type it. */
+/** Lets the user change a number by the buttons − and +, or type it in a dialog after a tap on it. */
 export function NuvStepper({ min = 0, max, step = 1, decimals = 0, usesKeypad, ...p }: NuvStepperProps) {
   const number = toBig(p.value);
   const text = formatForDisplay(p.value, { decimals, decimalMark: decimalMark() });
   const label = translate._(p.label);
 
+  /** Reports the number, moved to `min` or `max` if it is outside. Does nothing if the number is the same as before. */
   function changeTo(next: Big) {
     const atLeastMin = next.lt(min) ? toBig(min)! : next;
     const value = max !== undefined && atLeastMin.gt(max) ? toBig(max)! : atLeastMin;
@@ -36,6 +37,7 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, usesKeypad, .
     p.onDone?.(value.toFixed());
   }
 
+  /** Asks the user for the number and reports it. */
   async function askForValue() {
     p.onTyping?.(true);
     const rules = { decimals, min, limit: max };

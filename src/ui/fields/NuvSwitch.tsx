@@ -10,7 +10,7 @@ type SwitchProps = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress'> & {
   styleText?: StyleProp<TextStyle>;
 };
 
-/** The whole line takes the tap, so that a thumb hits it. */
+/** Draws a switch or a checkbox with its label. The whole line can be tapped. */
 function SwitchRow({
   role,
   control,

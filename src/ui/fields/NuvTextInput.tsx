@@ -56,7 +56,7 @@ import {
 import { selectAll, selectOnFocusProps, selectTextOnFocus } from './selectOnFocus';
 import { usePressAfterEditing } from './usePressAfterEditing';
 
-/** digits: a number that is a name, such as a tax number. */
+/** 'digits' is for numbers that aren't quantities, such as a tax number. */
 export type TextKind = 'text' | 'note' | 'phone' | 'email' | 'digits' | 'password';
 
 export interface TextHandle {
@@ -67,13 +67,13 @@ export interface TextHandle {
 interface CommonProps {
   ref?: Ref<TextHandle>;
   actions?: FieldAction[];
-  /** Place in the form: the return key goes on to the next editable text (see FieldChain). */
+  /** Place in the form: the return key goes on to the next input that can be edited (see `FieldChain`). */
   order?: number;
-  /** After the return key; a hardware scanner ends its code with it. */
+  /** Called after the return key, which also ends a scanner's code. */
   onSubmit?: () => void;
-  /** The return key leaves the focus where it is, for one scan after another. */
+  /** Keeps the focus after the return key, for one scan after another. */
   keepFocus?: boolean;
-  /** false: no keyboard on the screen, for hardware scanners. */
+  /** False: the focus opens no keyboard on the screen, for hardware scanners. */
   showSoftInputOnFocus?: boolean;
   autoFocus?: boolean;
   onFocus?: () => void;
@@ -86,11 +86,11 @@ interface NuvTextInputProps
     CommonProps {
   onChange?: (value: string) => void;
   onDone?: (value: string, isScanned: boolean) => void;
-  /** Takes all that is typed here, in place of `onChange`, and tells scans and hands apart. */
+  /** Receives all that is typed here, and tells scanned codes from typed text. `onDone` isn't called then. */
   keyStream?: KeyStream;
   kind?: TextKind;
   maxLength?: number;
-  /** false: exempt from the company's rule that all texts are upper case. */
+  /** False: the text keeps its small letters even if the company wants capitals. */
   upper?: boolean;
 }
 
@@ -100,11 +100,15 @@ const keyboards: Partial<Record<TextKind, KeyboardTypeOptions>> = {
   email: 'email-address',
 };
 
-/** The company keeps all its texts like that. */
+/** Returns whether the company wants capitals in all its texts. */
 const isUpperCaseRequired = () => isYes(parameter('sis.sistem.herzamanbuyukharf'));
 
 const INVALID_EMAIL = 'Hatalı E-mail Formatı';
 
+/**
+ * An input for text. `onDone` gets the text in capitals if the company wants that. An e-mail address that is invalid is
+ * marked when the user leaves it, and `onProblemChange` is called in place of `onDone`.
+ */
 export function NuvTextInput(p: NuvTextInputProps) {
   const { kind = 'text', upper = kind === 'text' || kind === 'note' } = p;
   const [showsInvalidEmail, setShowsInvalidEmail] = useState(false);
@@ -113,11 +117,12 @@ export function NuvTextInput(p: NuvTextInputProps) {
 
   const isInvalidEmail = kind === 'email' && text.trim() !== '' && !isValidEmailFormat(text);
 
+  /** Reports the text when the user is through with it, or shows why it is invalid. */
   function finish(returnKeyTime: number) {
     if (p.keyStream) return p.keyStream.leaveField();
     setShowsInvalidEmail(isInvalidEmail);
     p.onProblemChange?.(isInvalidEmail ? INVALID_EMAIL : undefined);
-    // What was typed stays, to be mended.
+    // The typed text stays, so that the user can correct it.
     if (isInvalidEmail) return infoPanel.updatePanel(INVALID_EMAIL, 'Error');
     const finalText = upper && isUpperCaseRequired() ? turkishToUpperCase(text) : text;
     if (finalText !== text) p.onChange?.(finalText);
@@ -154,11 +159,11 @@ export interface NuvNumberInputProps
   extends FieldProps<string | number | null | undefined, string | null>,
     CommonProps {
   decimals?: number;
-  /** So many decimals are always shown, further ones only where they aren't 0. */
+  /** So many decimals are always shown, further ones only if they aren't 0. */
   minDecimals?: number;
-  /** An amount or a price: in "1.500" the point groups the digits, however many decimals it has. */
+  /** An amount or a price: "1.500" means 1500, however many decimals it has. */
   isMoney?: boolean;
-  /** What the number counts, such as "$": it stands behind one that is only read. */
+  /** Shown behind the number if it can't be edited, such as "$". */
   unit?: string;
   /** Upper bound; 0 or absent: none. */
   limit?: number;
@@ -166,20 +171,26 @@ export interface NuvNumberInputProps
   min?: number;
   maxLength?: number;
   /**
-   * For quantities: gets the code that was scanned here. What has a set number of decimals, also 0, is an amount and refuses what
-   * can be none; any other number can be a name.
+   * Receives a code that is scanned into the field; the number before it stays. Without `onCode`, a field with
+   * `decimals` refuses codes, and any other one takes them as its number.
    */
   onCode?: (code: string) => void;
-  /** For quantities: asks which number was meant. Undefined: what stood there before. */
+  /** Called when the text can mean two quantities. The number before comes back if there is no answer. */
   askIntendedNumber?: AskIntendedNumber;
-  /** Where "5+3" stands for several numbers: each takes one of those behind the first. */
+  /**
+   * Lets the user type several numbers, such as "5+3". The first one is the value of this field; each function gets one
+   * of the others.
+   */
   onFurtherNumbers?: readonly ((value: string) => void)[];
 }
 
-/** No amount has so many digits. */
+/** A typed number with so many digits is a code, not an amount. */
 const MIN_CODE_DIGITS = 12;
 
-/** A code that was scanned into a number, or typed there if it has so many digits, and what stood before it. */
+/**
+ * Returns the code that was scanned into a number, or typed there with at least `minDigits` digits, and the text before
+ * it. Undefined if there is none.
+ */
 function findCode(
   typedKeys: TypedKeys,
   returnKeyTime: number,
@@ -195,15 +206,19 @@ function findCode(
 const isSameNumber = (a: unknown, b: unknown) =>
   formatForDisplay(a, { decimalMark: ',' }) === formatForDisplay(b, { decimalMark: ',' });
 
-/** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
+/**
+ * An input for numbers. Reports text with a decimal point ("1234.5"), or null when it is empty; shows the number as the
+ * user writes it.
+ */
 export function NuvNumberInput(p: NuvNumberInputProps) {
   const { decimals, minDecimals, limit, min, isMoney, onFurtherNumbers = [] } = p;
   const rules = { decimals, minDecimals, limit, min, isMoney, decimalMark: decimalMark() };
+  /** Returns the numbers of "5+3"; the whole text as one if fewer are allowed. */
   const splitSum = (typed: string) => {
     const parts = typed.split('+');
     return parts.length - 1 > onFurtherNumbers.length ? [typed] : parts;
   };
-  // What is being typed, and the value it stands for: a value that the form sets meanwhile wins over it.
+  // The typed text and its value. If the form sets another value meanwhile, that one is shown.
   const [draft, setDraft] = useState<TypedNumber & { value: unknown; wrong?: string }>();
   const isDraftShown = draft && isSameNumber(draft.value, p.value);
   const text = isDraftShown
@@ -213,23 +228,27 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
       : formatForDisplay(p.value, rules);
   const wrong = isDraftShown ? draft.wrong : undefined;
   useBlockConfirming(wrong);
-  /** The keys, for a code among them, the number that stood here before, and whether it has become another one. */
+  /** The typed keys, to find a code in them; the number before; and whether the number has changed. */
   const keys = useRef({ typed: new TypedKeys(), before: null as string | null, isNew: false });
 
-  /** What a text comes to, and why it can't be taken. */
+  /** Adds the value of the first number, and the problem if one of them is invalid. */
   const parseTyping = (typed: TypedNumber) => {
     const parts = splitSum(typed.text);
     const wrong = parts.map(part => findNumberProblem(part, rules)).find(Boolean);
     return { ...typed, value: parseShownNumber(parts[0]!), wrong };
   };
 
+  /** Shows and reports the number that the user meant. */
   const applyIntendedNumber = useEffectEvent((value: string | null) => {
     setDraft(now => now && { ...toTypedNumber(value), value });
     p.onChange(value);
     p.onDone?.(value);
   });
 
-  /** The number that was typed before a code counts, and can be typed on. */
+  /**
+   * Reports the number when the user is through with it. Takes a scanned code out of it and passes that on. Returns
+   * true if the focus must stay, after a code or an invalid number.
+   */
   function finish(returnKeyTime: number) {
     const { typed, before, isNew } = keys.current;
     const isAmount = p.decimals !== undefined;
@@ -244,7 +263,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
           wrong,
         };
     p.onProblemChange?.(now.wrong);
-    // What was typed stays, to be mended.
+    // The typed text stays, so that the user can correct it.
     if (now.wrong && !scanned) return true;
     const [, ...more] = now.wrong ? [] : splitSum(now.text);
     const value = scanned && !now.text ? before : now.value;
@@ -258,8 +277,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
     }
     if (meanings) p.askIntendedNumber!(meanings, meant => applyIntendedNumber(meant ?? before));
     else if (isNew) p.onDone?.(value);
-    for (const [returnKeyTime, part] of more.entries())
-      onFurtherNumbers[returnKeyTime]!(parseShownNumber(part) ?? '0');
+    for (const [index, part] of more.entries()) onFurtherNumbers[index]!(parseShownNumber(part) ?? '0');
     if (scanned) runAfterNumberAnswer(() => (p.onCode ?? showCodeRefused)(scanned.code), true);
     return !!scanned;
   }
@@ -274,7 +292,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
         keys.current.typed.applyFieldText(text, next, at);
         const typed = parseTyping(applyTyping(isDraftShown ? draft : { text, typedText: text }, next, rules));
         setDraft(typed);
-        // Letters make no other number, but perhaps a code.
+        // Letters don't change the number, but may belong to a code.
         if (!isSameNumber(typed.value, p.value)) {
           keys.current.isNew = true;
           p.onChange(typed.value);
@@ -310,16 +328,20 @@ type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
     text: string;
     unit?: string;
     keyStream?: KeyStream;
-    /** `at`: when the key was pressed, however late it is heard. */
+    /** `at`: when the key was pressed, which can be earlier than the call. */
     onText: (text: string, at: number) => void;
-    /** On a device: how long it took to draw what the last key has changed. */
+    /** Called on a device with the time that it took to draw the last change. */
     onDrawn: (ms: number) => void;
-    /** `at`: the return key's time; none where the text was left in another way. True: it ended a scanned code. */
+    /**
+     * Called when the user is through with the text. `at`: when he pressed the return key, NaN if he left in another
+     * way. Returns true if the focus must stay.
+     */
     onDone: (at: number) => unknown;
     onLeave?: () => void;
     input: TextInputProps;
   };
 
+/** Draws plain text inside a `ReadOnlyStyle`, otherwise an input. */
 function TextOrInput(p: BodyProps) {
   if (!useContext(ReadOnlyStyle)) return <EditableText {...p} />;
   const text = p.unit && p.text ? `${p.text}\u00a0${p.unit}` : p.text;
@@ -330,15 +352,16 @@ function TextOrInput(p: BodyProps) {
   );
 }
 
+/** Draws the input. Calls `onDone` when the user leaves it, presses the return key, or presses a button. */
 function EditableText(p: BodyProps) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [focused, setFocused] = useState(false);
   const hasChanged = useRef(false);
-  /** No key has come since it was entered. */
+  /** No key was typed since the input got the focus. */
   const isUntouched = useRef(false);
-  // The latest handlers: finishing can come from a button that knows nothing of this field's last drawing.
+  // A button can call `finish` of an earlier drawing, which needs the latest handlers.
   const latest = useRef(p);
-  /** When the last key was heard that hasn't been drawn yet. */
+  /** When the last key came whose change isn't drawn yet. */
   const undrawnKeyAt = useRef<number>(undefined);
   useLayoutEffect(() => {
     latest.current = p;
@@ -346,13 +369,13 @@ function EditableText(p: BodyProps) {
     undrawnKeyAt.current = undefined;
   });
   const [finish] = useState(() => (returnKeyTime = Number.NaN) => {
-    // What was typed for a scanner's field came from anywhere.
+    // The key stream also gets keys that were pressed outside this input.
     if (!hasChanged.current && !latest.current.keyStream) return false;
     hasChanged.current = false;
     editedField.noteFinished();
     return latest.current.onDone(returnKeyTime);
   });
-  // A hardware key on a device is only heard of by what it changes.
+  // Time of the last key. On a device a hardware key is only noticed by the change that it makes.
   const lastKeyTime = useRef(0);
   useEffect(() => () => editedField.leave(finish), [finish]);
   useEffect(() => {
@@ -373,8 +396,10 @@ function EditableText(p: BodyProps) {
   const { multiline, secureTextEntry } = p.input;
   const width = useRef(Number.POSITIVE_INFINITY);
   const [isCut, setIsCut] = useState(false);
-  // Kept in place of the width, which would have every field drawn a second time.
-  // What is longer than its line can be read in full below it.
+  /**
+   * Notes whether the text is longer than its line; then it is shown in full below the input. The width itself isn't a
+   * state, because each input would be drawn twice.
+   */
   const checkIfCut = () => {
     const isLong =
       !multiline && !secureTextEntry && estimateTextWidth(p.text, fonts.FONTSIZETEXT) > width.current;
@@ -410,14 +435,14 @@ function EditableText(p: BodyProps) {
           autoCorrect={false}
           autoComplete={p.input.secureTextEntry ? 'current-password' : 'off'}
           autoFocus={p.autoFocus}
-          // The focus can come back in the middle of a code: its next key would take the place of those before.
+          // Not where codes are scanned: the focus can come back in the middle of a code, whose next key would replace the others.
           {...(isSingleLine && selectOnFocusProps)}
           showSoftInputOnFocus={p.showSoftInputOnFocus}
-          // What browsers on phones understand.
+          // Browsers on phones know `inputMode` only.
           inputMode={p.showSoftInputOnFocus === false ? 'none' : p.input.inputMode}
-          // The keyboard stays open on the way to the next text: one that closes says that its user has typed all.
+          // The keyboard stays open on the way to the next input.
           submitBehavior={multiline ? 'newline' : 'submit'}
-          // The browser knows the older name only.
+          // Browsers know this older name only.
           blurOnSubmit={false}
           returnKeyType={multiline ? undefined : focusNextField ? 'next' : 'done'}
           {...pressInProps(p.onPressIn)}
@@ -432,7 +457,7 @@ function EditableText(p: BodyProps) {
             hasChanged.current = true;
             const at = keyPressTime(text.slice(-1));
             if (at === undefined && Platform.OS !== 'web') undrawnKeyAt.current = performance.now();
-            // What is scanned is led here wherever the focus is.
+            // An input for scans also gets codes while the user does something else.
             if (!p.keepFocus) editedField.noteKey();
             p.onText(text, at ?? lastKeyTime.current);
             lastKeyTime.current = 0;
@@ -454,8 +479,7 @@ function EditableText(p: BodyProps) {
             });
           }}
           onSubmitEditing={event => {
-            // Who has scanned into a number goes on in it.
-            // The next text can come without a key of its own.
+            // The next change can come without a key.
             lastKeyTime.current = 0;
             const at = keyPressTime('\n') ?? event?.timeStamp;
             if (p.keyStream) p.keyStream.pressKey('Enter', at);
@@ -468,14 +492,14 @@ function EditableText(p: BodyProps) {
   );
 }
 
-/** A browser knows better than any estimate whether a line is cut; asking it takes time, so only long ones are. */
+/** Returns whether a browser cuts off the text of an input. Always true on a device, which can't tell. */
 const isTextCut = (box: unknown): boolean =>
   Platform.OS !== 'web' ||
   !(box instanceof HTMLElement) ||
   !box.clientWidth ||
   box.scrollWidth > box.clientWidth;
 
-/** In a browser a line that takes no part in the layout around it spares the whole form a new one at each key. */
+/** Keeps a browser from a new layout of the whole form at each key. */
 const OUT_OF_LAYOUT =
   Platform.OS === 'web' && ({ position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 } as const);
 

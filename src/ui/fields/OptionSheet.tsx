@@ -11,23 +11,26 @@ import { Tick } from './Tick';
 
 const ROW_HEIGHT = 52;
 const LINE_HEIGHT = 21;
-/** A letter's usual width, and what a row holds beside its text. */
+/** Average width of a letter. */
 const LETTER_WIDTH = fonts.FONTSIZETEXT * 0.56;
 const WIDTH_BESIDE_TEXT = 100;
-/** From here on, finding by eye takes longer than typing. */
+/** With so many options there is a search field. */
 const MIN_OPTIONS_FOR_SEARCH = 12;
 
 interface Props<K extends OptionKey> {
   title: string;
   options: readonly Option<K>[];
   initialKeys: readonly unknown[];
-  /** One of the two: a tap chooses, or it ticks and a button confirms. */
+  /**
+   * Called with the option that is tapped. Give either this or `onChooseMany`, which is called when the user confirms
+   * all that he has ticked.
+   */
   onChoose?: (key: K) => void;
   onChooseMany?: (keys: K[]) => void;
   onLeave: () => void;
 }
 
-/** Chooses one or many of a list of [key, label]; all pickers of the app open this one. */
+/** Draws the content of the sheet in which the user picks one or several options. */
 export function OptionSheet<K extends OptionKey>({
   title,
   options,
@@ -46,7 +49,7 @@ export function OptionSheet<K extends OptionKey>({
   const isMultiple = !!onChooseMany;
   const translatedOptions = options.map(([key, label]) => [key, translate._(label)] as const);
   const shown = filterOptions(translatedOptions, search);
-  // Known before they are drawn, so that the list opens at the chosen one; long labels take the lines they need.
+  // The heights are estimated before drawing, so that the list can open at the selected option.
   const lettersPerLine = Math.floor((Math.min(width, 512) - WIDTH_BESIDE_TEXT) / (LETTER_WIDTH * fontScale));
   const heightOf = ([, label]: readonly [K, string]) =>
     Math.max(ROW_HEIGHT, Math.ceil(label.length / lettersPerLine) * LINE_HEIGHT * fontScale + 14);
@@ -56,7 +59,7 @@ export function OptionSheet<K extends OptionKey>({
   for (const one of heights) offsets.push(offsets.at(-1)! + one);
   const isSelected = (key: K) => selected.some(other => isSameOption(other, key));
   const firstSelected = shown.findIndex(([key]) => isSelected(key));
-  // One button for what is shown: after a search the rest stays as it is.
+  // "Select all" only concerns the options that the search shows.
   const areAllSelected = shown.every(([key]) => isSelected(key));
   const selectedButNotShown = selected.filter(key => !shown.some(([other]) => isSameOption(other, key)));
 

@@ -13,7 +13,7 @@ export interface SliderBarProps {
   onDone: (value: number) => void;
 }
 
-/** The device's own slider; SliderBar.web.tsx is the browser's. */
+/** Draws the device's own slider. */
 export const SliderBar = ({ label, min, max, onDone, onChange, ...p }: SliderBarProps) => (
   <Slider
     {...p}

@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import type { SliderBarProps } from './SliderBar';
 
-/** Takes fingers, keys and screen readers by itself. */
+/** Draws the browser's own slider. */
 export const SliderBar = ({ label, testID, onChange, onDone, ...p }: SliderBarProps) => (
   <input
     {...p}

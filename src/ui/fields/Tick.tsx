@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { Icon } from '../buttons/Icon';
 
-/** The one look of what is ticked, or chosen as one of many (`round`). Whoever draws it takes the tap. */
+/** Draws a checkbox, or a radio button with `isRound`. Takes no taps itself. */
 export const Tick = ({
   isOn,
   isRound,

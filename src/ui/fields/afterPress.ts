@@ -1,5 +1,5 @@
-/** Leaves a field that has lost the focus. On a device a press takes it from no field. */
+/** Runs the action at once: on a device a press takes the focus from no input. */
 export const runAfterPress = (action: () => void, _afterClick?: boolean): void => action();
 
-/** What a text gets to hear that somebody presses into it. */
+/** Returns the props of an input that call `onPress` when the user presses into it. */
 export const pressInProps = (onPress?: () => void): object => ({ onPressIn: onPress });

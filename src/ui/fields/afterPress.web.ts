@@ -1,7 +1,7 @@
 /**
- * A browser takes the focus from a field as soon as something else is touched. Whatever the field leads to waits until that is
- * let go: a question would lie over the button by then, and the press would be lost.
- * @param afterClick also until what was pressed has heard of it
+ * Runs the action once the mouse or finger is released; at once if nothing is pressed. If the action opened a question
+ * sooner, that would cover the pressed button, and the press would be lost. With `afterClick` the click is handled
+ * before the action.
  */
 export function runAfterPress(action: () => void, afterClick = false): void {
   if (!document.querySelector(':active')) {
@@ -18,5 +18,8 @@ export function runAfterPress(action: () => void, afterClick = false): void {
     document.addEventListener(event, end, { capture: true, signal: released.signal });
 }
 
-/** Texts in a browser have no `onPressIn`. */
+/**
+ * Returns the props of an input that call `onPress` when the user presses into it. Inputs have no `onPressIn` in a
+ * browser.
+ */
 export const pressInProps = (onPress?: () => void): object => ({ onPointerDown: onPress });

@@ -8,19 +8,30 @@ import { holdActionsUntilAnswered } from './editing';
 
 const MEANING_LABELS = ['Tam sayı', 'Küsuratlı'] as const;
 
-/** `use` gets the one that was meant, before anything goes on that has waited for it. Undefined: it is taken back. */
-export type AskIntendedNumber = (meanings: readonly [string, string], use: (meant?: string) => void) => void;
+/**
+ * Asks the user which of two numbers he meant, without waiting. Calls `onAnswer` with it, or with undefined if he takes
+ * the number back. Presses of other buttons wait until then.
+ */
+export type AskIntendedNumber = (
+  meanings: readonly [string, string],
+  onAnswer: (intended?: string) => void,
+) => void;
 
-/** Which of several readings was meant. Large for a thumb, and no answer for Return: it may be a scanner's. */
-export const pickTypedMeaning = (readings: readonly (readonly [text: string, said: string])[]) =>
+/**
+ * Asks the user which of several meanings a typed number has, and waits. Returns the index of the one he picks;
+ * undefined if he leaves. The return key picks none, because it may be a scanner's.
+ */
+export const pickTypedMeaning = (
+  meanings: readonly (readonly [text: string, label: string])[],
+): Promise<number | undefined> =>
   openDialog<number>(
     'Miktar',
     close => (
       <DialogBox title="Miktar">
         <Text style={styles.text}>{translate._('Hangisini yazdınız?')}</Text>
         <View style={styles.row}>
-          {readings.map(([text, label], at) => (
-            // No button of the usual kind: those wait for this answer.
+          {meanings.map(([text, label], at) => (
+            // Not a NuvButton, because those wait for this answer.
             <Pressable
               key={label}
               role="button"
@@ -38,7 +49,10 @@ export const pickTypedMeaning = (readings: readonly (readonly [text: string, sai
     { isQuestion: true, opensOverQuestion: true },
   );
 
-/** Which of two quantities was meant by "12.500". */
+/**
+ * Asks the user which of two quantities he meant by a text such as "12.500", without waiting. Calls `onAnswer` with it,
+ * or with undefined if he leaves. Presses of other buttons wait until then.
+ */
 export const askIntendedQuantity: AskIntendedNumber = (meanings, onAnswer) => {
   const answer = pickTypedMeaning(
     meanings.map((one, at) => [formatNumber(one), translate._(MEANING_LABELS[at]!)]),

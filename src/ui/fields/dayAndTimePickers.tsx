@@ -8,7 +8,7 @@ import { useOutsideTap } from '@/ui/dialogs/Sheet';
 import { useTooLowForDialog } from '@/ui/page/columns';
 import { dateAtTime } from './daysAndTimes';
 
-/** The platform's own picker; undefined when it was left. pick.web.tsx draws one for the browser. */
+/** Opens the device's own picker for a day or a time, and waits. Undefined if the user leaves. */
 function openPlatformPicker(
   mode: 'date' | 'time',
   title: string,
@@ -35,6 +35,7 @@ function openPlatformPicker(
   });
 }
 
+/** Draws the picker of iOS. */
 function PickerSheet(p: {
   mode: 'date' | 'time';
   title: string;
@@ -72,7 +73,10 @@ function PickerSheet(p: {
   );
 }
 
-/** @param onlyPast the day can't lie ahead */
+/**
+ * Lets the user pick a day, beginning with `day` or today. Undefined if he leaves. `onlyPast` allows none in the
+ * future.
+ */
 export async function pickDay(title: string, day?: Day | null, onlyPast = false): Promise<Day | undefined> {
   const date = await openPlatformPicker(
     'date',
@@ -83,7 +87,7 @@ export async function pickDay(title: string, day?: Day | null, onlyPast = false)
   return date && dayOf(date);
 }
 
-/** "HH:MM" */
+/** Lets the user pick a time, beginning with `time` or now. Returns "HH:MM"; undefined if he leaves. */
 export async function pickTime(title: string, time?: string | null): Promise<string | undefined> {
   const date = await openPlatformPicker('time', title, dateAtTime(time));
   return date && formatTime(date);

@@ -24,13 +24,12 @@ import { parseTime, parseTypedDay } from './daysAndTimes';
 import { NuvTextInput } from './NuvTextInput';
 import { hasMouse } from './visibility';
 
-/**
- * The browser's own date field follows the browser's language, not the user's, so this one draws a month. Far
- * days are typed.
- */
 const SHEET_OPTIONS = { isQuestion: true, isSheet: true, closesOnOutsideTap: true };
 
-/** @param onlyPast the day can't lie ahead */
+/**
+ * Lets the user pick or type a day, beginning with `day` or today. Undefined if he leaves. `onlyPast` allows no typed
+ * day in the future. Draws its own month, because a browser's date picker follows the browser's language.
+ */
 export const pickDay = (title: string, day?: Day | null, onlyPast = false): Promise<Day | undefined> =>
   openDialog<Day>(
     title,
@@ -38,6 +37,7 @@ export const pickDay = (title: string, day?: Day | null, onlyPast = false): Prom
     SHEET_OPTIONS,
   );
 
+/** Lets the user pick or type a time, beginning with `time` or now. Returns "HH:MM"; undefined if he leaves. */
 export const pickTime = (title: string, time?: string | null): Promise<string | undefined> =>
   openDialog<string>(
     title,
@@ -47,12 +47,15 @@ export const pickTime = (title: string, time?: string | null): Promise<string | 
 
 const WEEKDAYS = 'Pzt Sal Çar Per Cum Cmt Paz'.split(' ');
 
+/** Returns the first day of the month of this day, or of the month so many months later. */
 const firstOfMonth = (day: Day, monthsLater = 0): Day => {
   const date = dateOf(day)!;
   return dayOf(new Date(date.getFullYear(), date.getMonth() + monthsLater, 1, 12));
 };
 
-/** Six weeks from Monday on, so that the sheet keeps its height. */
+/**
+ * Returns the six weeks in which the month lies, each from Monday on. Always six, so that the sheet keeps its height.
+ */
 function weeksShownFor(month: Day): Day[][] {
   const start = addDays(month, -((dateOf(month)!.getDay() + 6) % 7));
   return Array.from({ length: 6 }, (_, week) =>
@@ -60,7 +63,10 @@ function weeksShownFor(month: Day): Day[][] {
   );
 }
 
-/** A day or an hour that is typed. What is none is said, and nothing but "Vazgeç" drops it. */
+/**
+ * Holds the text of a day or time that the user types, with the input's props and the confirming button. An invalid
+ * text can't be confirmed, and a tap outside the sheet doesn't drop it.
+ */
 function useTypedEntry(
   initialText: string,
   parse: (text: string) => string | undefined,
@@ -94,7 +100,7 @@ function useTypedEntry(
   return { value, type: typeText, button, field };
 }
 
-/** What is typed and the buttons stand above and below what is tapped, or beside it on a phone on its side. */
+/** Draws the input above and the buttons below the days or times; on a phone held sideways both stand beside them. */
 function PickerBox(p: { title: string; buttons: DialogButton[]; input: ReactNode; children: ReactNode }) {
   const isLowWindow = useTooLowForDialog();
   // One tree for both, so that whoever turns the phone types on.
@@ -214,6 +220,7 @@ function MonthSheet(p: { title: string; day?: Day; onlyPast: boolean; close: (da
   );
 }
 
+/** Returns `count` two-digit texts (0, `step`, 2 × `step` …) in rows of `perRow`. */
 const numberRows = (count: number, step: number, perRow: number) =>
   Array.from({ length: count / perRow }, (_, row) =>
     Array.from({ length: perRow }, (_, at) => twoDigits((row * perRow + at) * step)),
@@ -229,6 +236,7 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
   } = useTypedEntry(p.time || now, parseTime, 'Böyle bir saat yok.', p.close);
   const isLowWindow = useTooLowForDialog();
   const [hour, minute] = (time ?? ':').split(':');
+  /** Draws the hours or the minutes as buttons. */
   const renderNumbers = (
     name: string,
     rows: string[][],

@@ -1,11 +1,11 @@
 import { currentTime, type Day, daysBetween, parseDay, today, twoDigits } from '@/core/days';
 
-/** In January the 31st of December was last year, and in July it is this one's. */
+/** How far a day without a year can be from `near`: in January 31.12 was last year, in July it is in this one. */
 const MAX_DAYS_AWAY = 270;
 
 /**
- * What a user types for a day, also without dots (311226) and without a year (3112, 31.12): then it is the one that fits to `near`.
- * @param onlyPast the day can't lie ahead, as with births
+ * Parses a day as users type it, also without dots (311226) and without a year (3112, 31.12): then in the year in which
+ * it is close to `near`. Undefined if there is no such day, or with `onlyPast` if it is in the future.
  */
 export function parseTypedDay(text: string, near: Day, onlyPast = false): Day | undefined {
   const t = text.trim().replace(/^(\d\d)(\d\d)(\d\d)?$/, '$1.$2.$3');
@@ -17,7 +17,10 @@ export function parseTypedDay(text: string, near: Day, onlyPast = false): Day | 
     .find(day => day && daysBetween(day, near)! <= MAX_DAYS_AWAY && !(onlyPast && day > today()));
 }
 
-/** What a user types for a time: 9, 9:05, 9.05, 905, 0905. */
+/**
+ * Parses a time as users type it: 9, 9:05, 9.05, 905 or 0905. Returns it as "09:05"; undefined if there is no such
+ * time.
+ */
 export function parseTime(text: string): string | undefined {
   const t = text.trim();
   const parts = /^(\d{1,2})(?:[:., ](\d{1,2}))?$/.exec(t) ?? /^(\d{1,2})(\d{2})$/.exec(t);
@@ -26,13 +29,13 @@ export function parseTime(text: string): string | undefined {
   return Number(hour) < 24 && Number(minute) < 60 ? `${twoDigits(hour)}:${twoDigits(minute)}` : undefined;
 }
 
-/** A picked time in place of an old one: seconds that came from the server stay. */
+/** Returns the picked time with the seconds of the old one, if that has some. */
 export function withSecondsOf(old: string | null | undefined, picked: string): string {
   const seconds = (old ?? '').split(':')[2];
   return seconds ? `${picked}:${seconds}` : picked;
 }
 
-/** Midnight to midnight on some day of this device, for pickers that want a date. */
+/** Returns today at this time, for pickers that need a Date; now if no time is given. */
 export function dateAtTime(time: string | null | undefined): Date {
   const [hour, minute] = (time ?? '').split(':').map(Number);
   const date = currentTime();

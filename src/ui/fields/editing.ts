@@ -1,38 +1,48 @@
 import { createContext, useContext, useEffect, useState } from 'react';
 import { Platform, TextInput } from 'react-native';
 
-/** In a browser only a field gets a text that a scanner inserts at once. Under a question that is this one, which nobody sees. */
+/**
+ * Selects the invisible input of a dialog. It is there because a browser gives text that a scanner inserts at once to
+ * inputs only.
+ */
 export const HIDDEN_SCAN_INPUT = '[role=dialog] > input';
+/** Selects all that a user can write into. */
 export const TEXT_INPUTS = `input:not(${HIDDEN_SCAN_INPUT}), textarea, select, [contenteditable="true"]`;
 
 /**
- * A text speaks for good when it is left. A button on a phone can be pressed without the field losing its
- * focus, so every button finishes the field first: no handler ever runs on the value of before.
+ * Makes the edited input report its value. Buttons call it before they act, because on a phone a press doesn't take the
+ * focus from the input.
  */
 let finishCurrentField: (() => void) | undefined;
-/** The last key of a text that isn't finished. */
+/** When the last key was typed into a text that hasn't been reported yet. */
 let lastKeyAt: number | undefined;
 
+/** Notes which input the user is editing. Only inputs call this. */
 export const editedField = {
+  /** Notes the input that has got the focus. `finish` makes it report its value. */
   enter(finish: () => void): void {
     finishCurrentField = finish;
   },
+  /** Forgets the input, unless the user has entered another one meanwhile. */
   leave(finish: () => void): void {
     if (finishCurrentField !== finish) return;
     finishCurrentField = undefined;
     lastKeyAt = undefined;
   },
+  /** Notes the time of a key, for `isTyping` and `hasUnfinishedText`. */
   noteKey(): void {
     lastKeyAt = performance.now();
   },
+  /** Notes that the input has reported its text. */
   noteFinished(): void {
     lastKeyAt = undefined;
   },
 };
 
-/** A number that can mean two things asks which, when it is left. True: its user has said so, false: he takes it back. */
+/** Set while the user is asked which of two numbers he meant. False: he takes the number back. */
 let pendingNumberAnswer: Promise<boolean> | undefined;
 
+/** Makes `runAfterNumberAnswer` wait for this answer. False drops what waits. */
 export function holdActionsUntilAnswered(answer: Promise<boolean>): void {
   pendingNumberAnswer = answer;
   const end = () => {
@@ -41,7 +51,10 @@ export function holdActionsUntilAnswered(answer: Promise<boolean>): void {
   void answer.then(end, end);
 }
 
-/** Goes on at once, or with the number that was meant, in turn. Nothing is done with one that was taken back. */
+/**
+ * Runs the action at once, or after the user has answered which number he meant. If he takes the number back, the
+ * action only runs with `evenIfWithdrawn`.
+ */
 export function runAfterNumberAnswer(action: () => void, evenIfWithdrawn = false): void {
   if (pendingNumberAnswer)
     void pendingNumberAnswer.then(
@@ -50,28 +63,37 @@ export function runAfterNumberAnswer(action: () => void, evenIfWithdrawn = false
   else action();
 }
 
+/**
+ * Makes the edited input report its value, then runs the action. The action waits if the user is asked which number he
+ * meant, and is dropped if he takes the number back.
+ */
 export function finishEditing(action: () => void = () => {}): void {
   finishCurrentField?.();
   runAfterNumberAnswer(action);
 }
 
-/** Somebody has begun to write and hasn't left the text yet: no other page may come in front of it by itself. */
+/** Returns whether the user has typed into an input and not left it yet. No screen may open by itself then. */
 export const hasUnfinishedText = (): boolean => lastKeyAt !== undefined;
 
-/** A hand that is typing makes no longer pause between two keys. */
+/** Who is typing makes no longer pause between two keys. */
 const TYPING_PAUSE_MS = 1000;
+/** Returns whether the last key is less than a second old and its input hasn't been left. */
 export const isTyping = (): boolean =>
   lastKeyAt !== undefined && performance.now() - lastKeyAt < TYPING_PAUSE_MS;
 
-/** A text has the focus, whichever it is. */
+/** Returns whether any input has the focus, typed into or not. */
 export const isTextInputFocused = (): boolean =>
   Platform.OS === 'web'
     ? !!document.activeElement?.matches(TEXT_INPUTS)
     : !!TextInput.State.currentlyFocusedInput();
 
-/** Around the fields of a dialog or a screen that isn't a form: `hold` is for them, and while `isHeld` nobody confirms it. */
+/** Given `block` of `useConfirmBlocker`, around the fields of a dialog or screen: a field with a problem calls it. */
 export const ConfirmBlocker = createContext<() => () => void>(() => () => {});
 
+/**
+ * Returns whether a field inside `ConfirmBlocker` has a problem, so that nothing can be confirmed, and the `block` for
+ * it. `block` returns a function that ends the blocking.
+ */
 export function useConfirmBlocker(): { isBlocked: boolean; block: () => () => void } {
   const [blockCount, setBlockCount] = useState(0);
   const [block] = useState(() => () => {
@@ -81,7 +103,7 @@ export function useConfirmBlocker(): { isBlocked: boolean; block: () => () => vo
   return { isBlocked: blockCount > 0, block };
 }
 
-/** Whatever the field belongs to waits while it can't take what stands in it. */
+/** Keeps the dialog or screen around a field from being confirmed as long as there is a problem. */
 export function useBlockConfirming(problem?: string): void {
   const block = useContext(ConfirmBlocker);
   const hasProblem = !!problem;

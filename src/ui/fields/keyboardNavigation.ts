@@ -1,2 +1,2 @@
-/** On a device the system itself moves the focus by keys. */
+/** Does nothing: a device moves the focus by itself. */
 export const enableKeyboardNavigation = (): (() => void) => () => {};

@@ -17,9 +17,8 @@ const DIRECTIONS: Record<string, readonly [x: number, y: number]> = {
 };
 
 /**
- * The keys that everybody knows from other programs: Space moves a switch and takes a choice, ArrowDown opens the list
- * behind a field, the arrows go through a group, a dialog, the menu or the rows of a list, whatever its shape, and from
- * the search above a list or the menu into it, and Tab out of it; Ctrl+S saves.
+ * Handles keys in the whole app until the returned function is called: Space toggles a switch or choice, ArrowDown
+ * opens the list of a field, arrows move within groups, dialogs, the menu and lists, Tab leaves a list, Ctrl+S saves.
  */
 export function enableKeyboardNavigation(): () => void {
   const onKey = (event: KeyboardEvent) => {
@@ -52,7 +51,7 @@ export function enableKeyboardNavigation(): () => void {
   return () => document.removeEventListener('keydown', onKey, true);
 }
 
-/** What shows the entries of a field, or the list behind a code. */
+/** Returns what ArrowDown presses: the field itself, or the button that opens its list. Nothing if there is none. */
 function findOpener(target: HTMLElement): HTMLElement | null | undefined {
   if (target.matches('[role=combobox]')) return target;
   // Below a search stand the rows.
@@ -62,19 +61,23 @@ function findOpener(target: HTMLElement): HTMLElement | null | undefined {
 
 const onlyVisible = (elements: Iterable<HTMLElement>) => [...elements].filter(isVisible);
 
+/** Presses the last visible "Kaydet" button, if there is one. */
 function pressSaveButton(): void {
   const buttons = onlyVisible(document.querySelectorAll<HTMLElement>('button:not([disabled])'));
   const button = buttons.findLast(one => one.textContent?.trim() === translate._('Kaydet'));
   button?.click();
 }
 
-/** The first row of the list or menu that is in front. */
+/** Returns the first visible row of a list or menu. */
 const findFirstRow = () =>
   onlyVisible(
     document.querySelectorAll<HTMLElement>(`:is(${LIST},${MENU}) :is(button,[role=checkbox]):not(${STAR})`),
   )[0];
 
-/** The arrows go through the rows: Tab leads out behind the list, which may have no end. */
+/**
+ * Returns where Tab goes from a row of a list: behind the list, which may have no end. Undefined if Tab does what it
+ * always does.
+ */
 function findElementAfterList(from: HTMLElement): HTMLElement | undefined {
   const list = from.closest(LIST);
   if (!list || from.nextElementSibling?.matches('button') || list.querySelector('input')) return undefined;
@@ -83,11 +86,15 @@ function findElementAfterList(from: HTMLElement): HTMLElement | undefined {
   );
 }
 
-/** In a dialog one goes on from what is chosen there. */
+/** Returns the selected entry of a dialog, otherwise the first one that the selector `all` finds. */
 const findFirstChoice = (dialog: Element, all: string): HTMLElement | undefined =>
   onlyVisible(dialog.querySelectorAll<HTMLElement>('[aria-pressed=true],[aria-checked=true]'))[0] ??
   onlyVisible(dialog.querySelectorAll<HTMLElement>(all))[0];
 
+/**
+ * Returns the nearest element of the same group in the direction of an arrow key. Undefined if there is none, or the
+ * key does what it always does.
+ */
 function findNextInDirection(from: HTMLElement, [x, y]: readonly [number, number]): HTMLElement | undefined {
   // After a search the focus is nowhere.
   if (from === document.body) return y > 0 ? findFirstRow() : undefined;

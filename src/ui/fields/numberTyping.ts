@@ -2,46 +2,56 @@ import { decimalMark, decimalsToShow, formatNumber, parseNumber, toBig } from '@
 import { translate } from '@/core/translate';
 
 export interface NumberRules {
-  /** Digits after the decimal mark; any number of them without it. */
+  /** Most digits after the decimal mark; any number of them if not given. */
   decimals?: number;
-  /** So many decimals are always shown, further ones only where they aren't 0; all of them if not given. */
+  /** So many decimals are always shown, further ones only if they aren't 0; all of them if not given. */
   minDecimals?: number;
-  /** Upper bound; 0 is none. */
+  /** Upper bound; 0 or nothing: none. */
   limit?: number | string;
   /** Lower bound. */
   min?: number;
-  /** An amount or a price: "1.500" are one thousand five hundred, however many decimals it has. */
+  /** An amount or a price: "1.500" means 1500, however many decimals it has. */
   isMoney?: boolean;
   decimalMark: ',' | '.';
 }
 
 export const MONEY_RULES = { decimals: 2, isMoney: true } as const;
 
-/** What a numeric field shows while it is edited, and all that was typed for it, the points between groups of digits as well. */
+/**
+ * A number that is being typed: the text that its field shows, and all that was typed for it, including points between
+ * groups of digits.
+ */
 export interface TypedNumber {
   text: string;
   typedText: string;
 }
 
-/** Decimal text with a point for what a numeric field shows while it is edited; null when there is no number. */
+/** Returns the text that a number field shows as text with a decimal point. Null if it is empty or no number. */
 export const parseShownNumber = (text: string): string | null =>
   (/^-?\d*[.,]?\d*$/.test(text) && parseNumber(text.replace(/[.,]$/, ''))) || null;
 
+/** Returns whether a number can have three decimals under these rules. */
 const allowsThreeDecimals = ({ decimals, isMoney }: Omit<NumberRules, 'decimalMark'>): boolean =>
   !isMoney && (decimals === undefined || decimals > 2);
 
 /**
- * What a quantity can stand for that was typed with the other mark before exactly three digits: "12.500" kilos are 12500 on every
- * delivery note, and 12.5 on a keyboard that has no comma. Nothing where it can only mean one: "12,500", "0.985", "1250.500".
+ * Returns the two quantities that a text such as "12.500" can mean: 12500, as on delivery notes, or 12.5, typed on a
+ * keyboard without a comma. Undefined if it can mean only one, such as "0.985" or "1250.500".
  */
-export function possibleMeanings(raw: string, rules: NumberRules): [whole: string, part: string] | undefined {
-  const [, whole, mark, part] = /^(-?[1-9]\d{0,2})([.,])(\d{3})$/.exec(raw.trim()) ?? [];
+export function possibleMeanings(
+  typedText: string,
+  rules: NumberRules,
+): [integer: string, withDecimals: string] | undefined {
+  const [, whole, mark, part] = /^(-?[1-9]\d{0,2})([.,])(\d{3})$/.exec(typedText.trim()) ?? [];
   return mark && mark !== rules.decimalMark && allowsThreeDecimals(rules)
     ? [`${whole}${part}`, `${whole}.${part}`]
     : undefined;
 }
 
-/** Whole part and decimals (undefined without a mark); nothing for what can be no number. */
+/**
+ * Returns the integer part and the decimals of a typed number; no decimals without a decimal mark. Undefined if the
+ * text can't be a number.
+ */
 function splitAtDecimalMark(raw: string, rules: NumberRules): [whole: string, part?: string] | undefined {
   if (INVALID_CHARACTER.test(raw)) return undefined;
   const marks = raw.match(/[.,]/g) ?? [];
@@ -67,8 +77,8 @@ function splitAtDecimalMark(raw: string, rules: NumberRules): [whole: string, pa
 }
 
 /**
- * What was typed so far. A digit behind whole groups goes on from what is shown. Where a single point made the group, only
- * one more 0 does, behind round thousands: 10.000 become 100000, while 41.2498 is a number with four decimals.
+ * Returns the text that newly typed characters are added to: what the field shows after complete groups, so that 10.000
+ * and a 0 become 100000, otherwise all that was typed.
  */
 function textToContinue({ text, typedText }: TypedNumber, added: string): string {
   const continuesShownText = /[.,]\d{3}[.,]\d{3}$/.test(typedText)
@@ -77,26 +87,26 @@ function textToContinue({ text, typedText }: TypedNumber, added: string): string
   return continuesShownText && !/[.,]/.test(text) ? text : typedText;
 }
 
-/** What people write beside a number: blanks between its groups, a unit, a currency. */
+/** What people write beside a number: spaces between groups, a unit, a currency. */
 const IGNORED_CHARACTERS = /[\p{L}\s'’%₺$€£]/gu;
-/** What can't stand where it does in a number. */
+/** Finds what can't be in a number, such as a minus that isn't at its beginning. */
 const INVALID_CHARACTER = /(?!^)-|[^\d.,-]/;
 
 /**
- * The next text of a numeric field. The first comma or point typed is the decimal mark; but in "1.234,5", and in "10.000" for money
- * or where the field has no three decimals, typed or pasted, the point groups the digits. Nothing is left out that could make
- * another number: what can't be taken stands there, and `wrongIn` says why.
+ * Returns the typed number after the text of its field has become `newText`. The first comma or point is the decimal
+ * mark; but a point groups the digits in "1.234,5", and in "10.000" where three decimals aren't possible. Characters
+ * that make it invalid stay in the text, and `findNumberProblem` describes them.
  */
 export function applyTyping(previous: TypedNumber, newText: string, rules: NumberRules): TypedNumber {
   const appended = newText.startsWith(previous.text) ? newText.slice(previous.text.length) : undefined;
-  // What is left after a wrong digit was deleted is still typed with its own mark.
+  // After deleting a digit, the rest still has the decimal mark that the user typed.
   const isShortened =
     allowsThreeDecimals(rules) &&
     previous.text.length === previous.typedText.length &&
     previous.text.startsWith(newText);
   const left = isShortened ? previous.typedText.slice(0, newText.length) : newText;
   const added = appended === undefined ? left : textToContinue(previous, appended) + appended;
-  // A mark that was pressed twice is one.
+  // A decimal mark pressed twice counts once.
   const typedText = added.replace(IGNORED_CHARACTERS, '').replace(/([.,])[.,]+$/, '$1');
   const parts = splitAtDecimalMark(typedText, rules);
   if (!parts) return { text: typedText, typedText };
@@ -104,11 +114,11 @@ export function applyTyping(previous: TypedNumber, newText: string, rules: Numbe
   return { text: part === undefined ? whole : `${whole}${rules.decimalMark}${part}`, typedText };
 }
 
-/** What large keys show of it: they begin with a 0. */
+/** Returns the text as the keypad shows it: with a 0 before the decimal mark, and for an empty text. */
 export const formatForKeypad = (text: string): string =>
   text.replace(/^(-?)0+(?=\d)/, '$1').replace(/^(-?)(?=[.,]|$)/, '$10');
 
-/** Why a text can't be taken as it was typed; undefined: it can. */
+/** Returns why the text of a number field is invalid, for the user to read. Undefined if it is valid or empty. */
 export function findNumberProblem(text: string, rules: NumberRules): string | undefined {
   const { decimals, limit, min, isMoney } = rules;
   const [sign] = (min !== undefined && min >= 0 ? /[^\d.,]/ : INVALID_CHARACTER).exec(text) ?? [];
@@ -123,17 +133,17 @@ export function findNumberProblem(text: string, rules: NumberRules): string | un
   return decimals ? translate._('En fazla %s ondalık', { r: [decimals] }) : 'Yalnız tam sayı';
 }
 
-/** A stored number as it is edited: without grouping. */
+/** Formats a stored number for an input: with all decimals, and without spaces between groups. */
 export const formatForEditing = (value: unknown, { decimalMark }: NumberRules): string =>
   formatNumber(value, undefined, { groupSeparator: '', decimalMark });
 
-/** The same as if it had just been typed. */
+/** Returns a stored number as if the user had just typed it. */
 export function toTypedNumber(value: unknown): TypedNumber {
   const text = formatForEditing(value, { decimalMark: decimalMark() });
   return { text, typedText: text };
 }
 
-/** A stored number as it is read, by the same rule as in lists; a whole one is a name as often as an amount. */
+/** Formats a stored number for reading. Groups its digits, except with `decimals` 0, because it may be a name. */
 export const formatForDisplay = (
   value: unknown,
   { decimals, minDecimals, decimalMark }: NumberRules,
@@ -143,10 +153,12 @@ export const formatForDisplay = (
     decimalMark,
   });
 
-/** A text that somebody typed elsewhere, read as a field with these rules does it. */
+/**
+ * Parses a text as an input with these rules would. Returns text with a decimal point; undefined if it is no number.
+ */
 export const parseLikeField = (text: string, rules: NumberRules): string | undefined =>
   parseShownNumber(applyTyping({ text: '', typedText: '' }, text, rules).text) ?? undefined;
 
-/** The same for an amount: "5.000" are five thousand. */
+/** Parses an amount of money: "5.000" means 5000. Returns text with a decimal point; undefined if it is no number. */
 export const parseAmount = (text: string): string | undefined =>
   parseLikeField(text, { ...MONEY_RULES, decimalMark: decimalMark() });

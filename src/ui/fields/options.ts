@@ -5,20 +5,24 @@ export type OptionKey = string | number | bigint | boolean | null;
 export type Option<K extends OptionKey = OptionKey> = readonly [key: K, label: string];
 
 /**
- * The server sends one key now as number, now as text, a number of a decimal column as "4.0000000000", and a date with or
- * without a time.
+ * Returns a key as text that can be compared, because the server sends the same key as a number or a text, as
+ * "4.0000000000", and dates with or without a time.
  */
 const normalizeKey = (key: unknown) =>
   String(key ?? '').replace(/^(-?\d+)\.0+$|^(\d{4}-\d\d-\d\d)[ T]00:00:00.*$/, '$1$2');
-/** Entries are told apart by their key, never by label. */
+/**
+ * Returns whether two keys belong to the same option, even if the server has written them differently, such as 4 and
+ * "4.000".
+ */
 export const isSameOption = (a: unknown, b: unknown): boolean => normalizeKey(a) === normalizeKey(b);
 
+/** Returns the option with this key, even if the key is written differently; undefined if there is none. */
 export const findOption = <O extends Option>(options: readonly O[], key: unknown): O | undefined =>
   options.find(option => isSameOption(option[0], key));
 
 /**
- * From a list of pairs, the JSON text of one, or an object from key to label. A later pair with the same key wins; the server
- * also sends nothing in place of a pair.
+ * Returns the options in a list of pairs, in the JSON text of one, or in an object with the labels by key. The last one
+ * with the same key counts. Returns [] if there are none, or the text is invalid.
  */
 export function parseOptions(source: unknown): Option[] {
   if (typeof source === 'string') {
@@ -33,7 +37,10 @@ export function parseOptions(source: unknown): Option[] {
   return [...new Map((pairs as Option[]).map(pair => [String(pair[0] ?? ''), pair])).values()];
 }
 
-/** Every word of the search must occur; case and Turkish dots make no difference. */
+/**
+ * Returns the options whose label has each word of the text; case and Turkish dots make no difference. All options if
+ * the text is empty.
+ */
 export function filterOptions<O extends Option>(options: readonly O[], text: string): readonly O[] {
   const words = normalizeForSearch(text).split(/\s+/).filter(Boolean);
   if (!words.length) return options;

@@ -1,7 +1,10 @@
-/** The library selects a moment after the focus has come: by then the first keys can be there, and the next one replaces them. */
+/** Turns off the selection by the library: it comes so late that the next key would replace the first ones. */
 export const selectOnFocusProps = { selectTextOnFocus: false };
 
-/** Selects what stands in a line that has just got the focus. Call it after whatever changes the text then. */
+/**
+ * Selects the text of an input that has just got the focus, so that the next key replaces it. Call it after whatever
+ * changes the text on focus.
+ */
 export function selectTextOnFocus({ target }: { target: unknown }): void {
   const box = target as HTMLInputElement;
   // After the field has been drawn with the text that is edited, and before the next key is heard.
@@ -28,4 +31,5 @@ export function selectTextOnFocus({ target }: { target: unknown }): void {
     box.addEventListener(event, end, { signal: stopSelecting.signal });
 }
 
+/** Selects the whole text of an input. */
 export const selectAll = (box: unknown, _text: string): void => (box as HTMLInputElement).select();

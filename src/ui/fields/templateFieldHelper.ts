@@ -9,6 +9,7 @@ interface Definition {
 
 type Template = readonly { alanlar?: Definition[] }[] | null | undefined;
 
+/** Returns the definition of a field; undefined if the template has no such field. */
 function getTargetField(template: Template, fieldname: string): Definition | undefined {
   for (const page of template ?? []) {
     const field = page.alanlar?.find(candidate => candidate.fieldname === fieldname);
@@ -17,21 +18,23 @@ function getTargetField(template: Template, fieldname: string): Definition | und
   return undefined;
 }
 
+/** Changes the definition of a field in place. Does nothing if the template has no such field. */
 function updateField(template: Template, fieldname: string, changes: Partial<Definition>): void {
   const field = getTargetField(template, fieldname);
   if (field) Object.assign(field, changes);
 }
 
-/** Adjusts the server's field definitions in place, before or while a form shows them. */
+/** Changes the server's field definitions in place, before or while a form shows them. */
 export const templateFieldHelper = {
   setMandatory: (template: Template, fieldname: string, flag: boolean) =>
     updateField(template, fieldname, { mandatory: flag }),
 
+  /** Sets one property of a field, its default value if no `key` is given, and its `update` mark. */
   setData(template: Template, fieldname: string, value: unknown, key = 'default', update = true): void {
     if (Array.isArray(template)) updateField(template, fieldname, { [key]: value, update });
   },
 
-  /** Other entries for a combo; the first becomes the value that a new record starts with. */
+  /** Replaces the options of a combo. The first one becomes the default value. */
   setWidgetInitData(
     template: Template,
     fieldname: string,
@@ -53,7 +56,7 @@ export const templateFieldHelper = {
   setShowProperty: (template: Template, fieldname: string, flag: boolean) =>
     updateField(template, fieldname, { show: flag }),
 
-  /** Combo entries from server rows: { _key: 'depoadi' } takes the key and its label from each. */
+  /** Returns options made of server rows: { _key: 'depoadi' } takes the key and the label from these two fields. */
   generateKeyValueArray(rows: readonly Record<string, any>[], fields: Record<string, string>): Option[] {
     const [key, label] = Object.entries(fields)[0]!;
     return rows.map(row => [row[key] as OptionKey, row[label] as string]);
@@ -61,7 +64,7 @@ export const templateFieldHelper = {
 
   getTargetField,
 
-  /** Without a field name, on every field of every page. */
+  /** Sets one property of a field, or of all fields if no field name is given. */
   setTargetFieldNewProperty(template: Template, key: string, value: unknown, fieldname = ''): void {
     if (fieldname) updateField(template, fieldname, { [key]: value });
     else for (const page of template ?? []) for (const field of page.alanlar ?? []) field[key] = value;

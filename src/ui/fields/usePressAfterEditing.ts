@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { finishEditing } from './editing';
 
 /**
- * What a press does, once the text that was being written speaks for good. If that had to ask what was meant, the press goes on
- * when everything is drawn with the answer.
+ * Returns a press handler. It makes the edited input report its value, then runs `onPress`. If the user is asked which
+ * number he meant, `onPress` runs after his answer, or not at all if he takes the number back.
  */
 export function usePressAfterEditing(onPress: () => void): () => void {
   const [delayedPresses, setDelayedPresses] = useState(0);

@@ -1,5 +1,5 @@
-/** A mouse, and with it a keyboard: a field that takes the focus by itself brings up none. */
+/** Returns whether there is a mouse, and so a keyboard: then focusing an input opens none on the screen. */
 export const hasMouse = (): boolean => matchMedia('(hover: hover) and (pointer: fine)').matches;
 
-/** Whether it takes any room on the page: what stands in a covered screen doesn't. Older Safaris have no method for it. */
+/** Returns whether the element takes any room on the page, which nothing in a covered screen does. */
 export const isVisible = (element: Element): boolean => element.getClientRects().length > 0;

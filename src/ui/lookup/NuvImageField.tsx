@@ -2,7 +2,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
 import type { FieldProps } from '../fields/Field';
 
-/** A picture to press in a form. It holds no value; the form knows by the message what is wanted. */
+/** A button with an icon in a form. It has no value; `onPress` gets its `callbackMessage`. */
 export function NuvImageField(
   p: Pick<FieldProps<unknown>, 'label' | 'readonly' | 'style' | 'testID'> & {
     /** Name of one of the app's own pictures. */

@@ -9,7 +9,7 @@ import type { FieldProps } from '../fields/Field';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { answerUnlessStopped, trackLookup } from './lookup';
 
-/** What the server draws a document number by. */
+/** What the server needs to find the next document number. */
 export interface NumberSeries {
   table_name: string;
   column_name: string;
@@ -26,18 +26,18 @@ export interface NumberSeries {
 
 interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
   series: NumberSeries;
-  /** false: an empty field stays empty until the user asks for a number. A locked one only takes no typing. */
+  /** False: an empty field gets no number until the user asks for one. */
   getDataOnStart?: boolean;
-  /** false: a number stays when filter, branch or warehouse change. */
+  /** False: the number stays when the filters, the branch or the warehouse change. */
   widgetUpdate?: boolean;
-  /** Takes a number that was drawn without being asked for, in place of onChange: nobody has typed it. */
+  /** Called in place of `onChange` with a number that the user hasn't asked for. */
   onAutomaticNumber?: (value: string) => void;
   maxLength?: number;
   order?: number;
   onFocus?: () => void;
 }
 
-/** The next free number. Undefined when the server gave none; the user has been told why. */
+/** Fetches the next free number of a series, with this prefix. Undefined if there was no usable answer. */
 export async function fetchNextNumber(
   series: NumberSeries,
   prefix = '',
@@ -71,21 +71,25 @@ export async function fetchNextNumber(
   return kod === undefined || kod === null ? undefined : String(kod);
 }
 
-/** A number out of a series that the server keeps; it can also be typed, or drawn anew behind a typed prefix. */
+/**
+ * An input for a document number. Fetches the next free one at first, and when its series changes. The user can type
+ * another one, or type a prefix and fetch the number for that.
+ */
 export function NuvKeyEdit(p: NuvKeyEditProps) {
   const { series, getDataOnStart = true, widgetUpdate = true } = p;
-  // The server writes "no number" so, and one without letters as a number.
+  // The server writes "-" for no number, and sends one without letters as a number.
   const text = p.value === '-' ? '' : String(p.value ?? '');
   const latest = useRef(p);
   useLayoutEffect(() => {
     latest.current = p;
   });
-  /** A number that arrives after the user has typed one is too late. */
+  /** Counts the requests and the user's changes: the answer to an older request is ignored. */
   const latestRequest = useRef(0);
 
-  /** Nothing that the user does has to wait for it, but a save. */
+  /** Fetches a number and reports it. Only a save waits for it. */
   const requestNumber = (prefix: string, isAutomatic = false) =>
     trackLookup(fetchAndApply(prefix, isAutomatic), Number.POSITIVE_INFINITY);
+  /** Fetches a number and reports it, unless the user has typed one or another was requested meanwhile. */
   async function fetchAndApply(prefix: string, isAutomatic: boolean) {
     const thisRequest = ++latestRequest.current;
     const number = await fetchNextNumber(latest.current.series, prefix);
@@ -121,7 +125,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
         {
           icon: 'swap',
           label: `${translate._(p.label)}: ${translate._('Numara Al')}`,
-          // The first one may not have come, and nobody can type it.
+          // A read-only field may still need its first number.
           ...(!text && getDataOnStart && { worksWhenReadOnly: true }),
           onPress: () => void requestNumber(text),
         },

@@ -28,36 +28,37 @@ import {
   unansweredLookups,
 } from './lookup';
 
-/** What stands in the field and is no record yet. */
+/** A code typed into a lookup field that isn't a record yet. */
 export interface PendingLookup {
   text: string;
   /** Key of the record that it was typed over. */
   over: unknown;
-  /** Why it isn't one. */
+  /** Why no record was found for it. Undefined while it is typed or looked up. */
   problem?: string;
-  /** Nobody answered: it is asked for again. */
+  /** The server didn't answer; a save looks the code up again. */
   lost?: boolean;
 }
 
 interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
   /** A record with `_key`, or a bare key; nothing or a key of 0 when empty. */
   value: unknown;
-  /** With the whole row that was chosen; null when the field was emptied. */
+  /** Gets the value and the whole row; null if the field was emptied. */
   onChange: (value: LookupResult | null, row?: Row) => void;
   onDone?: (value: LookupResult | null, row?: Row) => void;
-  /** Set, there is no clear button; the text can still be emptied by hand. */
+  /** If set, there is no clear button; the user can still delete the text. */
   optional_delete?: unknown;
-  /** Whoever outlives the field keeps what is still sought in it: `sought` tells how that stands now. */
+  /** Returns the typed code that the form has kept, because the form outlives this field. */
   pendingLookup?: () => PendingLookup | undefined;
-  onPendingLookupChange?: (sought?: PendingLookup) => void;
+  /** Called when the typed code changes, and with nothing when it is a record or was dropped. */
+  onPendingLookupChange?: (pending?: PendingLookup) => void;
   /**
-   * A typed code that is no record yet, because nobody answered or several fit; undefined when that is over. Whoever
-   * listens waits for it before he uses the value. For all others typing over a record takes it away at once.
+   * Called with a typed code for which no single record was found, and with nothing when that is over. The value must
+   * not be used in between. Without this function, typing over a record empties the field at once.
    */
   onUnresolved?: (typed?: string) => void;
-  /** A record is about to be filled in. */
+  /** The form is about to fill in a record. */
   isBeingFilled?: boolean;
-  /** What the list is narrowed to, once the fields that this depends on have the records that were typed there before `at`. */
+  /** Returns the list's filter after the lookups that it depends on, begun before `at`, have ended. */
   resolveFilter?: (at: number) => Promise<LookupTarget['filter']>;
   order?: number;
   /** Codes are scanned into it, one after the other. */
@@ -65,11 +66,11 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   onFocus?: () => void;
 }
 
-/** Points to a record of another list: by its typed code, or picked in that list. */
+/** Lets the user select a record of another list, by typing its code or picking it in that list. */
 export function NuvLookup(p: NuvLookupProps) {
   const record = useCompleteRecord(p, recordIn(p.value));
   const code = String(record?.[p.targetresultkey] ?? '');
-  // A value that comes from elsewhere meanwhile wins over what is being typed.
+  // The typed code. If the form sets another record meanwhile, that one is shown.
   const [draft, setDraft] = useState(p.pendingLookup?.());
   const pending = draft && sameKey(draft.over, record?._key) ? draft : undefined;
   const text = pending?.text ?? code;
@@ -81,7 +82,7 @@ export function NuvLookup(p: NuvLookupProps) {
   /** Counts the searches: the answer to an older one is ignored. */
   const latestSearch = useRef(0);
   const screen = useContext(ScreenIdContext);
-  /** Out of sight nothing is opened, nor over what its user has gone on to or is writing. */
+  /** A list only opens while the field is on the screen. */
   const isMounted = useRef(true);
   useEffect(() => {
     isMounted.current = true;
@@ -92,19 +93,20 @@ export function NuvLookup(p: NuvLookupProps) {
     };
   }, []);
 
+  /** Keeps the typed code and tells the form of it; without one, there is none any more. */
   function setPending(now?: PendingLookup) {
     setDraft(now);
     latest.current.onPendingLookupChange?.(now);
   }
 
-  /** Nobody goes on with the record before, while the code of another one is typed and looked up. */
+  /** Keeps the typed code. Empties the field if `onUnresolved` isn't given, so that nobody uses the record before. */
   function typeCode(typed: string) {
     const isDropped = record && !p.onUnresolved;
     setPending({ text: typed, over: isDropped ? undefined : record?._key });
     if (isDropped) p.onChange(null);
   }
 
-  /** A row that was found by its code belongs to what is sought; one from the list is the user's latest word. */
+  /** Reports the row as the new value, or null without one. */
   function selectRow(row: Row | undefined, isFoundByCode = false) {
     const value = row ? toLookupResult(row, p) : null;
     if (isFoundByCode) setDraft(undefined);
@@ -115,11 +117,16 @@ export function NuvLookup(p: NuvLookupProps) {
     latest.current.onDone?.(value, row);
   }
 
+  /** Returns the list's filter after the lookups that it depends on have ended. */
   const currentFilter = async () => {
     const { resolveFilter, filter } = latest.current;
     return resolveFilter ? resolveFilter(nextTimestamp()) : filter;
   };
 
+  /**
+   * Opens the list and reports the row that the user picks there. Undefined if he picks none, or does something else in
+   * the field meanwhile.
+   */
   async function pickFromList(searchTextFromLookup?: string) {
     const thisSearch = ++latestSearch.current;
     const screenName = screenCodeOf(p.targetscreenid);
@@ -138,12 +145,16 @@ export function NuvLookup(p: NuvLookupProps) {
     return row;
   }
 
-  /** What was typed is no record. It stays, to be mended, and whoever saves hears of it. */
+  /** Keeps a typed code that isn't a record, and shows why. */
   function keepAsUnresolved(typed: string, problem: string, isUnanswered = false) {
     setPending({ text: typed, over: record?._key, problem, lost: isUnanswered });
     latest.current.onUnresolved?.(typed);
   }
 
+  /**
+   * Looks the typed code up and reports its record. If there are several or none, opens the list; if that can't open
+   * now or the server doesn't answer, keeps the code and shows why.
+   */
   async function searchCode(typed: string, isScanned = false) {
     const thisSearch = ++latestSearch.current;
     const [source, filter] = await Promise.all([loadListSource(p.targetscreenid), currentFilter()]);
@@ -152,14 +163,14 @@ export function NuvLookup(p: NuvLookupProps) {
     const { pendingLookup } = latest.current;
     const isFront = !screen || navigation.currentComponentId() === screen;
     const mayOpen = isMounted.current && isFront && !hasUnfinishedText();
-    // Something else was typed here after the field was out of sight, or chosen from elsewhere.
+    // The user has typed or selected something else meanwhile.
     if (thisSearch !== latestSearch.current || (pendingLookup && pendingLookup()?.text.trim() !== typed))
       return;
     if (!latest.current.onUnresolved && recordIn(latest.current.value)) setPending();
     else if (source?.method === '') keepAsUnresolved(typed, 'Bu kod burada aranamıyor, listeden seçin.');
     else if (found?.state === 'refused') keepAsUnresolved(typed, failureReason(found));
     else if (!rows) {
-      // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
+      // The code stays and is looked up again later. The record before isn't what the user wants.
       keepAsUnresolved(typed, 'Sunucuya erişilemiyor!', true);
     } else if (rows.length > 1 && !mayOpen) keepAsUnresolved(typed, 'Birden çok kayıt bulundu.');
     else if (rows.length > 1) {
@@ -172,10 +183,10 @@ export function NuvLookup(p: NuvLookupProps) {
         latest.current.onDone?.(null);
       });
     } else if (rows[0]) selectRow(rows[0], true);
-    // Whoever scans goods right after the customer has the focus in the next field.
+    // A product's barcode, scanned while the focus was still in this field.
     else if (isScanned && isRetailBarcode(typed) && passCodeToScreen(typed)) setPending();
     else {
-      // No code, but perhaps a name: the list searches more widely.
+      // The text may be a name. The list searches those, too.
       const hasList = navigation.isRegistered(screenCodeOf(p.targetscreenid));
       keepAsUnresolved(
         typed,
@@ -200,6 +211,7 @@ export function NuvLookup(p: NuvLookupProps) {
     return () => void unansweredLookups.delete(ask);
   }, [pending]);
 
+  /** Clears the field or looks the code up, if the user has changed the text. */
   function onLeaveField(typed: string, isScanned: boolean) {
     const next = actionOnLeaving(code, typed);
     if (next === 'nothing') setPending();
@@ -207,11 +219,13 @@ export function NuvLookup(p: NuvLookupProps) {
     else void trackLookup(searchCode(typed.trim(), isScanned));
   }
 
+  /** Empties the field. Answers to running lookups are ignored. */
   function clear() {
     latestSearch.current++;
     selectRow(undefined);
   }
 
+  /** Opens the list, searched for the typed text if it isn't the code of the selected record. */
   function openList() {
     const typed = actionOnLeaving(code, text) === 'ask' && text.trim();
     if (typed) keepAsUnresolved(typed, 'Kayıt seçilmedi.', true);
@@ -242,7 +256,7 @@ export function NuvLookup(p: NuvLookupProps) {
           .filter(Boolean)
           .join('\n')
       : '';
-  // The line is there before the name: nothing moves under the finger that is about to tap the next field.
+  // Keeps a line free for the info fields that are being fetched, so that the next field doesn't move.
   const reservesInfoLine = pending ? text && !pending.problem : p.isBeingFilled || (record && !code);
   return (
     <NuvTextInput
@@ -256,18 +270,21 @@ export function NuvLookup(p: NuvLookupProps) {
       onChange={typed => {
         latestSearch.current++;
         p.onUnresolved?.();
-        // What the list says of itself is there by the time the code is typed.
+        // Loads the list's definition while the user types.
         if (!pending) void loadListSource(p.targetscreenid);
         typeCode(typed ?? '');
       }}
       onDone={onLeaveField}
-      // The field speaks only of changes: a code that nobody answered to is tried again as it stands.
+      // `onDone` isn't called without a change: the return key looks the same code up again.
       onSubmit={() => pending?.problem && void trackLookup(searchCode(pending.text.trim()))}
     />
   );
 }
 
-/** A record of which only the key is known gets its code from the list. Nothing is reported: nothing has changed. */
+/**
+ * Returns the record with its code and info fields. Fetches them if only its key is known; until then there is only the
+ * key.
+ */
 function useCompleteRecord(p: NuvLookupProps, record: Row | undefined): Row | undefined {
   const [found, setFound] = useState<Row>();
   const missing = record && !p.codeIsKey && record[p.targetresultkey] === undefined ? record._key : undefined;

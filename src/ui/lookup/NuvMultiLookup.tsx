@@ -12,14 +12,14 @@ interface NuvMultiLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'on
   onChange: (rows: Row[]) => void;
   onDone?: (rows: Row[]) => void;
   optional_delete?: unknown;
-  /** Handed to the list as it is: some lists look closer at the field that opened them. */
+  /** Passed on to the list, because some lists adapt to the field that has opened them. */
   definition?: object;
 }
 
 const rowsIn = (value: unknown): Row[] =>
   Array.isArray(value) ? value.flatMap(one => recordIn(one) ?? []) : [];
 
-/** Points to several records of another list, ticked there. */
+/** Lets the user select several records in another list. */
 export function NuvMultiLookup(p: NuvMultiLookupProps) {
   const rows = useCompleteRecords(p, rowsIn(p.value));
   const text = rows.map(row => row[p.targetresultkey] ?? '').join(',');
@@ -29,6 +29,7 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
     p.onDone?.(chosen);
   }
 
+  /** Opens the list and reports the rows that the user selects there. */
   async function pickFromList() {
     const screenName = screenCodeOf(p.targetscreenid);
     const { targetscreenid, targetresultkey, infofields, filter } = p;
@@ -55,7 +56,10 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
   );
 }
 
-/** Rows known by their key only are asked for, one by one; one that isn't found keeps what is known of it. */
+/**
+ * Returns the rows with their codes and info fields. Fetches those of which only the key is known; what isn't found
+ * stays as it is.
+ */
 function useCompleteRecords(p: NuvMultiLookupProps, rows: Row[]): Row[] {
   const [found, setFound] = useState<Record<string, Row>>({});
   const missing = rows.filter(row => hasKey(row._key) && row[p.targetresultkey] === undefined);

@@ -8,57 +8,65 @@ import { type CallOutcome, rowsOf, SHORT_TIMEOUT_MS, webservice } from '@/core/w
 
 export type { Row };
 
-/** The list that a field points into, as field definitions name it. */
+/** The list from which a lookup field takes its record, as field definitions name it. */
 export interface LookupTarget {
   /** Screen code of the list, in any case: "scf1100". */
   targetscreenid: string;
-  /** The field of its rows that is shown and searched by: "carikartkodu". */
+  /** The field of the list's rows that is shown and looked up, such as "carikartkodu". */
   targetresultkey: string;
   /** Further fields, shown under the code. */
   infofields?: readonly string[];
   filter?: readonly ListFilterEntry[];
   optional_parameters?: unknown;
-  /** The record keeps the code itself in place of a key. */
+  /** The record stores the code itself, not a key. */
   codeIsKey?: boolean;
 }
 
-/** What a field keeps of the chosen row: the key, the code and the info fields. */
+/** What a lookup field stores of the selected row: its key, its code and the info fields. */
 export type LookupResult = { _key: Key; [field: string]: any };
 
+/** Returns the code of a list in the spelling in which screens are registered: "Scf1100" for "scf1100". */
 export const screenCodeOf = (targetscreenid: string): string =>
   targetscreenid.charAt(0).toUpperCase() + targetscreenid.slice(1).toLowerCase();
 
+/** Returns what a lookup field stores of a row: its key, its code and the info fields. */
 export function toLookupResult(row: Row, target: LookupTarget): LookupResult {
   const result: LookupResult = { _key: (target.codeIsKey ? row[target.targetresultkey] : row._key) ?? 0 };
   for (const name of [target.targetresultkey, ...(target.infofields ?? [])]) result[name] = row[name] ?? '';
   return result;
 }
 
-/** The record in a field's value: a whole row, or its bare key. Undefined: nothing is chosen. */
+/**
+ * Returns the record in the value of a lookup field: a row, or { _key } if only the key is known. Undefined if none is
+ * selected.
+ */
 export function recordIn(value: unknown): Row | undefined {
   const one = Array.isArray(value) && value.length === 1 ? value[0] : value;
   const row = typeof one === 'object' && one !== null ? (one as Row) : { _key: one as Key };
   return hasKey(row._key) ? row : undefined;
 }
 
-/** What leaving the field means. `before` is the code that stood there when nothing was typed yet. */
+/**
+ * Returns what to do when the user leaves a lookup field: nothing if the code is unchanged, 'clear' if it is empty,
+ * 'ask' to look it up.
+ */
 export function actionOnLeaving(before: string, typed: string): 'nothing' | 'clear' | 'ask' {
   if (typed.trim() === before.trim()) return 'nothing';
   return typed.trim() === '' ? 'clear' : 'ask';
 }
 
-/** A browser brings a list's declaration when it is first asked for. Who saves meanwhile waits no longer than this. */
+/** How long a save waits for the definition of a list, which a browser loads when it is first needed. */
 const DEFINITION_TIMEOUT_MS = SHORT_TIMEOUT_MS;
 
-/** Where a target's list gets its rows, and which of them it offers. */
+/** The server method by which a list reads its rows, and the filters for codes that are typed in lookup fields. */
 interface ListSource {
   method: string;
   typedCodeFilters?(): ListFilterEntry[];
 }
 
 /**
- * What stands behind a target's list, as the list declares it. Its method is "" where this build has no such list; undefined when
- * its declaration didn't come.
+ * Returns the server method by which a list reads its rows, and its filters for typed codes. The method is "" if this
+ * build has no such list. Undefined if the list's definition didn't load in time.
  */
 export const loadListSource = (targetscreenid: string): Promise<ListSource | undefined> =>
   new Promise(resolve => {
@@ -71,16 +79,18 @@ export const loadListSource = (targetscreenid: string): Promise<ListSource | und
       .finally(() => clearTimeout(late));
   });
 
-/** What ends the wait for each answer that is still to come. */
+/** Ends the wait for one running call each. */
 const stopWaits = new Set<() => void>();
-/** Nobody waits any longer for what is being looked up: it counts as unanswered, and the next save asks anew. */
+/**
+ * Ends all running lookups as unanswered, when the user doesn't want to wait any longer. The next save repeats them.
+ */
 export function stopWaitingForLookups(): void {
   for (const end of stopWaits) end();
 }
 
 /**
- * What a save waits for; undefined when nobody waits for it any longer. It is no race against one promise for all: that
- * would last as long as the app, and some browsers keep every answer with it.
+ * Waits for an answer; undefined if `stopWaitingForLookups` is called before. Doesn't use Promise.race with one lasting
+ * promise, because some browsers would keep every answer with it.
  */
 export const answerUnlessStopped = <T>(answer: Promise<T>): Promise<T | undefined> =>
   new Promise((resolve, reject) => {
@@ -89,7 +99,7 @@ export const answerUnlessStopped = <T>(answer: Promise<T>): Promise<T | undefine
     void answer.then(resolve, reject).finally(() => stopWaits.delete(end));
   });
 
-/** Rows of the target's list. Undefined when there was no answer: that is not "none". */
+/** Fetches rows of the target's list. Undefined if the list is unknown or the user has stopped waiting. */
 async function fetchRows(
   target: LookupTarget,
   filters: readonly ListFilterEntry[],
@@ -103,10 +113,13 @@ async function fetchRows(
     : undefined;
 }
 
-/** Lists that understand no alternatives. */
+/** Lists whose server method doesn't understand `__whereOR`. */
 const LISTS_WITHOUT_OR = ['sis9150i'];
 
-/** Of what its list offers at most ten rows: enough to tell one from several. */
+/**
+ * Fetches the rows that have this code, at most ten. Undefined if the list is unknown or the user has stopped waiting;
+ * the outcome otherwise, also if the server refused or didn't answer.
+ */
 export async function fetchByCode(
   target: LookupTarget,
   code: string,
@@ -119,17 +132,19 @@ export async function fetchByCode(
   return fetchRows(target, [...(target.filter ?? []), ...(source?.typedCodeFilters?.() ?? [])], params, 10);
 }
 
-/** What was found by its key, so that a field isn't empty for a moment each time its page comes into view. */
+/** Rows fetched by their key, so that a field isn't empty for a moment each time it comes into view. */
 const rowCache = new Map<string, Row>();
 const MAX_CACHED_ROWS = 300;
 const cacheKeyOf = (target: LookupTarget, key: Key): string =>
   [loginAndPeriodId(), screenCodeOf(target.targetscreenid), keyText(key)].join('/');
+/** Returns the row if it was fetched by its key before. */
 export const findCachedRow = (target: LookupTarget, key: Key): Row | undefined =>
   rowCache.get(cacheKeyOf(target, key));
 
-/** The user list gives all users whatever is asked, so the key decides, not the place. */
+/** Fetches the row with this key from the target's list. Undefined if there is none, or no answer. */
 export async function fetchByKey(target: LookupTarget, key: Key): Promise<Row | undefined> {
   const name = cacheKeyOf(target, key);
+  // The user list returns all users whatever is asked, so the row is found by its key below.
   const limit = screenCodeOf(target.targetscreenid) === 'Sis3100' ? 500 : 10;
   const rows = rowsOf(await fetchRows(target, [], { __where: [['_key', '=', key]] }, limit));
   const row = rows?.find(row => sameKey(row._key, key));
@@ -138,18 +153,18 @@ export async function fetchByKey(target: LookupTarget, key: Key): Promise<Row | 
   return row;
 }
 
-/** Why nothing is saved while a typed code stands in a field that is no record. */
+/** Tells the user why nothing can be saved: a typed code isn't a record. */
 export const UNRESOLVED_CODE =
   'Yazdığınız kod bir kayda dönüşmedi. Tekrar arayın, listeden seçin ya da alanı temizleyin.';
 
-/** What a form waits for, and since when. */
+/** The lookups that a save waits for, and when each was begun. */
 const runningLookups = new Map<Promise<unknown>, number>();
-/** How many typed codes are being looked up. */
+/** How many lookups are running. */
 export const runningLookupCount = new Observable(0);
 
 /**
- * A search that a form must wait for before it sends what stands in its fields. `since`: what the user does later waits for the
- * record that was meant, too.
+ * Makes saves wait for this lookup until it ends, and returns it. What the user does after `since` waits for it, too;
+ * with Infinity only saves do.
  */
 export function trackLookup<T>(lookup: Promise<T>, since = nextTimestamp()): Promise<T> {
   const count = () => runningLookupCount.set(runningLookups.size);
@@ -163,17 +178,18 @@ export function trackLookup<T>(lookup: Promise<T>, since = nextTimestamp()): Pro
   return lookup;
 }
 
+/** Returns the running lookups that were begun before this time. */
 export const lookupsBefore = (time: number): Promise<unknown>[] =>
   [...runningLookups].flatMap(([search, since]) => (since < time ? search : []));
 
-/** Until the codes that are looked up are records, or none. */
+/** Waits until the lookups that are running now have ended, whether they found a record or not. */
 export const waitForRunningLookups = (): Promise<unknown> =>
   Promise.allSettled(lookupsBefore(Number.POSITIVE_INFINITY));
 
-/** Typed codes that got no answer: whoever needs their records asks once more. */
+/** Functions that repeat the lookups of typed codes that got no answer. */
 export const unansweredLookups = new Set<() => Promise<unknown>>();
 
-/** Until every typed code has become a record, or has turned out to be none. */
+/** Repeats the lookups that got no answer, then waits until none is running. */
 export async function finishLookups(): Promise<void> {
   for (const retry of unansweredLookups) void trackLookup(retry());
   while (runningLookups.size) await Promise.allSettled(runningLookups.keys());
