@@ -153,8 +153,8 @@ export interface WarehouseGroup {
 }
 
 /**
- * Asks the server for the groups of warehouses, `[]` if it doesn't answer. Each has those of the `visibleWarehouses`
- * that are in it.
+ * Asks the server for the groups of warehouses; `[]` if it doesn't answer. Each has the keys of those
+ * `visibleWarehouses` that are in it, which may be none.
  */
 export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<WarehouseGroup[]> {
   const params = { __depoDetay: true, combo: true };

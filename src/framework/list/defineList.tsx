@@ -7,6 +7,7 @@ import { type Dialect, type ListContext, type ListDefinition, type Row, resolveV
 export interface ListScreen {
   def: ListDefinition<any, any>;
   method: string;
+  /** Returns the conditions that also apply to codes that are typed in forms, such as "only active records". */
   typedCodeFilters(): ListFilterEntry[];
   draw: ComponentType<any>;
 }

@@ -34,7 +34,7 @@ export class ListColumns {
     private readonly memory: ListMemory,
   ) {}
 
-  /** What is known by now. */
+  /** Returns what is known by now. `fields` is undefined until the server's field list has been read. */
   get current(): ColumnInfo {
     const { fields } = this.memory;
     const { fieldTypes, valueTexts } = this.body.row;

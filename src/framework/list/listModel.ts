@@ -299,7 +299,7 @@ export class ListModel {
       this.update({ list: { ...this.state.list, fiscalPeriod } });
   }
 
-  /** Reads again what is missing, after a failure or if an answer takes too long. */
+  /** Reads again what is missing, after a failure or if an answer takes too long. Resolves when the rows are shown. */
   retry = (): Promise<void> => {
     if (this.fieldsState === 'asked') this.fieldsState = 'no';
     if (this.isLoaded) return this.reload();
@@ -329,7 +329,10 @@ export class ListModel {
     await this.applyInitialFilter();
   }
 
-  /** Applies the saved filter that the user wants to begin with, unless he has already set another one. */
+  /**
+   * Asks the server for the saved filter that the user wants to begin with, and applies it. Does nothing if he has
+   * none, has already set another one, or picks rows for another screen.
+   */
   private async applyInitialFilter(): Promise<void> {
     const { mode, newestFirstWith } = this.openedList.screenParams;
     const { initial } = savedFilterChoices(this.state.fields);
@@ -701,8 +704,8 @@ export class ListModel {
   }
 
   /**
-   * Asks the server for the row as it is now, and puts it into the list. Null if it is no longer in this list,
-   * undefined if there is no answer.
+   * Asks the server for the row as it is now, and puts it into the list. If it can't be found by its key, reads the
+   * list again. Null if it is no longer in this list, undefined if there is no answer.
    */
   async refreshRow(row: Row): Promise<Row | null | undefined> {
     const found = await this.fetchRow(row, this.query.createRequest({ searchPart: {} }));
@@ -719,8 +722,8 @@ export class ListModel {
   }
 
   /**
-   * Asks the server for the row as it is now, and also finds it if its new state has taken it out of this list. Null
-   * only if the record is deleted, undefined if there is no answer.
+   * Does what `refreshRow` does, but also finds the row if its new state has taken it out of this list. So null means
+   * that the record is deleted; undefined that there is no answer.
    */
   private async fetchRecord(row: Row): Promise<Row | null | undefined> {
     const listed = await this.refreshRow(row);

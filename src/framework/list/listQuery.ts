@@ -98,7 +98,7 @@ export class ListQuery {
     return Object.values(this.headerParts).some(part => part.filters?.length);
   }
 
-  /** Returns the complete request for the server; undefined if no row can match. */
+  /** Returns the complete request, which the caller sends to the server; undefined if no row can match. */
   createRequest({
     isWide = false,
     searchPart,

@@ -116,8 +116,8 @@ function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, li
 }
 
 /**
- * Opens a record's form, as far as the user's rights and the record's state allow, and doesn't wait for it. Shows why,
- * if it doesn't open or only read-only. All ways to a record go through here.
+ * Opens a record's form, read-only if the user's rights or the record's state want that, and doesn't wait for it. Shows
+ * why the form doesn't open, or why the record can't be changed. All ways to a record go through here.
  */
 export function openRecord(
   record: RecordForm,

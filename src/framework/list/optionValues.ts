@@ -54,7 +54,7 @@ export class OptionValues {
 
   /**
    * Gives a value to each option that has none: the opening screen's fiscal period, what the user chose last time, or
-   * the list's own. Calls `onEach` after each of them.
+   * the list's own. Calls `onEach` after each of them. Reads no rows.
    */
   async setInitialValues(onEach: () => void): Promise<void> {
     for (const option of this.all)
@@ -210,7 +210,10 @@ export const isChosen = (value: unknown): boolean =>
     ? value.length > 0
     : value !== undefined && value !== null && value !== '' && value !== false;
 
-/** Returns the text of the chosen value, or the number of several. "" for a switch that is on. */
+/**
+ * Returns the text of the chosen value, or the number of several. The value itself if it isn't among the choices, ""
+ * for a switch that is on.
+ */
 function describeValue(value: unknown, choices: Choice[]): string {
   if (value === true) return '';
   const text = (one: unknown) => choices.find(([key]) => String(key) === String(one))?.[1];

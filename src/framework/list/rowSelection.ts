@@ -28,7 +28,7 @@ export class RowSelection {
   /** Whether the row is selected. */
   has = (row: Row): boolean => this.selectedRows.some(one => this.idOf(one) === this.idOf(row));
 
-  /** Selects the row, or takes it out of the selection. */
+  /** Selects the row or, if it is selected, takes it out of the selection. */
   toggle(row: Row): void {
     const others = this.selectedRows.filter(item => this.idOf(item) !== this.idOf(row));
     const isSelected = others.length < this.selectedRows.length;
@@ -67,7 +67,10 @@ export class RowSelection {
     );
   }
 
-  /** Changes what is entered beside a selected row. */
+  /**
+   * Changes the quantity, unit or discount that is entered beside a selected row. Does nothing if the row isn't
+   * selected.
+   */
   updateRow(row: Row, values: Partial<Row>): void {
     const id = this.idOf(row);
     this.observableState.change({

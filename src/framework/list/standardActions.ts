@@ -5,7 +5,10 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { pushScreen } from './openRecord';
 import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Rights, Row } from './types';
 
-/** Returns the five rights that are named after a list's code: `scf.scf2190.00` to `.04`. */
+/**
+ * Returns the rights to list, view, add, change and delete, which are named after a list's code: `scf.scf2190.00` to
+ * `.04`.
+ */
 export const standardRights = (code: string): Required<Rights> => ({
   list: `${code}.00`,
   view: `${code}.01`,
@@ -55,7 +58,7 @@ export const designAction: ListAction = {
   run: (row, list) => list.openRowDesigner(row),
 };
 
-/** Returns a row's menu with the standard actions and, before the last of them, `moreActions`. */
+/** Returns a row's menu: copy, view and delete, then `moreActions`, then the design of rows. */
 export const defaultMenu = <R extends Row>(...moreActions: ListAction<R>[]): ListAction<R>[] => [
   copyAction,
   viewAction,

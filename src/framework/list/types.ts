@@ -241,7 +241,7 @@ export const textsByValue = (texts: ValueTexts | undefined): Record<string, stri
 
 /**
  * Returns the text for a value, translated, or the value itself if it has none. Where the texts are names, returns
- * those of all keys in the value: "Ayşe, Mehmet".
+ * those of all keys in the value: "Ayşe, Mehmet". Keys without a name are left out.
  */
 export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): unknown {
   if (typeof texts !== 'function') {
