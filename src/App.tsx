@@ -4,7 +4,7 @@ import { Component, type ComponentType, type ReactNode, useEffect, useState } fr
 import { Dimensions, Platform } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { AppFrame } from '@/shell/AppFrame';
-import { LoginScreen } from '@/shell/login/Sis2102';
+import { LoginScreen } from '@/shell/login/LoginScreen';
 import { NuvScreenWrapper } from '@/shell/NuvScreenWrapper';
 import { ScreenFailed, ScreenLoading } from '@/shell/ScreenState';
 import { screens as shell } from '@/shell/screens';

@@ -22,8 +22,8 @@ import {
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { pendingSales } from '@/framework/payment/sales';
-import { describeTakenPayment, takePayment } from '@/framework/payment/takeMoney';
+import { pendingSales } from '@/framework/payment/pendingSales';
+import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
 import { remaining } from '@/hotel/reservations/checkOut';
 import { tellUnbooked } from '@/hotel/reservations/leaving';
 import { Ote1000Cout } from '@/hotel/reservations/Ote1000Cout';

@@ -17,7 +17,7 @@ import {
   testReleases,
 } from '@/framework/drafts/testReleases';
 import { createTestServices } from '@/framework/form/testing';
-import { photoQueue, sendPhotosOfEarlierRuns, unsentPhotos } from '@/framework/photos/waiting';
+import { photoQueue, sendPhotosOfEarlierRuns, unsentPhotos } from '@/framework/photos/photoQueue';
 import { EditingSession } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
 import { OpenMail } from '@/reports/mail/openMail';

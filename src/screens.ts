@@ -2,7 +2,7 @@
 import { registerScreens, type ScreenTable, tasksAfterLogin } from './core/screenRegistry';
 // What draws and stores nearly all of them comes along in this one file. Else a browser fetches it in dozens of pieces.
 import './framework/barcode/BarcodeBar';
-import './framework/form/define';
+import './framework/form/defineForm';
 import './framework/list/defineList';
 import './framework/records/documentListBase';
 import './framework/records/recordForms';

@@ -15,7 +15,7 @@ import { navigation } from '@/core/navigation';
 import { checkForNewDay } from '@/core/newDay';
 import { loadScreen, registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
-import type { DefinedForm } from '@/framework/form/define';
+import type { DefinedForm } from '@/framework/form/defineForm';
 import type { FormOpenProps } from '@/framework/form/openForm';
 import type { FormDefinition } from '@/framework/form/types';
 import type { ListScreen } from '@/framework/list/defineList';

@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { ControlProps } from '@/framework/form/controls';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import { field, page } from '@/framework/form/template';
 import type {

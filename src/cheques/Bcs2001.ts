@@ -1,4 +1,4 @@
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { CURRENCY_AND_RATE, isRateLocked, linkToMainCurrency, rateRule } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';

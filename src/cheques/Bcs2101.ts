@@ -4,8 +4,8 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { formatInMainCurrency, integerPart, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
-import { defineForm, defineLineForm } from '@/framework/form/define';
-import { createLinesPatch, updateLinesWithDate } from '@/framework/form/otherDay';
+import { createLinesPatch, updateLinesWithDate } from '@/framework/form/dateChange';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import {
   accountRateRule,
   computeLineAtRates,
@@ -26,7 +26,7 @@ import {
   salespersonFromAccount,
   statesFor,
 } from '@/framework/form/vouchers';
-import { large } from '@/framework/question/rules';
+import { large } from '@/framework/question/confirmationRules';
 import { foreignCurrencyOf } from '@/framework/records/amountCurrency';
 import { payrolls } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';

@@ -10,4 +10,4 @@ export const screens: ScreenTable = {
 
 /** Photos that an earlier login has left unsent go out, whether or not anybody looks at their record. */
 export const atLogin = async (): Promise<void> =>
-  (await import('./photos/waiting')).sendPhotosOfEarlierRuns();
+  (await import('./photos/photoQueue')).sendPhotosOfEarlierRuns();

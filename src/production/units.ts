@@ -1,8 +1,13 @@
 import { sameKey } from '@/core/keys';
 import { type Big, toBig, toBigOrZero } from '@/core/numbers';
 import type { AppServices } from '@/framework/appServices';
-import { fetchProductUnits } from '@/framework/form/cards';
-import { type OptionEntry, optionEntriesIn, selectedEntry, selectedKey } from '@/framework/form/offered';
+import {
+  type OptionEntry,
+  optionEntriesIn,
+  selectedEntry,
+  selectedKey,
+} from '@/framework/form/optionEntries';
+import { fetchProductUnits } from '@/framework/form/productCards';
 
 /** Units of a card as choices, each with how many main units it is. `named`: the same units with their full names. */
 export async function unitChoices(

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 

@@ -1,10 +1,10 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
-import { defineForm, defineLineForm } from '@/framework/form/define';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
-import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { validity } from './Prj1001';
 

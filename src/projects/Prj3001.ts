@@ -1,8 +1,8 @@
 import { data, defaultBranch, defaultWarehouseIn, warehouseChoices } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
-import { clearWhenChanged } from '@/framework/form/offered';
-import { REPORTING_RATES, updateRatesWithDate } from '@/framework/form/otherDay';
+import { REPORTING_RATES, updateRatesWithDate } from '@/framework/form/dateChange';
+import { defineForm } from '@/framework/form/defineForm';
+import { clearWhenChanged } from '@/framework/form/optionEntries';
 import {
   CURRENCY_AND_RATE,
   isRateLocked,

@@ -7,7 +7,7 @@ import { checkDayOnResume } from '@/core/newDay';
 import { webservice } from '@/core/webservice';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { useAutoFocus } from './autoFocus';
-import { WELCOME } from './login/words';
+import { WELCOME } from './login/loginTexts';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
 import { LoginNotices, startLoginNotices } from './SessionNotices';

@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
 import {
   fillFromTaxpayerRegistry,

@@ -3,9 +3,9 @@ import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { formatInMainCurrency, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { createBalanceBar } from '@/framework/form/Balance';
-import { defineForm } from '@/framework/form/define';
-import { updateLinesWithDate } from '@/framework/form/otherDay';
+import { createBalanceBar } from '@/framework/form/BalanceBar';
+import { updateLinesWithDate } from '@/framework/form/dateChange';
+import { defineForm } from '@/framework/form/defineForm';
 import { isInMainCurrency, REPORTING_CURRENCY_AND_RATE, rateRule } from '@/framework/form/rates';
 import type { FieldRule, Form, Values } from '@/framework/form/types';
 import {
@@ -17,7 +17,7 @@ import {
   sideTotals,
   statesFor,
 } from '@/framework/form/vouchers';
-import { large } from '@/framework/question/rules';
+import { large } from '@/framework/question/confirmationRules';
 import { foreignCurrencyOf } from '@/framework/records/amountCurrency';
 import { voucherNames } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';

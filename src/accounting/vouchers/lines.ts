@@ -4,7 +4,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { defineLineForm } from '@/framework/form/define';
+import { defineLineForm } from '@/framework/form/defineForm';
 import { originsInLine, typedByUser } from '@/framework/form/origins';
 import { CURRENCY_AND_RATE, debitAndCredit, isRateLocked, rateRule } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';

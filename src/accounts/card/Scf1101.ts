@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { fillFromTaxpayerRegistry, taxpayerButtonLabel } from '@/framework/form/taxpayer';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Form, LinesTab, Values } from '@/framework/form/types';

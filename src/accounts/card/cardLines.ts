@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { defineLineForm } from '@/framework/form/define';
+import { defineLineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
 
 export const Scf1101Adresler = defineLineForm({

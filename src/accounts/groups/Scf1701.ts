@@ -1,4 +1,4 @@
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 
 export const Scf1701 = defineForm({
   code: 'Scf1701',

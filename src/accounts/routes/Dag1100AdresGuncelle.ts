@@ -1,7 +1,7 @@
 import { findRowByKey, hasKey, keyOf, keyText } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';

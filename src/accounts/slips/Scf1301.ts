@@ -1,9 +1,9 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
-import { createBalanceBar } from '@/framework/form/Balance';
-import { defineForm, defineLineForm } from '@/framework/form/define';
-import { updateLinesWithDate } from '@/framework/form/otherDay';
+import { createBalanceBar } from '@/framework/form/BalanceBar';
+import { updateLinesWithDate } from '@/framework/form/dateChange';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import {
   CURRENCY_AND_RATE,
   debitAndCredit,

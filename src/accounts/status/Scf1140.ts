@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 

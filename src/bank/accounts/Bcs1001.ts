@@ -1,4 +1,4 @@
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 
 /** Group of the authority codes for bank accounts. */
 const AUTHORITY = 16;

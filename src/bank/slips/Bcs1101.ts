@@ -2,14 +2,14 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { createBalanceBar } from '@/framework/form/Balance';
-import { defineForm, defineLineForm } from '@/framework/form/define';
-import { clearWhenChanged } from '@/framework/form/offered';
+import { createBalanceBar } from '@/framework/form/BalanceBar';
 import {
   updateLinesWithDate,
   VOUCHER_AND_ACCOUNT_RATES,
   warnOfUnusualRates,
-} from '@/framework/form/otherDay';
+} from '@/framework/form/dateChange';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
+import { clearWhenChanged } from '@/framework/form/optionEntries';
 import {
   accountRateRule,
   CURRENCY_AND_RATE,
@@ -38,7 +38,7 @@ import {
   statesFor,
   withoutPaymentLinks,
 } from '@/framework/form/vouchers';
-import { warning } from '@/framework/question/rules';
+import { warning } from '@/framework/question/confirmationRules';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
 

@@ -1,5 +1,5 @@
 import { keyOf } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 
 export const Scf3001 = defineForm({
   code: 'Scf3001',

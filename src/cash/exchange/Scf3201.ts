@@ -1,6 +1,6 @@
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
-import { REPORTING_RATES, updateRatesWithDate, warnOfUnusualRates } from '@/framework/form/otherDay';
+import { REPORTING_RATES, updateRatesWithDate, warnOfUnusualRates } from '@/framework/form/dateChange';
+import { defineForm } from '@/framework/form/defineForm';
 import {
   CURRENCY_AND_RATE,
   isInMainCurrency,

@@ -4,7 +4,7 @@ import { methods } from '@/core/methods';
 import { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { createTestServices, type TestSetup } from '@/framework/form/testing';
-import { pendingSales } from '@/framework/payment/sales';
+import { pendingSales } from '@/framework/payment/pendingSales';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 import { paymentTerminal } from '@/platform/paymentTerminal';

@@ -9,15 +9,15 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type CallOptions, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { isPaidLater, shareDueLater } from '@/framework/payment/plans';
+import { isPaidLater, shareDueLater } from '@/framework/payment/paymentPlans';
+import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
 import {
   createSaleRequest,
   hasNamedCustomer,
   type PlanPayment,
   paymentTypeCode,
-} from '@/framework/payment/saleMessage';
-import { fetchHasTerminalApp } from '@/framework/payment/sales';
-import { describeTakenPayment, takePayment } from '@/framework/payment/takeMoney';
+} from '@/framework/payment/saleRequest';
+import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
 import {

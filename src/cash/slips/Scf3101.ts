@@ -6,15 +6,15 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { defineForm } from '@/framework/form/define';
-import { CHECK_HOTEL_DAY, startOnHotelDay } from '@/framework/form/hotelDay';
-import { typedByUser } from '@/framework/form/origins';
 import {
   REPORTING_RATES,
   updateRatesWithDate,
   VOUCHER_AND_ACCOUNT_RATES,
   warnOfUnusualRates,
-} from '@/framework/form/otherDay';
+} from '@/framework/form/dateChange';
+import { defineForm } from '@/framework/form/defineForm';
+import { CHECK_HOTEL_DAY, startOnHotelDay } from '@/framework/form/hotelDay';
+import { typedByUser } from '@/framework/form/origins';
 import {
   accountRateRule,
   CURRENCY_AND_RATE,

@@ -1,6 +1,6 @@
 import { currentTime, formatTime } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
 import { contactOf, ofAccount } from '../contact';

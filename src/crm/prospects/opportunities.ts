@@ -1,5 +1,5 @@
 import { colors } from '@/core/colors';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { statesFor } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';

@@ -1,6 +1,6 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { keyOf } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { statesFor } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, recordForm, viewAction } from '@/framework/list/standardActions';

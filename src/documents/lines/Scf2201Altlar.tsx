@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { LineScreen } from '@/framework/form/ItemScreen';
+import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { LineEditor } from '@/framework/session/lineEditor';
 import type { OpenDocument } from '../page/openDocument';

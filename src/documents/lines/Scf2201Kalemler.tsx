@@ -1,6 +1,6 @@
 import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { LineScreen } from '@/framework/form/ItemScreen';
+import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { LotTable, SerialTable, VariantTable } from '@/framework/session/DetailLines';
 import type { LineId } from '@/framework/session/editingSession';

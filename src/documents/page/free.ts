@@ -2,7 +2,7 @@ import { isYes } from '@/core/flags';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';

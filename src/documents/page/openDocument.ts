@@ -17,13 +17,13 @@ import { type Page, valueName } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
 import { CHANGE_DATE_RIGHT, openingDateAndTime } from '@/framework/form/vouchers';
 import { recordAccess } from '@/framework/list/openRecord';
-import { pendingSales } from '@/framework/payment/sales';
-import { paymentLeaveWarning } from '@/framework/payment/takeMoney';
+import { pendingSales } from '@/framework/payment/pendingSales';
+import { paymentLeaveWarning } from '@/framework/payment/takePayment';
 import {
   type ConfirmationLine,
   collectConfirmationLines,
   confirmationTexts,
-} from '@/framework/question/rules';
+} from '@/framework/question/confirmationRules';
 import { openDocumentForms } from '@/framework/records/recordForms';
 import { callInLiveSession, confirm, showWarnings } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';

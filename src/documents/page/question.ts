@@ -3,11 +3,16 @@ import { hasKey, sameKey } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
+import { describeKindAndDate, formatValue, NO_ACCOUNT } from '@/framework/form/formConfirmation';
 import type { FormModel } from '@/framework/form/formModel';
-import { describeKindAndDate, formatValue, NO_ACCOUNT } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
-import { isPaidLater } from '@/framework/payment/plans';
-import { type ConfirmationRule, large, type RuleAnswer, warning } from '@/framework/question/rules';
+import { isPaidLater } from '@/framework/payment/paymentPlans';
+import {
+  type ConfirmationRule,
+  large,
+  type RuleAnswer,
+  warning,
+} from '@/framework/question/confirmationRules';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
 import { missingSerialWarnings } from '@/framework/session/missingNumbers';

@@ -3,7 +3,7 @@ import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { FormModel } from '@/framework/form/formModel';
 import { branchOrWarehouseName, choicesOf, valueName } from '@/framework/form/template';
-import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
 import { branchField, depotField, hasRef, refText, sameRef } from '../entry';

@@ -6,7 +6,7 @@ import { sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { fetchHasTerminalApp } from '@/framework/payment/sales';
+import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';

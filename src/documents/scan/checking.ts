@@ -11,7 +11,7 @@ import {
   type ScanQueue,
 } from '@/framework/barcode/scanQueue';
 import { parseWeight } from '@/framework/barcode/weightBarcodes';
-import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { callInLiveSession, callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
 import {

@@ -1,7 +1,7 @@
 import { methods } from '@/core/methods';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
-import { confirmationLines, confirmationTexts } from '@/framework/question/rules';
+import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
 import type { DocumentContext } from '../documentRoad';

@@ -7,7 +7,7 @@ import type { AppServices } from '@/framework/appServices';
 import { appServices } from '@/framework/appServices';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { LineFormParams } from './formSteps';
-import { LineScreen } from './ItemScreen';
+import { LineScreen } from './LineScreen';
 import { OpenLine } from './openLine';
 import type { LineFormDefinition } from './types';
 

@@ -7,6 +7,7 @@ import type { UserDefaults, UserSettings } from '@/framework/appServices';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import { isSameValue } from '@/framework/sending/compare';
 import { type Conflict, findConflicts, joinGroups, mergeSelections } from '@/framework/sending/merge';
+import { formatValue } from './formConfirmation';
 import type { FormModel } from './formModel';
 import { FormView, isLinePage, valueNames } from './formView';
 import { hasChangedLines, LineList } from './lineList';
@@ -17,7 +18,6 @@ import {
   originsInLine,
   timeOfValue,
 } from './origins';
-import { formatValue } from './said';
 import { type FieldDefinition, initialChoice, isComputedField, type Page, valueName } from './template';
 import type { Form, FormBase, LinkedFields, LiveForm, Values } from './types';
 

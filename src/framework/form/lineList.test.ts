@@ -1,11 +1,11 @@
 import { parseStored, toJson } from '@/core/json';
 import { Observable } from '@/core/observable';
 import type { DraftState } from '@/framework/drafts/draft';
+import { updateLinesWithDate } from './dateChange';
 import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './formDraft';
 import { editLine } from './formSteps';
 import { OpenForm } from './openForm';
 import { OpenLine } from './openLine';
-import { updateLinesWithDate } from './otherDay';
 import { debitAndCredit, isRateLocked, rateRule } from './rates';
 import { createTestServices, lineScreen, type TestSetup } from './testing';
 import type { FormDefinition, LineFormDefinition, LinesTab, Values } from './types';

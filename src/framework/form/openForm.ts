@@ -26,12 +26,12 @@ import {
   showMayBeSaved,
   showStorageState,
 } from '@/framework/drafts/offerDrafts';
-import { SAVE_QUESTION, SaveConfirmation } from '@/framework/question/consent';
 import {
   type ConfirmationLine,
   collectConfirmationLines,
   confirmationTexts,
-} from '@/framework/question/rules';
+} from '@/framework/question/confirmationRules';
+import { SAVE_QUESTION, SaveConfirmation } from '@/framework/question/saveConfirmation';
 import {
   failureText,
   type SearchResult,
@@ -41,6 +41,7 @@ import {
 } from '@/framework/sending/sendOnce';
 import { fetchNextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { CancellableCalls } from './cancellableCalls';
+import { formConfirmationLines } from './formConfirmation';
 import { createFormDraft, type FormDraft, finishRestoring, restoreFormDraft } from './formDraft';
 import { FormModel } from './formModel';
 import {
@@ -53,7 +54,6 @@ import {
 } from './formSteps';
 import { askToOpenDuplicates, askWhichRecord, recordName, resolveConflicts } from './recordQuestions';
 import { createRequestBody } from './requestBody';
-import { formConfirmationLines } from './said';
 import {
   createDraftOfLaterChanges,
   createSentForm,

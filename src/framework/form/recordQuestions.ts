@@ -3,8 +3,8 @@ import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { isSameValue } from '@/framework/sending/compare';
 import type { Conflict } from '@/framework/sending/merge';
+import { formatValue } from './formConfirmation';
 import type { FormModel } from './formModel';
-import { formatValue } from './said';
 import { type FieldDefinition, subpageOf, valueName } from './template';
 import type { Values } from './types';
 

@@ -1,5 +1,5 @@
 import type { Draft } from '@/framework/drafts/draft';
-import { defineForm } from './define';
+import { defineForm } from './defineForm';
 import { OpenForm } from './openForm';
 import { field, type Page, page } from './template';
 import { createTestServices, type TestSetup } from './testing';

@@ -2,11 +2,11 @@ import { isYes } from '@/core/flags';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { findOption } from '@/ui/fields/options';
+import { formatValue } from './formConfirmation';
 import type { FormDraft } from './formDraft';
 import type { FormDraftValues, FormModel } from './formModel';
 import { isLinePage, valueNames } from './formView';
-import { selectedKey } from './offered';
-import { formatValue } from './said';
+import { selectedKey } from './optionEntries';
 import { choicesOf, type FieldDefinition } from './template';
 
 /**

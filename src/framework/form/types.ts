@@ -3,11 +3,11 @@ import type { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import type { AppServices, UserDefaults } from '@/framework/appServices';
 import type { ScanMode } from '@/framework/barcode/scanModes';
+import type { ConfirmationRule } from '@/framework/question/confirmationRules';
+import type { ConfirmationQuestion } from '@/framework/question/saveConfirmation';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
-import type { ConfirmationQuestion } from '../question/consent';
-import type { ConfirmationRule } from '../question/rules';
 import type { Origins } from './origins';
 import type { FieldDefinition, Page } from './template';
 

@@ -7,7 +7,7 @@ import { isRegistered } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices, UserSettings } from '@/framework/appServices';
-import { large, type RuleAnswer } from '@/framework/question/rules';
+import { large, type RuleAnswer } from '@/framework/question/confirmationRules';
 import { currencyTextOf } from '@/framework/records/amountCurrency';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { isStoredOrCopied } from './lineList';

@@ -23,8 +23,8 @@ import { RecordHeading } from '@/ui/page/RecordHeading';
 import { PhotoViewer } from '@/ui/photos/PhotoViewer';
 import type { Photo, PhotoOwner } from '@/ui/photos/photos';
 import { askPhotoSource, type PhotoSource, photoSources, pickPhotos } from '@/ui/photos/pickPhotos';
+import { photoQueue, SENT_WHEN_CONNECTED, type UnsentPhoto } from './photoQueue';
 import { usePhotos } from './usePhotos';
-import { photoQueue, SENT_WHEN_CONNECTED, type UnsentPhoto } from './waiting';
 
 interface Props extends PhotoOwner {
   componentId: string;

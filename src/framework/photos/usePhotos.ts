@@ -4,7 +4,7 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { shrinkImage } from '@/platform/shrinkImage';
 import { type Photo, type PhotoOwner, photoCalls, positionsAfterSwap } from '@/ui/photos/photos';
-import { photoListRefreshers, photoQueue, unsentPhotos } from './waiting';
+import { photoListRefreshers, photoQueue, unsentPhotos } from './photoQueue';
 
 const MAX_SIDE = 550;
 

@@ -3,8 +3,8 @@ import { act } from 'react';
 import { appServices } from '@/framework/appServices';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
-import { SaveConfirmation } from './consent';
-import { type ConfirmationRule, collectConfirmationLines, large, warning } from './rules';
+import { type ConfirmationRule, collectConfirmationLines, large, warning } from './confirmationRules';
+import { SaveConfirmation } from './saveConfirmation';
 
 /** Drums that stand in a delivery, and those that were read. */
 interface Delivery {

@@ -3,7 +3,7 @@ import {
   type ConfirmationRule,
   collectConfirmationLines,
   confirmationTexts,
-} from './rules';
+} from './confirmationRules';
 
 /** What the question before a save says of an open form, document or service form, line by line. */
 export const recordConfirmationTexts = async (record: {

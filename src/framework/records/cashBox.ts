@@ -3,8 +3,8 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type CallOptions, listArguments, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '../form/types';
-import { type RuleAnswer, warning } from '../question/rules';
 import { foreignCurrencyOf } from './amountCurrency';
 
 const CURRENCY = '_key_sis_doviz';

@@ -3,7 +3,7 @@ import { formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { priceDecimals } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { choicesIn } from '@/framework/form/offered';
+import { choicesIn } from '@/framework/form/optionEntries';
 import { type Choice, type FieldTypeMap, parseChoices } from './listFields';
 import {
   cellsByLine,

@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
 import type { FormModel } from '@/framework/form/formModel';
-import { selectedKey } from '@/framework/form/offered';
+import { selectedKey } from '@/framework/form/optionEntries';
 import { askWhoseValue } from '@/framework/form/recordQuestions';
 import { isSameValue } from '@/framework/sending/compare';
 import { DEPENDENT_FIELDS, unitAndCurrencyOf } from './dependentFields';

@@ -1,5 +1,5 @@
 import { keyOf, type Row } from '@/core/keys';
-import { selectedKey } from '@/framework/form/offered';
+import { selectedKey } from '@/framework/form/optionEntries';
 
 export const UNITS = ['_key_scf_kalem_birimleri', '_key_scf_stokkart_birimleri'];
 export const CURRENCY = '_key_sis_doviz';

@@ -1,8 +1,8 @@
 import type { Row } from '@/core/keys';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { formatValue } from '@/framework/form/formConfirmation';
 import type { FormModel } from '@/framework/form/formModel';
-import { formatValue } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
 import { isSameValue } from '@/framework/sending/compare';
 import type { EditingSession } from './editingSession';

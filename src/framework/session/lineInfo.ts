@@ -1,6 +1,6 @@
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
-import { choicesIn, selectedKey } from '@/framework/form/offered';
+import { choicesIn, selectedKey } from '@/framework/form/optionEntries';
 import type { DetailChange } from './editLog';
 
 /** The goods or the service that a line is about. */

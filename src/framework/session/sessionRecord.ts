@@ -34,6 +34,8 @@ import {
 } from '@/framework/form/openForm';
 import { askWhichRecord } from '@/framework/form/recordQuestions';
 import { isUnchangedSinceSent, type SentForm } from '@/framework/form/sentForm';
+import type { ConfirmationLine } from '@/framework/question/confirmationRules';
+import { type Confirmable, SAVE_QUESTION, SaveConfirmation } from '@/framework/question/saveConfirmation';
 import { isSameValue } from '@/framework/sending/compare';
 import { findSentRecord } from '@/framework/sending/findSentRecord';
 import {
@@ -53,8 +55,6 @@ import {
 } from '../form/formSteps';
 import type { Page } from '../form/template';
 import type { Values } from '../form/types';
-import { type Confirmable, SAVE_QUESTION, SaveConfirmation } from '../question/consent';
-import type { ConfirmationLine } from '../question/rules';
 import { BulkEntry, type BulkEntryDraft } from './bulkEntry';
 import { ChangeQueue } from './changeQueue';
 import { ConflictQuestions } from './conflictQuestions';

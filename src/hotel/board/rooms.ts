@@ -1,7 +1,7 @@
 import { type Key, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf, webservice } from '@/core/webservice';
-import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { pickers, type Selection } from './selection';
 import { stateOf } from './states';
 

@@ -17,8 +17,8 @@ import {
 } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
-import { confirmWithLines } from '@/framework/question/consent';
-import { large, type RuleAnswer } from '@/framework/question/rules';
+import { large, type RuleAnswer } from '@/framework/question/confirmationRules';
+import { confirmWithLines } from '@/framework/question/saveConfirmation';
 import { fetchHasCheckedOut } from '@/framework/records/hotelStay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';

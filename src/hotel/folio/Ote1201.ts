@@ -4,7 +4,7 @@ import { folioKinds } from '@/core/methods';
 import { Big, toBig, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { CHECK_HOTEL_DAY, fetchHotelDayOnce, startOnHotelDay } from '@/framework/form/hotelDay';
 import {
   CURRENCY_AND_RATE,

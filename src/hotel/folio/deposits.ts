@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { defineList } from '@/framework/list/defineList';
 import {
   changeAction,
@@ -12,7 +12,7 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import type { Choice, Row } from '@/framework/list/types';
-import { warning } from '@/framework/question/rules';
+import { warning } from '@/framework/question/confirmationRules';
 import { currencyTextOf } from '@/framework/records/amountCurrency';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';

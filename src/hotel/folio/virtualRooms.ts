@@ -1,6 +1,6 @@
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';

@@ -1,7 +1,7 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
 import {
   fillFromTaxpayerRegistry,

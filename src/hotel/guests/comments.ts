@@ -1,6 +1,6 @@
 import { hasKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { startOnHotelDay } from '@/framework/form/hotelDay';
 import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { isCopyOfFutureRecord } from '@/framework/form/vouchers';

@@ -7,11 +7,10 @@ import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { Form, FormApi, FormTarget, SaveBlocker, Values, WriteCall } from '@/framework/form/types';
-import { confirmWithLines } from '@/framework/question/consent';
 import {
   type ConfirmationRule,
   confirmationLines,
@@ -19,7 +18,8 @@ import {
   large,
   type RuleAnswer,
   warning,
-} from '@/framework/question/rules';
+} from '@/framework/question/confirmationRules';
+import { confirmWithLines } from '@/framework/question/saveConfirmation';
 import { fetchUserCashBox } from '@/framework/records/cashBox';
 import { fetchHasCheckedOut } from '@/framework/records/hotelStay';
 import { rowDesign } from '@/framework/rows/rowDesign';

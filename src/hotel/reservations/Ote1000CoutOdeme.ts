@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { type Big, formatInMainCurrency, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { defineLineForm } from '@/framework/form/define';
+import { defineLineForm } from '@/framework/form/defineForm';
 import { fetchHotelDayOnce } from '@/framework/form/hotelDay';
 import { CURRENCY_AND_RATE, isInMainCurrency, rateRule, toMainCurrency } from '@/framework/form/rates';
 import type { Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';

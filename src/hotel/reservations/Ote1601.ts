@@ -1,5 +1,5 @@
 import { currentTime, formatTime } from '@/core/days';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { statesFor } from '@/framework/form/vouchers';
 
 /** Why a guest moved. The move itself has been made by then. */

@@ -7,14 +7,14 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
-import { confirmWithLines } from '@/framework/question/consent';
 import {
   type ConfirmationRule,
   collectConfirmationLines,
   confirmationTexts,
   large,
   warning,
-} from '@/framework/question/rules';
+} from '@/framework/question/confirmationRules';
+import { confirmWithLines } from '@/framework/question/saveConfirmation';
 import { fetchTotalOwed } from '@/framework/records/hotelStay';
 import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';

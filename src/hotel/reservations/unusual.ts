@@ -3,7 +3,7 @@ import { formatInMainCurrency } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArguments, type ServerCall } from '@/core/webservice';
 import type { Form, Values } from '@/framework/form/types';
-import { type ConfirmationRule, type RuleAnswer, warning } from '@/framework/question/rules';
+import { type ConfirmationRule, type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { warnIfOtherCurrency } from '@/framework/records/cashBox';
 import { paidFor } from '../folio/deposits';
 import { balances, isClosed, openOf, PAYMENTS } from './checkOut';

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { valueName } from '@/framework/form/template';
 import type { FormDefinition } from '@/framework/form/types';
 import { lockedWhen } from '@/framework/form/vouchers';

@@ -1,5 +1,5 @@
 import { keyOf } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { lockedWhen } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, standardRights } from '@/framework/list/standardActions';

@@ -1,4 +1,4 @@
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';

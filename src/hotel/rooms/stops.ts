@@ -1,5 +1,5 @@
-import { defineForm } from '@/framework/form/define';
-import { clearWhenChanged } from '@/framework/form/offered';
+import { defineForm } from '@/framework/form/defineForm';
+import { clearWhenChanged } from '@/framework/form/optionEntries';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { grid } from '../grid';

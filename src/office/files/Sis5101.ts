@@ -2,7 +2,7 @@ import { safeFileName } from '@/core/files';
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { field } from '@/framework/form/template';
 import type { Form, FormDefinition, FormPatch, Values } from '@/framework/form/types';
 import type { PickedFile } from '@/platform/files';

@@ -1,4 +1,4 @@
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
 import { copyRegistrationNumber } from '@/framework/records/employee';
 

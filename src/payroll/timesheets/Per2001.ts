@@ -1,7 +1,7 @@
 import { data, defaultBranch } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
-import { defineForm, defineLineForm } from '@/framework/form/define';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import { CURRENCY_AND_RATE, isInMainCurrency, rateRule } from '@/framework/form/rates';
 import type {
   FieldRule,

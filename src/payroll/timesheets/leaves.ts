@@ -2,7 +2,7 @@ import { type Day, firstOfNextMonth, formatDay } from '@/core/days';
 import { formatNumber } from '@/core/numbers';
 import { listArguments, resultOf, type ServerCall } from '@/core/webservice';
 import type { Form, Values } from '@/framework/form/types';
-import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { isApprovedUnpaidLeave } from '@/framework/records/unpaidLeave';
 
 /** Somebody's unpaid leaves in a month; null where no answer came. Who may not see leaves is told of none. */

@@ -5,7 +5,7 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { FieldChange, FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
-import { type RuleAnswer, warning } from '@/framework/question/rules';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 import { constantsOf } from './constants';
 import { insuredDays } from './days';

@@ -1,5 +1,5 @@
 import { toBigOrZero } from '@/core/numbers';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
 

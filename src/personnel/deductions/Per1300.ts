@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { appServices } from '@/framework/appServices';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { isCopyOfFutureRecord } from '@/framework/form/vouchers';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';

@@ -1,6 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { copyRegistrationNumber, requireEmployee, withEmployeeName } from '@/framework/records/employee';
 import { tellTimesheets } from '../timesheets';

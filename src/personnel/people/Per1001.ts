@@ -1,7 +1,7 @@
 import { data, defaultBranch } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
-import { defineForm, defineLineForm } from '@/framework/form/define';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import type { FieldStates, Form } from '@/framework/form/types';
 import { lockedWhen, statesFor } from '@/framework/form/vouchers';
 import { copyGrossOrNet } from '@/framework/records/employee';

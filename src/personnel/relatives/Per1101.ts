@@ -1,5 +1,5 @@
 import { isYes } from '@/core/flags';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { lockedWhen } from '@/framework/form/vouchers';
 import { copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
 

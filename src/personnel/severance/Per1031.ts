@@ -3,9 +3,9 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { FieldRule, FieldStates, Form, Values } from '@/framework/form/types';
-import { warning } from '@/framework/question/rules';
+import { warning } from '@/framework/question/confirmationRules';
 import { requireEmployee } from '@/framework/records/employee';
 
 /** What the server's computation fills; the rates only where it says them. */

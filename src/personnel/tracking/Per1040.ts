@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {

@@ -1,15 +1,15 @@
 import { createElement } from 'react';
 import { data, defaultWarehouse, warehouseNameWithBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { type DefinedForm, defineForm } from '@/framework/form/define';
+import { type DefinedForm, defineForm } from '@/framework/form/defineForm';
+import { createDoneOutcome } from '@/framework/form/openForm';
 import {
   choicesIn,
   keyOfSameName,
   optionEntriesIn,
   selectedKey,
   withSelectedKey,
-} from '@/framework/form/offered';
-import { createDoneOutcome } from '@/framework/form/openForm';
+} from '@/framework/form/optionEntries';
 import { field, page } from '@/framework/form/template';
 import type { FieldRule, FormDefinition, Values } from '@/framework/form/types';
 import { yesNoChoices } from '@/framework/list/commonOptions';

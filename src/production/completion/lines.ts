@@ -1,7 +1,7 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
-import { selectedKey, withSelectedKey } from '@/framework/form/offered';
+import { selectedKey, withSelectedKey } from '@/framework/form/optionEntries';
 import type { Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
 import { leadingNumber, type QuantityKind, quantityOf } from '../formula';

@@ -16,10 +16,15 @@ import {
   settleDraftOnClose,
   showStorageState,
 } from '@/framework/drafts/offerDrafts';
-import { selectedEntry, withSelectedKey } from '@/framework/form/offered';
+import { selectedEntry, withSelectedKey } from '@/framework/form/optionEntries';
 import type { Values } from '@/framework/form/types';
-import { SaveConfirmation } from '@/framework/question/consent';
-import { type ConfirmationRule, collectConfirmationLines, large, warning } from '@/framework/question/rules';
+import {
+  type ConfirmationRule,
+  collectConfirmationLines,
+  large,
+  warning,
+} from '@/framework/question/confirmationRules';
+import { SaveConfirmation } from '@/framework/question/saveConfirmation';
 import { failureText, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { PRODUCT } from '../movements/kinds';
 import { movesOf } from '../movements/read';

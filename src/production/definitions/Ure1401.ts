@@ -1,5 +1,5 @@
-import { defineForm, defineLineForm } from '@/framework/form/define';
-import { choicesIn, selectedKey } from '@/framework/form/offered';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
+import { choicesIn, selectedKey } from '@/framework/form/optionEntries';
 import type { Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 

@@ -1,6 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { defineList } from '@/framework/list/defineList';
 import {
   designAction,

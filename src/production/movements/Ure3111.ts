@@ -4,10 +4,10 @@ import { hasKey, sameKey } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import type { Form, LiveForm, Values } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
-import { large, type RuleAnswer, warning } from '@/framework/question/rules';
+import { large, type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { clockTime } from '../time';
 import { beginningOf, LONGEST, type Moment, minutesBetween, momentOf } from './beginning';
 import {

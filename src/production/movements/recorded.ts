@@ -1,6 +1,6 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
-import { selectedEntry, selectedKey } from '@/framework/form/offered';
+import { selectedEntry, selectedKey } from '@/framework/form/optionEntries';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { COLUMNS, type Movement, movements } from './kinds';

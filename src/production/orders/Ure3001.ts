@@ -1,4 +1,4 @@
-import { defineForm, defineLineForm } from '@/framework/form/define';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import type { Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { moveRule, stateActions } from '../states';

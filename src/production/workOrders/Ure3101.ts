@@ -1,6 +1,6 @@
 import { keyOf, keyText } from '@/core/keys';
-import { defineForm, defineLineForm } from '@/framework/form/define';
-import { choicesIn, optionEntriesIn, selectedKey, withSelectedKey } from '@/framework/form/offered';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
+import { choicesIn, optionEntriesIn, selectedKey, withSelectedKey } from '@/framework/form/optionEntries';
 import { valueName } from '@/framework/form/template';
 import type { FieldRule, Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';

@@ -2,7 +2,7 @@ import { keyOf } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { selectedEntry } from '@/framework/form/offered';
+import { selectedEntry } from '@/framework/form/optionEntries';
 import type { FieldRule, Form, FormPatch, Values } from '@/framework/form/types';
 import { type Movement, movements } from '../movements/kinds';
 import { inMainUnits, inOtherUnit } from '../units';

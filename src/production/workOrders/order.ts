@@ -1,4 +1,4 @@
-import { selectedKey } from '@/framework/form/offered';
+import { selectedKey } from '@/framework/form/optionEntries';
 import type { Values } from '@/framework/form/types';
 import type { QuantityKind } from '../formula';
 import { recorded } from '../movements/recorded';

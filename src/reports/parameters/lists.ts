@@ -1,4 +1,4 @@
-import { defineLineForm } from '@/framework/form/define';
+import { defineLineForm } from '@/framework/form/defineForm';
 import type { FormModel } from '@/framework/form/formModel';
 import type { LineFormDefinition } from '@/framework/form/types';
 import { filterLooks, shownEntry } from './entries';

@@ -6,8 +6,8 @@ import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { fetchHasTerminalApp } from '@/framework/payment/sales';
-import { paymentLeaveWarning } from '@/framework/payment/takeMoney';
+import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
+import { paymentLeaveWarning } from '@/framework/payment/takePayment';
 import { confirmChargeAfterCheckOut } from '@/framework/records/hotelStay';
 import {
   fetchRequestState,

@@ -2,7 +2,7 @@ import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import type { AppServices } from '@/framework/appServices';
 import { createTestServices } from '@/framework/form/testing';
-import { pendingSales } from '@/framework/payment/sales';
+import { pendingSales } from '@/framework/payment/pendingSales';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';

@@ -3,14 +3,14 @@ import { type Big, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
+import { isPaymentFor, pendingSales } from '@/framework/payment/pendingSales';
 import {
   createSaleRequest,
   type PlanPayment,
   parseSaleAnswer,
   paymentTypeCode,
-} from '@/framework/payment/saleMessage';
-import { isPaymentFor, pendingSales } from '@/framework/payment/sales';
-import { describeTakenPayment, takePayment } from '@/framework/payment/takeMoney';
+} from '@/framework/payment/saleRequest';
+import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
 import { sumOf } from '../house/numbers';
 import type { Row } from '../house/types';
 import type { Bill, Way } from './ways';

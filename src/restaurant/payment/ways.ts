@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { type Key, keyText } from '@/core/keys';
 import { Big, sumField, toBigOrZero } from '@/core/numbers';
-import { isPaidLater } from '@/framework/payment/plans';
+import { isPaidLater } from '@/framework/payment/paymentPlans';
 import type { House } from '../house/house';
 import { discountOf, mainCurrency } from '../house/numbers';
 

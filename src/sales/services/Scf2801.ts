@@ -1,3 +1,4 @@
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import {
   copyWithholdingRate,
   createUnitsTab,
@@ -5,8 +6,7 @@ import {
   specialTaxStates,
   unitLineForm,
   vatRateStates,
-} from '@/framework/form/cards';
-import { defineForm, defineLineForm } from '@/framework/form/define';
+} from '@/framework/form/productCards';
 
 export const Scf2801 = defineForm({
   code: 'Scf2801',

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { keyOf, sameKey } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
-import { LineScreen } from '@/framework/form/ItemScreen';
+import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';

@@ -15,6 +15,7 @@ import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import { describeCode, type ScanFailure } from '@/framework/barcode/scanQueue';
 import { sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import type { DraftState } from '@/framework/drafts/draft';
+import { describeKindAndDate } from '@/framework/form/formConfirmation';
 import {
   createFormDraft,
   type FormDraft,
@@ -26,7 +27,6 @@ import { servicesForForm } from '@/framework/form/formSteps';
 import { ADDING_LATER_CHANGES, type FormOpenProps } from '@/framework/form/openForm';
 import { resolveConflicts } from '@/framework/form/recordQuestions';
 import { createRequestBody } from '@/framework/form/requestBody';
-import { describeKindAndDate } from '@/framework/form/said';
 import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sentForm';
 import type { Page } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
@@ -37,7 +37,7 @@ import {
   large,
   type RuleAnswer,
   warning,
-} from '@/framework/question/rules';
+} from '@/framework/question/confirmationRules';
 import { failureText } from '@/framework/sending/sendOnce';
 import {
   askServerQuestion,

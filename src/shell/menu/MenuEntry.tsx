@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import type { MenuEntry } from './tree';
+import type { MenuEntry } from './menuTree';
 
 interface MenuEntryProps {
   entry: MenuEntry;

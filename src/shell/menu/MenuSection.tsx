@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { useOption } from '../options';
 import { MenuCard } from './MenuEntry';
-import { type MenuEntry, toEntries } from './tree';
+import { type MenuEntry, toEntries } from './menuTree';
 
 const GAP = 8;
 const CARD_WIDTH = 112;

@@ -14,7 +14,7 @@ import { loadSettings, openSettings, userActions } from '@/shell/settingsActions
 import { countTodaysEntries } from '../calendar';
 import { refreshUnreadCount } from '../chat';
 import { loadOptions } from '../options';
-import { startBackgroundWork } from './beside';
+import { startBackgroundWork } from './backgroundWork';
 import {
   isFavourite,
   type MenuEntry,
@@ -26,7 +26,7 @@ import {
   toggleFavourite,
   withoutRemovedScreens,
   withoutUnusable,
-} from './tree';
+} from './menuTree';
 
 const FAVOURITES = 'Favoriler';
 const SETTINGS = 'Ayarlar';

@@ -1,5 +1,5 @@
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { type Page, valueName } from '@/framework/form/template';
 import { readTracked } from '../tracked';
 

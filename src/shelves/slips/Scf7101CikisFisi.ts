@@ -2,7 +2,7 @@ import { type Key, keyOf, type Row, sameKey } from '@/core/keys';
 import { batchNumbers, methods, shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { failedSearch } from '@/framework/sending/findSentRecord';

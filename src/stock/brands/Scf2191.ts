@@ -1,4 +1,4 @@
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 
 export const Scf2191 = defineForm({
   code: 'Scf2191',

@@ -1,4 +1,5 @@
 import { isYes } from '@/core/flags';
+import { defineForm } from '@/framework/form/defineForm';
 import {
   copyWithholdingRate,
   createUnitsTab,
@@ -7,8 +8,7 @@ import {
   presetMainUnit,
   specialTaxStates,
   vatRateStates,
-} from '@/framework/form/cards';
-import { defineForm } from '@/framework/form/define';
+} from '@/framework/form/productCards';
 import type { Form, LinesTab, Values } from '@/framework/form/types';
 import { KINDS } from './kinds';
 

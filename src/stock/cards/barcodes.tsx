@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { ScreenIdContext } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { CodePageOpener } from '@/framework/barcode/HiddenCodeEntry';
-import { defineLineForm } from '@/framework/form/define';
+import { defineLineForm } from '@/framework/form/defineForm';
 import type { FieldRule, Form, LiveForm, Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { takeEarlyCodes } from '@/ui/scanner/keyRouting';

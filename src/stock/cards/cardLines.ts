@@ -1,6 +1,6 @@
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { unitLineForm } from '@/framework/form/cards';
-import { defineLineForm } from '@/framework/form/define';
+import { defineLineForm } from '@/framework/form/defineForm';
+import { unitLineForm } from '@/framework/form/productCards';
 import type { FieldRule, FieldState } from '@/framework/form/types';
 
 export const Scf2101Birimler = defineLineForm({

@@ -7,7 +7,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
 import type { FormTarget, LiveForm, Values } from '@/framework/form/types';

@@ -1,4 +1,4 @@
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm } from '@/framework/list/standardActions';

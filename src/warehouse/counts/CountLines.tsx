@@ -9,7 +9,7 @@ import { fetchRows } from '@/framework/list/listService';
 import { openMenuOnTap } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
-import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/consent';
+import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/saveConfirmation';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { holdCodeForScreen } from '@/ui/scanner/keyRouting';

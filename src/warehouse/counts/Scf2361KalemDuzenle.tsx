@@ -15,7 +15,7 @@ import { appServices } from '@/framework/appServices';
 import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
 import { MAY_BE_SAVED, SavingOverlay } from '@/framework/form/FormScreen';
 import { fetchRows } from '@/framework/list/listService';
-import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/consent';
+import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/saveConfirmation';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { confirmDiscard, useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';

@@ -3,7 +3,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { field, page } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 

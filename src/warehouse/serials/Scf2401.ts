@@ -1,5 +1,5 @@
 import { translate } from '@/core/translate';
-import { defineForm } from '@/framework/form/define';
+import { defineForm } from '@/framework/form/defineForm';
 import { field, isSameFieldValue, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 

@@ -30,18 +30,18 @@ import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
 import { reloadPage } from '@/platform/updates';
 import { Checkbox } from '@/shell/Checkbox';
+import { ChoiceField } from '@/shell/ChoiceField';
+import { Logo } from '@/shell/Logo';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { Columns, useHasLittleHeight } from '@/ui/page/columns';
 import { useRetry } from '@/ui/page/LoadingWithRetry';
-import { ChoiceField } from '../ChoiceField';
-import { Logo } from '../Logo';
-import { confirmDemo } from './demo';
+import { confirmDemo } from './confirmDemo';
 import { LoginTextField, type TextBox } from './LoginTextField';
+import { languageOf, languages, loginTexts, WELCOME } from './loginTexts';
 import { openReleaseNotes, showNewReleaseNotes } from './releases';
 import { askTwoFactorCode } from './twoFactor';
-import { languageOf, languages, loginTexts, WELCOME } from './words';
 
 const EMPTY: LoginForm = { uye_kodu: '', user_name: '', password: '', remember: false, disconnect: false };
 

@@ -1,4 +1,4 @@
-import { createSaleRequest, paymentTypeCode } from './saleMessage';
+import { createSaleRequest, paymentTypeCode } from './saleRequest';
 
 const line = {
   _key_kalemturu: { aciklama: 'Zeytinyağı' },

@@ -1,6 +1,6 @@
 import { startPolling } from '@/core/polling';
-import { startReminders } from '../calendar';
-import { refreshUnreadCount, startChatNotifications } from '../chat';
+import { startReminders } from '@/shell/calendar';
+import { refreshUnreadCount, startChatNotifications } from '@/shell/chat';
 
 let hasStarted = false;
 

@@ -5,15 +5,15 @@ import { fonts } from '@/core/fonts';
 import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { confirmAndLogout } from '@/shell/confirmLeave';
+import { useOption } from '@/shell/options';
+import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
-import { useOption } from '../options';
-import { LoadFailure } from '../ScreenState';
 import { MenuCard, MenuRow } from './MenuEntry';
 import { MenuHeader, MenuSearchBar } from './MenuHeader';
 import { MenuSection } from './MenuSection';
-import { type MenuEntry, searchMenu } from './tree';
+import { type MenuEntry, searchMenu } from './menuTree';
 import { useMenu } from './useMenu';
 
 /** At the top level every second press of the back key asks whether to leave. */

@@ -1,5 +1,5 @@
-import { createTestServices } from '../form/testing';
-import { confirmWithLines, DELETE_QUESTION } from './consent';
+import { createTestServices } from '@/framework/form/testing';
+import { confirmWithLines, DELETE_QUESTION } from './saveConfirmation';
 
 test.each<[there: (string | undefined)[], asked: number, may: boolean]>([
   [['1 Adet', '1 Adet'], 1, true],

@@ -4,7 +4,7 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
-import { type ConfirmationRule as Says, warning } from '@/framework/question/rules';
+import { type ConfirmationRule as Says, warning } from '@/framework/question/confirmationRules';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { Origin } from './origins';
 import { computeLineAtRates, debitAndCredit, fetchDayRate, showRateNotFound } from './rates';

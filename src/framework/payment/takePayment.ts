@@ -6,10 +6,10 @@ import { keyText } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
+import type { EditingSession, Row } from '@/framework/session/editingSession';
 import { paymentTerminal } from '@/platform/paymentTerminal';
-import type { EditingSession, Row } from '../session/editingSession';
-import { parseSaleAnswer, type SaleAnswer } from './saleMessage';
-import { isPaymentFor, pendingSales, type TerminalSale } from './sales';
+import { isPaymentFor, pendingSales, type TerminalSale } from './pendingSales';
+import { parseSaleAnswer, type SaleAnswer } from './saleRequest';
 
 const TITLE = 'Ödeme Cihazı';
 const NOT_STARTED = 'Ödeme uygulaması açılamadı, ödeme alınmadı.';

@@ -3,7 +3,7 @@ import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { company, secondsPass } from '../../../demo-server/testing.ts';
-import { photoQueue, sendPhotosOfEarlierRuns, unsentPhotos } from './waiting';
+import { photoQueue, sendPhotosOfEarlierRuns, unsentPhotos } from './photoQueue';
 
 const there = company();
 const owner = { kayitturu: 'scf_carikart', _key_kayit: 0n, extraInfo: '120.001' };

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { updateLinesWithDate, updateRatesWithDate, VOUCHER_AND_ACCOUNT_RATES } from './otherDay';
+import { updateLinesWithDate, updateRatesWithDate, VOUCHER_AND_ACCOUNT_RATES } from './dateChange';
 import { accountRateRule, debitAndCredit, linkToAccountCurrency, rateRule, voucherRateRule } from './rates';
 import { field, page } from './template';
 import { openWithSlowRates, type Steps } from './testing';

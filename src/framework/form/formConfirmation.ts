@@ -4,7 +4,6 @@ import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { decimalsToShow, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { currencyTextOf } from '@/framework/records/amountCurrency';
 import {
   type ConfirmationLine,
   type ConfirmationRule,
@@ -13,9 +12,10 @@ import {
   large,
   type RuleAnswer,
   warning,
-} from '../question/rules';
+} from '@/framework/question/confirmationRules';
+import { currencyTextOf } from '@/framework/records/amountCurrency';
 import type { FormModel } from './formModel';
-import { choicesIn, selectedKey } from './offered';
+import { choicesIn, selectedKey } from './optionEntries';
 import {
   branchOrWarehouseName,
   choicesOf,

@@ -2,8 +2,8 @@ import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import type { AppServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
+import type { Row } from '@/framework/session/editingSession';
 import { paymentTerminal } from '@/platform/paymentTerminal';
-import type { Row } from '../session/editingSession';
 
 const TERMINAL_APP = '2008';
 

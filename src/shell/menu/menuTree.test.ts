@@ -10,7 +10,7 @@ import {
   toggleFavourite,
   withoutRemovedScreens,
   withoutUnusable,
-} from './tree';
+} from './menuTree';
 
 const leaf = (caption: string, screen: string): MenuNode => ({
   caption,

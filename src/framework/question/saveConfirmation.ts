@@ -6,7 +6,7 @@ import {
   confirmationTexts,
   type RuleAnswer,
   warning,
-} from './rules';
+} from './confirmationRules';
 
 export type ConfirmationQuestion = readonly [title: string, text: string, yes?: string, no?: string];
 

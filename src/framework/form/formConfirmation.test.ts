@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { ruleConfirmationTexts } from '../question/testing';
-import { describeKindAndDate, formatValue } from './said';
+import { ruleConfirmationTexts } from '@/framework/question/testing';
+import { describeKindAndDate, formatValue } from './formConfirmation';
 import { field } from './template';
 
 test.each([
