@@ -1,1 +1,1 @@
-export { exposeScreens as offerKit } from './exposeScreens';
+export { exposeScreens as installDeveloperTools } from './exposeScreens';
