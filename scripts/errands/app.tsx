@@ -291,7 +291,7 @@ export { addActions, rowMenuActions };
 /** Sets the clock to 9:00 on the day so many days after the errand's first. The app stays open. */
 export async function goToDay(offset: number): Promise<void> {
   setClock(day(offset), '09:00:00');
-  await checkForNewDay(true);
+  await checkForNewDay({ always: true });
   await wait(30);
 }
 export const goToNextDay = () => goToDay(1);

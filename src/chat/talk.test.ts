@@ -101,7 +101,8 @@ test('a message whose answer was lost is there once, and is not sent again', asy
 
 test.each(['a<b>c', '3 < 4 & 5 > 4', 'bir\n&lt;iki'])('%s arrives as it was typed', async text => {
   await createTalk(of).send({ text });
-  for (const markup of [stored.at(-1)!.mesaj, texts()[0]!]) expect(toPlainText(markup, false)).toBe(text);
+  for (const markup of [stored.at(-1)!.mesaj, texts()[0]!])
+    expect(toPlainText(markup, { oneLine: false })).toBe(text);
 });
 
 test('refused: kept as not sent until it is sent again', async () => {

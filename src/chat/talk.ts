@@ -176,7 +176,7 @@ export function createTalk(of: TalkProps) {
   const bodyOf = (message: ChatMessageItem) => ({
     tablo: 'sis_chat_mesaj',
     _key_sis_kullanici_gonderici: keyNumber(selfKey),
-    plainMessage: message.dosya ? message.text : toPlainText(message.text, false),
+    plainMessage: message.dosya ? message.text : toPlainText(message.text, { oneLine: false }),
     gondericiadi: of.selfName,
     mesaj: message.text,
     fromMobile: 'true',

@@ -3,13 +3,13 @@ export const appinfo = {
   VERSION: process.env.EXPO_PUBLIC_VERSION!,
   /** Compared with the lowest build that the server accepts. */
   BUILD: Number(process.env.EXPO_PUBLIC_BUILD),
-  /** Maps and geocoding. */
+  /** Key for maps and geocoding. */
   apiKey: process.env.EXPO_PUBLIC_MAPS_KEY ?? '',
   serviceDomain: process.env.EXPO_PUBLIC_SERVICE_DOMAIN || 'nuv.example',
   lanPrefix: process.env.EXPO_PUBLIC_LAN_PREFIX || '192.168.1.',
   proofPrefix: process.env.EXPO_PUBLIC_PROOF_PREFIX || '',
   proofSuffix: process.env.EXPO_PUBLIC_PROOF_SUFFIX || '',
-  /** Where anybody may try the product out; without a member code it isn't offered. */
+  /** Login of the demo company. It isn't offered without a member code. */
   demo: {
     uye_kodu: process.env.EXPO_PUBLIC_DEMO_MEMBER ?? '',
     user_name: process.env.EXPO_PUBLIC_DEMO_USER ?? '',

@@ -89,9 +89,9 @@ test.each([
   ['14.02.60', '2060-02-14'],
 ])('a typed %s is the day %s', (typed, day) => expect(parseDay(typed)).toBe(day));
 
-test('a birth lies in the past', () => {
-  expect(parseDay('14.02.60', true)).toBe('1960-02-14');
-  expect(parseDay('14.02.2060', true)).toBe('2060-02-14');
+test('with onlyPast a year of two digits gives no future day', () => {
+  expect(parseDay('14.02.60', { onlyPast: true })).toBe('1960-02-14');
+  expect(parseDay('14.02.2060', { onlyPast: true })).toBe('2060-02-14');
 });
 
 test('days have no time zone', () => {
@@ -114,12 +114,12 @@ test.each([
   [`${'a.'.repeat(5000)}@`, false],
 ])('mail addresses: %.30s', (text, valid) => expect(isValidEmailFormat(text)).toBe(valid));
 
-test('a text is filled in order, a value is never taken for a placeholder', () => {
+test('values replace "%s" in order, and a "%s" within a value stays', () => {
   expect(translate._('%s ile %s <b>', { r: ['%s', 'B'], d: ['<b>'] })).toBe('%s ile B');
   expect(translate._('constructor')).toBe('constructor');
 });
 
-test('days follow the server’s clock where the device’s is plainly wrong, and no other time zone', () => {
+test('today comes from the server if the device’s clock is wrong by more than half a day, not for another time zone', () => {
   jest.useFakeTimers({ now: new Date('2015-01-01T10:00:00') });
   correctClock('2026-12-24 09:30:00');
   expect([today(), formatTime(currentTime())]).toEqual(['2026-12-24', '09:30']);
@@ -131,7 +131,7 @@ test('days follow the server’s clock where the device’s is plainly wrong, an
   jest.useRealTimers();
 });
 
-test('what is still being sent is said again when another message has gone', async () => {
+test('the text of a slow call comes back to the info bar when another message has disappeared', async () => {
   jest.useFakeTimers();
   let answer = () => {};
   const sent = showWhileSending(new Promise<void>(resolve => (answer = resolve)), 'Satırlar ekleniyor ...');
@@ -145,7 +145,7 @@ test('what is still being sent is said again when another message has gone', asy
   jest.useRealTimers();
 });
 
-test('the bar says only what still holds: news for a while, a warning as long as its screen is in front', () => {
+test('messages leave the info bar after a while, warnings when another screen is shown', () => {
   jest.useFakeTimers();
   infoPanel.updatePanel('Kaydedildi', 'Success');
   jest.advanceTimersByTime(9000);

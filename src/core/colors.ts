@@ -1,9 +1,7 @@
 /**
- * White text reads on every dark colour and on every button colour here (contrast 4.5 or more).
- *
- * Of buttons, the green one carries out what a screen is for, red removes, grey leaves everything as it is, dark blue does
- * anything else, and a pale one can't be pressed. Of numbers, green is received and red is owed. Bright blue is what is
- * chosen, or leads on.
+ * White text is legible on every dark colour and on every button colour (contrast 4.5 or more). Buttons: green does
+ * what the screen is for, red deletes, grey changes nothing, dark blue does anything else, pale is disabled. Amounts:
+ * green was received, red is owed. Bright blue is selected, or a link.
  */
 export const colors = {
   // page, bars, frames

@@ -146,7 +146,7 @@ export type OptionName = keyof typeof options;
  * core/login.ts, core/webservice.ts, core/backgroundData.ts and the settings change it.
  */
 export const data = {
-  // The getters stand before the spread values: the tests' compiler would copy what they give at first.
+  // The getters must stand before the spread values, or the tests' compiler would copy their first results.
   get user_name(): string {
     return this.datalogin.user_name;
   },
@@ -244,7 +244,7 @@ export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo 
 
 /**
  * Returns the key of the warehouse to select after a branch was chosen. `current` stays selected if it belongs to that
- * branch.
+ * branch. Undefined if the branch has none for this user.
  */
 export function defaultWarehouseIn(branch: unknown, current?: unknown): Key | undefined {
   if (hasKey(keyOf(current)) && sameKey(branchOfWarehouse(current), keyOf(branch))) return keyOf(current);

@@ -73,10 +73,10 @@ function toFourDigitYear(year: string): string {
 }
 
 /**
- * Parses a day as people type it: 1.3.2026, 01/03/26, 01032026 or 2026-03-01. Undefined if it is none. With `past`, a
+ * Parses a day as people type it: 1.3.2026, 01/03/26, 01032026 or 2026-03-01. Undefined if it is none. With `onlyPast`, a
  * year of two digits never gives a day after today, as for dates of birth.
  */
-export function parseDay(text: string, past = false): Day | undefined {
+export function parseDay(text: string, { onlyPast = false } = {}): Day | undefined {
   const t = text.trim();
   const iso = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(t);
   const local =
@@ -86,7 +86,7 @@ export function parseDay(text: string, past = false): Day | undefined {
   const isShort = parts[0]!.length === 2;
   const year = isShort ? toFourDigitYear(parts[0]!) : parts[0]!;
   const inYear = `-${twoDigits(Number(parts[1]))}-${twoDigits(Number(parts[2]))}`;
-  const isInFuture = past && isShort && year + inYear > today();
+  const isInFuture = onlyPast && isShort && year + inYear > today();
   const day = (isInFuture ? Number(year) - 100 : year) + inYear;
   return dateOf(day) ? day : undefined;
 }

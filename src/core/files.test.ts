@@ -31,7 +31,7 @@ test.each([
   expect(safeFileName(name)).toBe(safe);
 });
 
-test('texts come back as they went, Turkish letters included', () => {
+test('encoding and decoding a text gives the same text', () => {
   const text = 'İğne ıspanak ŞÇÖÜĞ — 10 ₺\n'.repeat(2000);
   expect(FileHelper.decodeText(FileHelper.encodeText(text, 'utf8'), 'utf8')).toBe(text);
 });
@@ -59,7 +59,7 @@ test.each([
   }
 });
 
-test('a path is only given for a file that was written there', async () => {
+test('saving returns a path only if the file was written', async () => {
   jest.spyOn(console, 'debug').mockImplementation(() => {});
   for (const save of [FileHelper.saveFile, FileHelper.saveFilePdfViewer]) {
     const path = await save('externalStorage', 'AAAA', 'temp1pdf.pdf');

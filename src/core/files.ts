@@ -79,7 +79,7 @@ export class FileHelper {
     await files.writeBase64(`${folder}/${safeFileName(name)}`, base64);
   }
 
-  /** Deletes a file. Does nothing if that fails. */
+  /** Deletes a file. Ignores errors, also if there is no such file. */
   static async deleteFile(path: string): Promise<void> {
     try {
       await files.deleteFile(path);

@@ -1,4 +1,4 @@
-/** Legible at arm's length; the device's own text size enlarges them further. */
+/** Font sizes. The device's own setting enlarges them further. */
 export const fonts = {
   FONTSIZETEXT: 16,
   FONTSIZESMALLTEXT: 14,

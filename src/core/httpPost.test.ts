@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => jest.useRealTimers());
 
-test('a photo has the time that a slow line needs for it, and says how much has gone', async () => {
+test('a large upload has more time and reports its progress', async () => {
   const answer = postJson('http://x/', photo, 90_000);
   await jest.advanceTimersByTimeAsync(150_000);
   request.upload.onprogress!({ loaded: 750_000, total: 1_000_000 });
@@ -35,14 +35,14 @@ test('a photo has the time that a slow line needs for it, and says how much has 
   expect(uploadProgress.get()).toBeUndefined();
 });
 
-test('a line that takes nothing is given up all the same', async () => {
+test('a large upload is cancelled if nothing can be sent', async () => {
   const answer = postJson('http://x/', photo, 90_000);
   await jest.advanceTimersByTimeAsync(190_001);
   expect(await answer).toMatchObject({ error: '190 saniyede yanıt gelmedi.' });
   expect(uploadProgress.get()).toBeUndefined();
 });
 
-test('once all of it has gone, the answer is waited for no longer than any other', async () => {
+test('after a large upload the answer has the usual time limit', async () => {
   const answer = postJson('http://x/', photo, 90_000);
   await jest.advanceTimersByTimeAsync(5_000);
   request.upload.onprogress!({ loaded: 1_000_000, total: 1_000_000 });

@@ -91,7 +91,7 @@ export async function postJson(
   address: string,
   body: string,
   ms: number,
-  onlyReads = false,
+  { onlyReads = false } = {},
 ): Promise<HttpAnswer> {
   const cancel = new AbortController();
   let limit = 0;

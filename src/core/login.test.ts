@@ -46,7 +46,7 @@ function serve(up: boolean) {
   return counts;
 }
 
-test('messages are never left as codes: not by a device that lost the dictionary, nor by a silent server', async () => {
+test('messages are translated even if the stored dictionary is damaged or the server doesn’t answer', async () => {
   const load = async (up = true) => {
     translate.setLangDictionary({});
     const counts = serve(up);

@@ -47,20 +47,16 @@ export interface CompanyRow {
   [field: string]: any;
 }
 
-/**
- * Where the login form continues. `menu`: the remembered company is open. `company`: the user has to choose one.
- * `twoFactor`: he has to enter a code. `connected`: he is logged in elsewhere. `outdated`: the server needs a newer
- * app.
- */
+/** Where the login form continues after an attempt to log in. */
 export type LoginStep =
-  /** The remembered company is open: on to the menu. */
+  /** The company stored on the device is open: show the main menu. */
   | 'menu'
-  /** A company has to be chosen. */
+  /** The user has to choose a company. */
   | 'company'
   | 'twoFactor'
-  /** The server lets a user in once, and somebody is. */
+  /** The user is logged in elsewhere, and the server allows that only once. */
   | 'connected'
-  /** This build is older than the server accepts. */
+  /** The server needs a newer version of the app. */
   | 'outdated'
   | 'failed';
 
@@ -221,7 +217,7 @@ async function runOrShowUnreadable<T>(step: () => Promise<T>, fallback: T): Prom
 }
 
 /**
- * Returns where the login form continues after a login that can't be used, undefined if it can. Ends a login on the
+ * Returns undefined if a login has succeeded and can be used, else where the login form continues. Ends a login on the
  * server that was given up or needs a newer app.
  */
 function stepAfterRefusal(outcome: CallOutcome, attempt: number): LoginStep | undefined {
@@ -247,7 +243,7 @@ async function openRememberedCompany(
   isGivenUp: () => boolean,
 ): Promise<LoginStep> {
   void serverKind.ensureLoaded();
-  void checkForNewDay(true);
+  void checkForNewDay({ always: true });
   await rememberLogin(form).catch(() => {});
   const remembered = await rememberedChoice();
   await Promise.all([updateApp(reply), webservice.getFirmaDonem()]);
@@ -319,7 +315,7 @@ function logoutInBackground(sessionId: string): void {
  * Logs in to the demo company with a fixed account, which isn't stored for the next time. Returns where the login form
  * continues.
  */
-export async function loginDemo(endsOtherLogin = false): Promise<LoginStep> {
+export async function loginDemo({ endsOtherLogin = false } = {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;
   data.datalogin = { ...appinfo.demo, twoFactorCode: undefined };
   const outcome = await sendLoginAndRetry(endsOtherLogin, attempt);
@@ -477,7 +473,7 @@ export async function rememberedChoice(): Promise<RememberedChoice | undefined> 
  * Fetches the companies that the user may open, with their fiscal periods. Undefined if they couldn't be read; he is
  * told why unless `silent`.
  */
-export async function fetchCompanies(silent = false): Promise<CompanyRow[] | undefined> {
+export async function fetchCompanies({ silent = false } = {}): Promise<CompanyRow[] | undefined> {
   const options = { ms: SHORT_TIMEOUT_MS, silent };
   const outcome = await webservice.call<CompanyRow[]>(methods.firmaDonem, withoutCompany, options);
   const rows = resultOf(outcome);
@@ -772,7 +768,7 @@ function clearLogin(userGaveUpChanges = false): void {
  * Logs out, clears everything about the user and shows the login form at once. Waits for the server's answer, 5 seconds
  * at most. Drafts of the open forms are deleted, unless `keepsDrafts`. Doesn't ask the user.
  */
-export async function logout(keepsDrafts = false): Promise<void> {
+export async function logout({ keepsDrafts = false } = {}): Promise<void> {
   logoutInBackground(data.session_id);
   infoPanel.removeLogs();
   infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
@@ -790,7 +786,10 @@ export function leaveLogin(): void {
   clearLogin();
 }
 
-/** What was typed and not saved isn't thrown away unasked: the user may take the login back. */
+/**
+ * Somebody else has logged in under this name. Shows the login form, or asks the user first if there are unsaved
+ * changes.
+ */
 loginEvents.onTakenOver = () => {
   if (!hasAnyUnsavedChanges()) return leaveLogin();
   webservice.stopPingLoop();

@@ -22,7 +22,7 @@ test.each<[string, string | undefined]>([
   ['', undefined],
 ])('%s', (typed, number) => expect(parseMobileNumber(typed)).toBe(number));
 
-test('a number is dialled without what makes it readable, an address names only itself, and who can’t call hears it', async () => {
+test('links to phone and mail contain only the number or address, and a device that can’t open them shows a message', async () => {
   // As Android answers for apps that it doesn't show.
   jest.spyOn(Linking, 'canOpenURL').mockResolvedValue(false);
   const open = jest.spyOn(Linking, 'openURL').mockResolvedValue(undefined);

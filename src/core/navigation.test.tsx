@@ -47,7 +47,7 @@ async function start() {
   );
 }
 
-test('a screen that comes back into view is told so; one that has just opened has read its data already', async () => {
+test('useOnReappear is called when a screen is in front again, not when it opens', async () => {
   await start();
   const first = navigation.currentComponentId();
   await act(async () => navigation.push('List'));
@@ -56,7 +56,7 @@ test('a screen that comes back into view is told so; one that has just opened ha
   expect(appeared.mock.calls).toEqual([[first]]);
 });
 
-test('a swipe from the edge asks what the back key asks, and closes what has nothing to ask', async () => {
+test('a swipe from the edge calls the back handlers, and closes a screen that has none', async () => {
   await start();
   const open = () => navigationRef.getRootState()!.routes.length;
   // What the navigator does by itself when a swipe has ended.
@@ -77,7 +77,7 @@ test('a swipe from the edge asks what the back key asks, and closes what has not
   expect(open()).toBe(1);
 });
 
-test('what was opened beside a screen stays when that closes, and what was opened from it goes', async () => {
+test('closing a screen closes those opened from it, but not independent ones', async () => {
   await start();
   const list = navigation.currentComponentId();
   await act(async () => navigation.push('Form'));

@@ -120,7 +120,7 @@ export const navigation = {
    * Hands a result back to whoever has opened the screen with `openScreen`, and closes it. With `staysOpen` it isn't
    * closed yet, as it still has to ask something.
    */
-  closeWithAnswer(componentId: string, value: unknown, staysOpen = false): void {
+  closeWithAnswer(componentId: string, value: unknown, { staysOpen = false } = {}): void {
     const opening = openedScreens.get(componentId);
     const resolve = opening?.resolve;
     if (opening) opening.resolve = undefined;

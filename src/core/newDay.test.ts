@@ -41,7 +41,7 @@ test.each([
   ['within the books that a list shows', 1, '2026-05-02', '2025-12-31'],
 ])('what is booked is dated: %s', (_, period, now, day) => expect(bookingDay(period, now)).toBe(day));
 
-test('books are named by their year, or by their days', () => {
+test('a fiscal period is shown as its year, or as its first and last day', () => {
   expect(ALL.map(formatFiscalPeriod)).toEqual(['2025', '2026', '2027']);
   expect(formatFiscalPeriod(books(4, '2026-07-01', '2027-06-30'))).toBe('01.07.2026 - 30.06.2027');
   expect([findCurrentPeriod(ALL, '2026-12-29'), findCurrentPeriod(ALL, '2028-01-01')]).toEqual([
@@ -71,7 +71,7 @@ test.each([
   jest.useRealTimers();
 });
 
-test('a new day is told once, and only if it has begun on the server too', async () => {
+test('useOnNewDay is called once, and only if the day has begun on the server, too', async () => {
   jest.useFakeTimers({ now: new Date('2026-12-30T23:59:00') });
   let ahead = 0;
   const call = jest.spyOn(webservice, 'call').mockImplementation(async () => {
@@ -79,7 +79,7 @@ test('a new day is told once, and only if it has begun on the server too', async
     const result = `${dayOf(there)} ${formatTimeWithSeconds(there)}`;
     return ahead === Infinity ? { state: 'unknown' } : { state: 'done', reply: { code: 200, result } };
   });
-  await checkForNewDay(true);
+  await checkForNewDay({ always: true });
   const told: string[] = [];
   const stop = shownDay.watch(() => told.push(shownDay.get()));
   const at = async (time: string) => {

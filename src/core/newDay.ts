@@ -22,7 +22,7 @@ async function syncClock(): Promise<boolean> {
   return outcome.state !== 'unknown';
 }
 
-/** A phone that wakes up has no network at first. */
+/** When to try again. A phone has no network at first when it wakes up. */
 const RETRY_MS = 3000;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -33,7 +33,7 @@ export const hasDayChanged = (): boolean => today() !== shownDay.get();
  * Reads the server's time, corrects the clock and updates `shownDay` if another day has begun. Does nothing without a
  * login, or if neither the day has changed nor the clock was wrong, unless `always`.
  */
-export async function checkForNewDay(always = false): Promise<void> {
+export async function checkForNewDay({ always = false } = {}): Promise<void> {
   clearTimeout(retryTimer);
   const isWrong = Math.abs(currentTime().getTime() - Date.now()) > 1000;
   if (!data.session_id || !(always || isWrong || hasDayChanged())) return;

@@ -1,6 +1,6 @@
 import { findScannedCode, formatNumber } from './numbers';
 
-test('what a double has beyond the decimals that the server keeps isn’t shown', () => {
+test('decimals that the server doesn’t store aren’t shown', () => {
   expect([48.00000000000002, 1.1e-13, 2.5, '0.0000000001'].map(value => formatNumber(value))).toEqual([
     '48',
     '0',

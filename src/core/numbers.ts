@@ -3,7 +3,7 @@ import { data } from './data';
 
 export { Big };
 
-/** Never exponents: the server reads plain decimals. */
+/** Format without exponents: the server reads plain decimals. */
 Big.PE = 40;
 Big.NE = -40;
 

@@ -31,7 +31,7 @@ export function decimalsFor(
   return configured >= 0 ? configured : DECIMALS[kind];
 }
 
-/** Fabric costs 0,8452 a metre. Prices that were worked out, such as averages, have no end. */
+/** Prices can have more decimals than money, such as 0,8452 for a metre of fabric. Computed ones have too many. */
 const PRICE_DECIMALS = 4;
 
 /** Returns how many decimals to show for a unit price: those it has, at least those of money and usually at most 4. */

@@ -3,7 +3,7 @@ import { act, render } from '@testing-library/react-native';
 import { navigationRef } from './navigation';
 import { usePolling } from './polling';
 
-test('a slow turn delays the next one, and none follows when the screen has gone', async () => {
+test('polling waits for slow work and ends when the screen closes', async () => {
   jest.useFakeTimers();
   let answer = () => {};
   const work = jest.fn(() => new Promise<void>(resolve => (answer = resolve)));

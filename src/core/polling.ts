@@ -3,8 +3,8 @@ import { AppState } from 'react-native';
 import { ScreenIdContext, useFrontScreenId } from './navigation';
 
 /**
- * Calls `work` again and again, each time `ms` after the last call has ended. Pauses while the app is in the
- * background. Returns a function that stops it.
+ * Calls `work` again and again: first after `ms`, then each time `ms` after the last call has ended. Pauses while the
+ * app is in the background. Returns a function that stops it.
  */
 export function startPolling(work: () => unknown, ms: number): () => void {
   let timer: ReturnType<typeof setTimeout>;

@@ -1,9 +1,6 @@
 import { Observable } from './observable';
 
-/**
- * Counts what was stored on the server. A list that comes back into view compares the count with the one of its
- * last load: it reloads once after any save above it, whoever saved and however many screens stood between.
- */
+/** How often something was stored. A list compares this with the count of its last load when it is in view again. */
 const count = new Observable(0);
 let last: unknown;
 

@@ -1,6 +1,6 @@
 import { createTakeLatest } from './takeLatest';
 
-test('an answer that a newer question has overtaken is dropped, and whoever waits for it goes on', async () => {
+test('an old answer is ignored after a newer call, and its caller isn’t kept waiting', async () => {
   const only = createTakeLatest();
   const taken: string[] = [];
   const late = Promise.withResolvers<string>();

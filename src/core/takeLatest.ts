@@ -1,10 +1,12 @@
 import { useState } from 'react';
 
+type TakeLatest = <T>(answer: Promise<T>, take: (value: T) => void) => Promise<void>;
+
 /**
  * Returns a function that waits for an answer and passes it to `take`, unless it was called again meanwhile. So an old
  * answer never replaces a newer one.
  */
-export function createTakeLatest() {
+export function createTakeLatest(): TakeLatest {
   let last: unknown;
   return async <T>(answer: Promise<T>, take: (value: T) => void): Promise<void> => {
     last = answer;
@@ -14,4 +16,4 @@ export function createTakeLatest() {
 }
 
 /** Returns one such function for the lifetime of a component. See `createTakeLatest`. */
-export const useTakeLatest = () => useState(createTakeLatest)[0];
+export const useTakeLatest = (): TakeLatest => useState(createTakeLatest)[0];

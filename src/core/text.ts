@@ -72,7 +72,7 @@ const OTHER_SPELLING = Object.fromEntries(
 export function spellingVariants(word: string): string[][] {
   const pieces = [['']];
   for (const [at, letter] of [...word].entries()) {
-    // No word begins with "ğ".
+    // No Turkish word begins with "ğ", so "g" is the only spelling there.
     const twin = at || !/g/i.test(letter) ? OTHER_SPELLING[letter] : undefined;
     if (twin && pieces.at(-1)!.length === 8) pieces.push(['']);
     const ways = pieces.pop()!;

@@ -1,7 +1,7 @@
 import { data } from './data';
 import { translate } from './translate';
 
-test('a text whose spelling was put right is still found in other languages, and right in Turkish', () => {
+test('a reworded text is translated by its old wording, and shown reworded in Turkish', () => {
   translate.setLangDictionary({ 'Direk Tahsilat': 'Direct Collection' });
   const inBoth = ['en', 'tr'].map(lang => {
     data.lang = lang;

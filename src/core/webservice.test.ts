@@ -91,7 +91,7 @@ test.each([
   }),
 );
 
-test('what only asks tells nobody how much of it has gone, however long it is', async () => {
+test('a call that only reads shows no upload progress', async () => {
   let share: number | undefined = 1;
   answer = () => {
     share = uploadProgress.get();
@@ -160,7 +160,7 @@ test.each([202, 409])('a refusal with code %i is told once: here, or by who aske
   ]);
 });
 
-test('a dropped login has carried out nothing: what met it is sent once more, and nobody hears of it', async () => {
+test('a call refused because the login has ended is repeated in a new login, without a message', async () => {
   forgetful(() => letIn);
   const outcomes = await Promise.all([list(), save(), owed()]);
   expect(outcomes.map(o => o.state)).toEqual(['done', 'done', 'done']);
@@ -168,20 +168,20 @@ test('a dropped login has carried out nothing: what met it is sent once more, an
   expect([data.session_id, panel()]).toEqual(['new', '']);
 });
 
-test('a record that lives in its login is left to whoever can build it up again', async () => {
+test('a call with onlyInThisLogin isn’t repeated in a new login', async () => {
   forgetful(() => letIn);
   const outcome = await webservice.call('tsifm_kayit_islem', {}, { onlyInThisLogin: true });
   expect(outcome).toMatchObject({ state: 'refused', isLoginLost: true });
   expect(count('tsifm_kayit_islem')).toBe(1);
 });
 
-test('a server that drops every session is asked twice, not for ever', async () => {
+test('a call is repeated only once if the server ends every login', async () => {
   answer = method => (method === 'login' ? { body: { code: 200, msg: `new${calls.length}` } } : dropped);
   expect(await list()).toMatchObject({ state: 'refused' });
   expect(count('scf_marka_listele')).toBe(2);
 });
 
-test('a password that is no longer right is sent once, then the user is asked whenever they try', async () => {
+test('a wrong password is sent only once, then the user is asked for the right one', async () => {
   forgetful(() => ({ body: { code: 401, msg: 'NOUSER' } }));
   const before = connection.get();
   await webservice.pingWs();
@@ -200,7 +200,7 @@ test('a password that is no longer right is sent once, then the user is asked wh
   expect(await saved).toMatchObject({ state: 'done' });
 });
 
-test('only who waits for a renewal hears of it: what the app asks by itself lets the user type on', async () => {
+test('silent calls show no notice while a new login is being made', async () => {
   let release = () => {};
   forgetful(() => new Promise(resolve => (release = () => resolve(letIn))));
   const quiet = webservice.call('sis_takvim_girdi_hatirla', {}, { silent: true });
@@ -215,7 +215,7 @@ test('only who waits for a renewal hears of it: what the app asks by itself lets
   expect(connection.get().autoLogin).toBe(false);
 });
 
-test('a renewal without an answer keeps nobody waiting, and its late answer still counts', async () => {
+test('calls don’t wait longer than 30 seconds for a new login, which still counts if it comes later', async () => {
   let release = () => {};
   forgetful(() => new Promise(resolve => (release = () => resolve(letIn))));
   const waiting = save();
@@ -232,7 +232,7 @@ test('a renewal without an answer keeps nobody waiting, and its late answer stil
   expect(count('login')).toBe(1);
 });
 
-test('a login whose answer was lost may hold the user’s place: the next one takes it', async () => {
+test('after a login without an answer the next one ends it', async () => {
   const disconnects: boolean[] = [];
   answer = (method, args) => {
     if (method !== 'login') return args.session_id === 'old' ? dropped : { body: { code: 200 } };
@@ -244,12 +244,12 @@ test('a login whose answer was lost may hold the user’s place: the next one ta
   expect(disconnects).toEqual([false, true]);
 });
 
-test('a session that drops again while it is being renewed ends the renewal', async () => {
+test('a new login counts although the calls right after it are refused', async () => {
   answer = method => (method === 'login' ? letIn : dropped);
   expect(await webservice.autoLogin()).toBe(true);
 });
 
-test('logging out of a dropped session opens no other one', async () => {
+test('a logout after the login has ended makes no new login', async () => {
   forgetful(() => letIn);
   await webservice.call(methods.logout, withoutCompany);
   expect(count('login')).toBe(0);
@@ -264,12 +264,12 @@ test.each([
   expect(panel()).toBe('Sunucunun yanıtı anlaşılamadı.');
 });
 
-test('a refusal without a word has a reason all the same', async () => {
+test('a refusal without a text has a reason to show', async () => {
   answer = () => ({ status: 401, body: { code: 401, msg: null } });
   expect(await list()).toMatchObject({ reasons: ['Sunucunun yanıtı anlaşılamadı.'] });
 });
 
-test('somebody else has taken over: the session ends', async () => {
+test('if somebody else has taken over the login, it ends here', async () => {
   const takenOver = jest.spyOn(loginEvents, 'onTakenOver').mockImplementation(() => {});
   answer = method => ({
     body: { code: 401, msg: method === 'login' ? 'ALREADY_CONNECTED' : 'INVALID_SESSION' },
@@ -279,7 +279,7 @@ test('somebody else has taken over: the session ends', async () => {
   expect(panel()).toBe('Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı.');
 });
 
-test('nothing takes a login back by itself; what met its loss waits for the user, and goes once he has it back', async () => {
+test('a login is taken back only if the user wants it; calls wait for his decision', async () => {
   connection.change({ isTakenOver: true });
   answer = (method, args) => (method !== 'login' && args.session_id === 'old' ? dropped : letIn);
   const saved = save();
@@ -291,7 +291,7 @@ test('nothing takes a login back by itself; what met its loss waits for the user
   expect(await saved).toMatchObject({ state: 'done' });
 });
 
-test('a re-login that needs a code asks for it and keeps the session', async () => {
+test('a new login that needs a two-factor code asks for it and keeps the user’s data', async () => {
   answer = method => ({
     body: { code: 401, msg: method === 'login' ? 'TWOFACTORCODE_ERROR' : 'INVALID_SESSION' },
   });
@@ -304,14 +304,14 @@ test('a re-login that needs a code asks for it and keeps the session', async () 
   expect([data.session_id, count('login')]).toEqual(['old', 1]);
 });
 
-test('a dropped session that can’t be renewed is no silent failure', async () => {
+test('a call is refused with a reason if no new login can be made', async () => {
   answer = method => (method === 'login' ? 'cut' : { body: { code: 401, msg: 'INVALID_SESSION' } });
   const outcome = await list();
   expect(outcome).toMatchObject({ state: 'refused', reasons: [expect.stringContaining('yenilenemedi')] });
   expect(panel()).toBe('Sunucuya erişilemiyor!');
 });
 
-test('a cut connection ends the call at once and is told; what became of it is unknown', async () => {
+test('a lost connection ends the call at once with a message and the outcome unknown', async () => {
   answer = () => 'cut';
   expect(await list()).toEqual({ state: 'unknown' });
   expect(panel()).toBe('Sunucuya erişilemiyor!');
@@ -330,7 +330,7 @@ test.each([
   expect(log.join()).not.toMatch(/gizli|Bakım/);
 });
 
-test('the bar takes a complaint back when the call that failed works, and no other word', async () => {
+test('the message of a failed call disappears when the same call succeeds, other messages stay', async () => {
   const words: string[] = [];
   const then = async (reply: Reply, call = list) => {
     answer = () => reply;
@@ -353,7 +353,7 @@ test('the bar takes a complaint back when the call that failed works, and no oth
   expect(words).toEqual(['Kilitli', 'Kilitli', '', lost, '', lost, lost, '', lost, 'Barkod bulunamadı']);
 });
 
-test('a refusal is no success and brings its reasons', async () => {
+test('a refused call returns the server’s reasons', async () => {
   answer = () => ({ body: { code: 202, errors: [['Marka kullanımda'], ''], msg: '' } });
   expect(await list()).toMatchObject({
     state: 'refused',
@@ -361,14 +361,14 @@ test('a refusal is no success and brings its reasons', async () => {
   });
 });
 
-test('a list that says nothing of rows has none', async () => {
+test('a list without a result has no rows', async () => {
   for (const result of ['', null, undefined, []]) {
     answer = () => ({ body: { code: 200, result } });
     expect(rowsOf(await list())).toEqual([]);
   }
 });
 
-test('a reply that comes after the logout belongs to nobody', async () => {
+test('a reply that comes after the logout is ignored', async () => {
   let release = () => {};
   answer = () =>
     new Promise(resolve => (release = () => resolve({ body: { code: 200, result: ['gizli'] } })));
@@ -380,7 +380,7 @@ test('a reply that comes after the logout belongs to nobody', async () => {
   expect(data.datalogin.password).toBe('');
 });
 
-test('a failed ping marks the connection lost once; whoever tries then asks the server at once', async () => {
+test('a failed ping shows the lost connection once, and the next call pings again at once', async () => {
   answer = () => 'cut';
   await webservice.pingWs();
   await webservice.pingWs();
@@ -393,14 +393,14 @@ test('a failed ping marks the connection lost once; whoever tries then asks the 
   expect(await webservice.call(methods.dovizListele)).toMatchObject({ state: 'done' });
 });
 
-test('that the user may not see the rates is no news: the app asked for them by itself', async () => {
+test('missing rights to see currency rates show no message', async () => {
   infoPanel.updatePanel('Kayıt eklendi.', 'Success');
   answer = () => ({ body: { code: 202, errors: ['Yetkiniz yok'] } });
   expect(await dailyRates.ensureLoaded()).toBe(true);
   expect(panel()).toBe('Kayıt eklendi.');
 });
 
-test('what waits for the connection while somebody else logs in isn’t sent in his name', async () => {
+test('a call that waits for the connection isn’t sent after another user has logged in', async () => {
   connection.change({ connectionLostFlag: true });
   let ping = () => {};
   answer = method =>
@@ -416,7 +416,7 @@ test('what waits for the connection while somebody else logs in isn’t sent in 
   expect(calls).toEqual(['sis_ping']);
 });
 
-test('without a network, what the app asks by itself leaves the bar to what the user has to read', async () => {
+test('silent calls show no message without a network', async () => {
   jest.useFakeTimers();
   mockIsOn = false;
   infoPanel.updatePanel('Tahsilat kaydedilmedi', 'Error');

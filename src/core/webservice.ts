@@ -28,14 +28,10 @@ export interface WsReply<T = any> {
   [field: string]: any;
 }
 
-/**
- * How a call has ended. Only after "done" may a form be closed or a draft be deleted. `isLoginLost`: refused only
- * because the login had ended, nothing was carried out. `unsent`: there was no connection, so nothing can have been
- * stored.
- */
+/** How a call has ended. Only after "done" may a form be closed or a draft be deleted. */
 export type CallOutcome<T = any> =
   | { state: 'done'; reply: WsReply<T> }
-  /** `dropped`: only because the login was gone. Nothing was carried out. */
+  /** `isLoginLost`: refused only because the login had ended. Nothing was carried out. */
   | { state: 'refused'; reply: WsReply<T>; reasons: string[]; isLoginLost?: true }
   /** `unsent`: there was no connection, so nothing can have been stored. */
   | { state: 'unknown'; unsent?: true };
@@ -250,12 +246,9 @@ export async function logFailure(server: string, error: unknown): Promise<void> 
 
 /** Sends a method's arguments to the server as JSON and returns the raw answer. */
 const postToServer = (server: string, method: string, args: CallArguments, ms: number) =>
-  postJson(
-    `${server}api/v3/${moduleOf(method)}/json`,
-    toJson({ [method]: args }),
-    ms,
-    READ_METHODS.test(method),
-  );
+  postJson(`${server}api/v3/${moduleOf(method)}/json`, toJson({ [method]: args }), ms, {
+    onlyReads: READ_METHODS.test(method),
+  });
 
 /** Parses a reply. Undefined if it isn't a JSON object. */
 function parseReply(text: string): WsReply | undefined {

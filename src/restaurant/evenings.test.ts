@@ -266,7 +266,8 @@ function load(phone: Phone): App {
     jest.doMock('@/core/navigation', () => ({
       navigation: {
         currentComponentId: () => screen.name,
-        open: (name: string, props: any) => (name === 'Rst1000Tahsilat' ? screen.pay!(props) : undefined),
+        openScreen: (name: string, props: any) =>
+          name === 'Rst1000Tahsilat' ? screen.pay!(props) : undefined,
         push: () => {},
         pop: () => {},
       },
@@ -283,7 +284,7 @@ function load(phone: Phone): App {
     const services: AppServices = {
       ...createTestServices(),
       callServer: ((method: string, args: any) =>
-        phone.call(method, args, { renew: () => data.sessionSerial++ })) as any,
+        phone.call(method, args, { renew: () => data.reloginNumber++ })) as any,
       showMessage: text => phone.hear([text].flat().join(' ')),
       askUser: async (_, text, offered) => answer(text, offered),
       openScreen: async (_, props) => screen.pay!(props as CollectionOpening),

@@ -31,7 +31,7 @@ const confirmAndRestart = withLeaveQuestion(async () => {
       return;
     // Log out first: a login left open would keep the user out. A dialog covers the login form meanwhile, as anything
     // typed there would be lost.
-    const isOut = logout(true).then(() => true);
+    const isOut = logout({ keepsDrafts: true }).then(() => true);
     if (!(await waitWithProgress('Yeni Sürüm', isOut))) return;
   }
   reloadPage();

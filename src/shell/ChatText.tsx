@@ -31,7 +31,7 @@ export function ChatText({
 }) {
   return (
     <Text style={style} numberOfLines={lines}>
-      {parseMessage(text, lines === 1).map(drawPart)}
+      {parseMessage(text, { oneLine: lines === 1 }).map(drawPart)}
     </Text>
   );
 }

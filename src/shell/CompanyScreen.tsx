@@ -101,29 +101,29 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
   const [remember, setRemember] = useState(false);
   const [hasNone, setHasNone] = useState(false);
   const [problem, setProblem] = useState('');
-  /** What an earlier try brings is nobody's any more, also when whoever waited has turned back. */
-  const newest = useRef(0);
+  /** Counts the attempts. What an earlier one brings is ignored, also after the user has given up. */
+  const latestAttempt = useRef(0);
   useEffect(
     () => () => {
-      newest.current++;
+      latestAttempt.current++;
     },
     [],
   );
 
-  /** What is waited for now. Asking for the texts anew must not open a company that nobody has chosen yet. */
-  const again = useRef(load);
+  /** What to repeat if the user presses the button while waiting: loading, or opening the chosen company. */
+  const retry = useRef(load);
 
   async function load() {
-    const mine = ++newest.current;
-    again.current = load;
+    const attempt = ++latestAttempt.current;
+    retry.current = load;
     setBusy('Firma - Dönem Bilgisi');
     const language = loadLanguage();
     const read = await fetchCompanies();
     const companies = read ?? [];
     const remembered = await rememberedChoice();
-    const usual = initialChoice(companies, openChoice() ?? remembered);
-    const first = usual && !data.loginInfo ? await keepOldPeriodUntilAudit(usual) : usual;
-    if (mine !== newest.current) return;
+    const suggested = initialChoice(companies, openChoice() ?? remembered);
+    const first = suggested && !data.loginInfo ? await keepOldPeriodUntilAudit(suggested) : suggested;
+    if (attempt !== latestAttempt.current) return;
     setHasNone(read?.length === 0);
     setRows(companies);
     setChoice(first);
@@ -132,7 +132,7 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
     if (companies.length) {
       setBusy('Dil Paketi');
       await language;
-      if (mine !== newest.current) return;
+      if (attempt !== latestAttempt.current) return;
     }
     setBusy('');
   }
@@ -150,13 +150,13 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
     return true;
   });
 
-  async function connect(to = choice, among = rows, remembers = remember) {
+  async function connect(to = choice, among = rows, rememberIt = remember) {
     if (!to?.period) return infoPanel.updatePanel('Firma ve Dönem seçimi yapmalısınız!', 'Error');
     if (!(await webservice.networkState())) return setBusy('');
     const { company, period } = to;
-    const mine = ++newest.current;
-    again.current = () => connect(to, among, remembers);
-    const isGivenUp = () => mine !== newest.current;
+    const attempt = ++latestAttempt.current;
+    retry.current = () => connect(to, among, rememberIt);
+    const isGivenUp = () => attempt !== latestAttempt.current;
     setProblem('');
     setBusy('Firma - Dönem Bilgisi');
     // A period chosen after its end is wanted as it is. But a hotel's New Year's Eve can still go on, and then the user
@@ -171,7 +171,7 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
       infoPanel.removeMessage(failed);
       return setProblem(failed);
     }
-    void (remembers ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
+    void (rememberIt ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
     navigation.setRoot('Sis2100');
   }
 
@@ -185,10 +185,10 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
       content
     );
   const giveUp = () => {
-    newest.current++;
+    latestAttempt.current++;
     setBusy('');
   };
-  if (busy) return framed(<LoadingWithRetry text={busy} onRetry={() => again.current()} onGiveUp={giveUp} />);
+  if (busy) return framed(<LoadingWithRetry text={busy} onRetry={() => retry.current()} onGiveUp={giveUp} />);
   if (!choice)
     return framed(
       <LoadFailure

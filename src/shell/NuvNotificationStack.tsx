@@ -8,7 +8,7 @@ import { type Notification, notifications, useNotifications } from './notificati
 const SHOWN_MS = 2500;
 const SLIDE_MS = 250;
 const OUT = -200;
-/** Shorter than this, a touch is a tap. */
+/** A touch that moves less than this is a tap. */
 const TAP = 4;
 const PUSHED_AWAY = -10;
 

@@ -13,7 +13,7 @@ import { askForText, askUser, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
 import { isTextInputFocused } from '@/ui/fields/editing';
 
-/** A quick re-login goes unnoticed. */
+/** A new login that takes less time shows no notice. */
 const NOTICE_MS = 800;
 const RENEWING = 'Bağlantı Tekrar Kuruluyor...';
 

@@ -42,7 +42,7 @@ export function useFirstFieldName(nameOf: () => string): void {
   }, [id]);
 }
 
-/** A dialog that is just closing still lies over the field. */
+/** How long a closing dialog can still cover the field. */
 const COVERED_MS = 1000;
 
 /**
@@ -86,7 +86,7 @@ export function useAutoFocus(): void {
       const inScreen = target instanceof HTMLElement && target.closest('main, [role=main]');
       if (inScreen) lastFocused.set(front, target);
     };
-    /** Where the focus was put because something was to be typed there. */
+    /** The empty field that this hook has focused. */
     let empty: HTMLElement | undefined;
     let name: string | undefined;
     const look = () => {

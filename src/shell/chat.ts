@@ -103,7 +103,10 @@ async function openConversationOfMessage(message: { gonderici?: unknown; grupadi
   else navigation.push('Sis5500');
 }
 
-/** Counts messages that arrive while the app is open, and shows a notification if the user is at the main menu. */
+/**
+ * Counts messages that arrive while the app is open, and shows a notification if the user is at the main menu. Call it
+ * once.
+ */
 export function startChatNotifications(): void {
   let wasInChat = false;
   route.watch(() => {

@@ -17,7 +17,7 @@ import { askUser } from '@/ui/dialogs/dialogs';
 
 const QUESTION = '%s dönemi bitti. %s dönemine geçilsin mi?';
 const MENU_SCREEN = 'Sis2100';
-/** Where he chooses them. */
+/** The screen where the user chooses the fiscal period. */
 const COMPANY_SCREEN = 'Sis2101';
 
 /** Returns whether the open fiscal period has ended since the user chose it. */
@@ -52,7 +52,7 @@ export function usePeriodQuestion(name: string): boolean {
 /** Reads the company's fiscal periods again, as the new one may have been created since the login. */
 async function refreshPeriods(): Promise<void> {
   const login = data.loginNumber;
-  const companies = await fetchCompanies(true);
+  const companies = await fetchCompanies({ silent: true });
   const company = companies?.find(({ firmakodu }) => firmakodu === data.firma_kodu);
   if (company && login === data.loginNumber) data.donemler = company.donemler;
 }

@@ -2,7 +2,7 @@ export type MessagePart = string | { icon: string; name: string };
 
 const ENTITIES: Record<string, string> = { nbsp: ' ', amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" };
 
-/** Only what is written like a tag: "a <b ve c> d" is somebody's text. */
+/** A tag. Text such as "a <b ve c> d" isn't one. */
 const TAG = /<\/?([a-z][a-z0-9]*)((?:\s+[\w:-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+))*)\s*\/?>/gi;
 const HIDDEN = /<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>|<!--[\s\S]*?-->/gi;
 const BREAKS = /^(br|p|div|li|tr)$/i;
@@ -20,7 +20,7 @@ function iconPath(address: string): string {
  * Splits a chat message that may contain HTML into texts and emoticons. Keeps line breaks unless `oneLine`; all other
  * markup is dropped.
  */
-export function parseMessage(markup: string, oneLine = false): MessagePart[] {
+export function parseMessage(markup: string, { oneLine = false } = {}): MessagePart[] {
   const parts: MessagePart[] = [];
   let text = '';
   const addText = (more: string) => {
@@ -57,8 +57,8 @@ export function parseMessage(markup: string, oneLine = false): MessagePart[] {
 }
 
 /** Returns a chat message as text without markup. Emoticons become ":name:". */
-export const toPlainText = (markup: string, oneLine = true): string =>
-  parseMessage(markup, oneLine)
+export const toPlainText = (markup: string, { oneLine = true } = {}): string =>
+  parseMessage(markup, { oneLine })
     .map(part => (typeof part === 'string' ? part : `:${part.name}:`))
     .join('')
     .trim();

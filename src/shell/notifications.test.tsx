@@ -6,7 +6,7 @@ import { notifications } from './notifications';
 beforeEach(() => jest.useFakeTimers());
 afterEach(() => jest.useRealTimers());
 
-test('a banner leaves by itself and leaves the later one standing', async () => {
+test('a notification disappears by itself, later ones stay', async () => {
   await render(<NuvNotificationStack top={0} />);
   await act(async () => notifications.show({ title: 'Ali', text: 'Merhaba' }));
   await act(async () => void jest.advanceTimersByTime(1500));
@@ -18,7 +18,7 @@ test('a banner leaves by itself and leaves the later one standing', async () => 
   expect(screen.queryByText('Selam')).toBeNull();
 });
 
-test('a screen reader can open what a banner announces', async () => {
+test('a screen reader can open a notification', async () => {
   const onPress = jest.fn();
   await render(<NuvNotificationStack top={0} />);
   await act(async () => notifications.show({ text: 'Merhaba', onPress }));

@@ -2,7 +2,7 @@ import { Observable, useObservable } from '@/core/observable';
 
 export interface Notification {
   title?: string;
-  /** May hold markup; shown as plain text. */
+  /** Can contain HTML; shown as plain text. */
   text?: string;
   /** The message carries a file. */
   file?: boolean;

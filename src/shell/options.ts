@@ -5,7 +5,7 @@ import { storage } from '@/platform/storage';
 
 /** Returns the name under which the device stores a setting. */
 const storageNameOf = (name: OptionName) => `@erp:${name}`;
-/** Raised with every change: the values stand in `data`, for all who only read them. */
+/** Grows with every change of a setting. The values themselves are in `data`. */
 const changes = new Observable(0);
 /** Draws the components again that read settings with `useOption`. */
 const redrawOptions = () => changes.set(changes.get() + 1);

@@ -15,5 +15,5 @@ export const openSettings = openWhenLoaded(loadSettings, sheet => sheet.openSett
 export const userActions = {
   password: { text: 'Şifre Değiştir', icon: 'key', run: () => navigation.push('Sis4201') },
   company: { text: 'Firma-Dönem Değiştir', icon: 'business', run: () => navigation.push('Sis2101') },
-  logout: { text: 'Çıkış', icon: 'exit-outline', run: withLeaveQuestion(logout) },
+  logout: { text: 'Çıkış', icon: 'exit-outline', run: withLeaveQuestion(() => logout()) },
 };

@@ -54,7 +54,7 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
     componentId,
     () =>
       new OpenForm(def, props, servicesForPeriod(app, props.donem_kodu), (answer, stays) =>
-        navigation.closeWithAnswer(componentId, answer, stays),
+        navigation.closeWithAnswer(componentId, answer, { staysOpen: stays }),
       ),
     form => void form.load(),
   );

@@ -754,7 +754,7 @@ export abstract class SessionRecord<
     const key = reply.key ?? keyOf(reply.result) ?? this.storedKey;
     savedChanges.reloadLists();
     if (hasKey(key) && this.props.parameters?.isCallbackActive)
-      navigation.closeWithAnswer(this.props.componentId, { key }, true);
+      navigation.closeWithAnswer(this.props.componentId, { key }, { staysOpen: true });
     // The record is stored: from here on no copy is written, as it would be offered again and stored a second time.
     this.savesDrafts = false;
     this.isClosed = true;

@@ -161,7 +161,9 @@ export function LoginScreen() {
     if (busy || !(await confirmDemo())) return;
     await tryLogin(async () => {
       const step = await loginDemo();
-      return step === 'connected' && (await confirmEndOtherSession()) ? loginDemo(true) : step;
+      return step === 'connected' && (await confirmEndOtherSession())
+        ? loginDemo({ endsOtherLogin: true })
+        : step;
     });
   }
 

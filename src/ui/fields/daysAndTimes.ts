@@ -10,7 +10,7 @@ const MAX_DAYS_AWAY = 270;
 export function parseTypedDay(text: string, near: Day, onlyPast = false): Day | undefined {
   const t = text.trim().replace(/^(\d\d)(\d\d)(\d\d)?$/, '$1.$2.$3');
   const [, dayAndMonth] = /^(\d{1,2}[./\- ]\d{1,2})[./\- ]?$/.exec(t) ?? [];
-  if (!dayAndMonth) return parseDay(t, onlyPast);
+  if (!dayAndMonth) return parseDay(t, { onlyPast });
   const year = Number(near.slice(0, 4));
   return [year, year - 1, year + 1]
     .map(one => parseDay(`${dayAndMonth}.${one}`.replace(/[/\- ]/g, '.')))
