@@ -14,45 +14,59 @@ import { askForText, askUser, type TextQuestion } from '@/ui/dialogs/dialogs';
 import { finishLookups } from '@/ui/lookup/lookup';
 import { enterTypedCode } from '@/ui/scanner/keyRouting';
 
-/** Defaults of the company and the user. Both days are those of the moment: a form can stay open overnight. */
+/**
+ * Default values of the company and the user for new records. `today` and `bookingDay` are computed at each reading, as
+ * a form can stay open overnight.
+ */
 export interface UserDefaults {
   readonly today: string;
-  /** What is booked is dated: today, as far as the books reach. */
+  /** The date that new slips get: today or, outside the fiscal period, the period's nearest day. */
   readonly bookingDay: string;
-  /** What opens or closes them stands on their first or last day. */
+  /** First and last day of the fiscal period that is worked in. */
   readonly fiscalPeriod: FiscalPeriod;
   /** The user as a lookup value. */
   user?: Record<string, any>;
-  /** 0: he belongs to none, and what can be for all branches begins so. Whatever needs one begins in `ownBranch()`. */
+  /** Key of the user's branch; 0 if he has none. */
   branch: unknown;
   salesPerson: unknown;
   /** Key of the company's main currency. */
   currency: unknown;
   /** The user's default upper operation, as a lookup value. */
   upperOperation?: Record<string, any>;
-  /** The user's default authority code for a group of records, as a lookup value. */
+  /** Returns the user's default authority code for a group of records, as a lookup value. */
   authorityCode(group: number): Record<string, any> | undefined;
 }
 
-/** What the login brings, read once when something is opened. */
+/** The logged-in user's rights, the company's parameters and the defaults for new records. */
 export interface UserSettings {
+  /** Returns whether the user has a right, named by its code. */
   hasRight(right: string): boolean;
+  /** Returns the value of a company parameter. */
   parameter(name: string): any;
   defaults: UserDefaults;
 }
 
 /**
- * The outside world for all code that draws nothing, such as rules and open records: it asks the user and waits,
- * tells him something, calls the server, opens a screen and waits for its answer. Tests bring their own: `createTestServices` in
- * form/testing.ts.
+ * Everything with which code outside the components reaches the user, the server and other screens: questions,
+ * messages, calls. Tests replace it with `testIo` of form/testing.ts.
  */
 export interface AppServices {
-  /** `period`: other books than the open ones. */
+  /**
+   * Returns the user's rights, parameters and defaults as they are now; for another fiscal period if its number is
+   * given.
+   */
   userSettings(fiscalPeriod?: number): UserSettings;
+  /** Calls a method of the server. Same as `webservice.call`. */
   callServer: ServerCall;
-  /** The rate of a currency on a day. */
+  /**
+   * Fetches the exchange rate of a currency on a day. `rateKindParameter` names the company parameter that chooses
+   * among the day's four rates. Undefined if there is none.
+   */
   fetchRate(currency: unknown, date: unknown, rateKindParameter?: string): Promise<string | undefined>;
-  /** The button that was pressed; undefined when the question was left. `facts`: the same as `text`, to be drawn as what it is. */
+  /**
+   * Asks the user a question with buttons and waits. Returns the text of the pressed button, undefined if he closes the
+   * question. `confirmationLines` are drawn in place of `text`.
+   */
   askUser<Choice extends string = 'Tamam' | 'Vazgeç'>(
     title: string,
     text: string,
@@ -60,23 +74,28 @@ export interface AppServices {
     type?: AlertType,
     confirmationLines?: readonly ConfirmationLine[],
   ): Promise<Choice | undefined>;
-  /** A line on the info panel. */
+  /** Shows a message on the info panel and doesn't wait. */
   showMessage(text: string | readonly string[], type?: AlertType): void;
-  /** The text that was typed; undefined when the question was left. */
+  /** Asks the user for a text and waits. Returns undefined if he closes the question. */
   askForText(question: TextQuestion): Promise<string | undefined>;
-  /** Opens another screen and answers what it hands back. */
+  /** Opens another screen and waits until it is closed. Returns what that screen hands back. */
   openScreen(screen: string, props?: object): Promise<any>;
-  /** Whether a screen exists that could be opened. */
+  /** Returns whether the app has a screen of this name. */
   hasScreen(screen: string): boolean;
-  /** Until every code that was typed has become a record, or turned out to be none. */
+  /**
+   * Takes over what stands typed in the code field, then waits until every typed code has been looked up on the server,
+   * found or not.
+   */
   waitForLookups(): Promise<void>;
 }
 
+/** Returns the user's default authority code for a group of records, as a lookup value. */
 function defaultAuthorityCode(group: number) {
   const first = data.ontanimliyetkikodlari[String(group)]?.[0];
   return first && { _key: first.key, kod: first.kodu, kodu: first.kodu, aciklama: first.aciklama };
 }
 
+/** Returns the user's default upper operation as a lookup value; undefined if he has none. */
 const defaultUpperOperation = () =>
   hasKey(data.ontanimli__key_sis_ust_islem_turu) && data.ontanimli__ustiskodu
     ? {
@@ -86,7 +105,10 @@ const defaultUpperOperation = () =>
       }
     : undefined;
 
-/** Read at each opening: nothing of one user or company may stay for the next. */
+/**
+ * Returns the settings of whoever is logged in now. Not to be kept beyond one open record, as another user or company
+ * can follow.
+ */
 const readUserSettings = (fiscalPeriod?: number): UserSettings => ({
   hasRight: right => zxcommon.getAuth(right),
   parameter: parameter,
@@ -109,7 +131,7 @@ const readUserSettings = (fiscalPeriod?: number): UserSettings => ({
   },
 });
 
-/** Nothing is removed without a question, and it names what goes. */
+/** Asks the user whether to delete the thing described ("Satır" without a description). Deletes nothing itself. */
 export const confirmRemoval = async (
   app: Pick<AppServices, 'askUser'>,
   description: unknown,
@@ -118,7 +140,7 @@ export const confirmRemoval = async (
   return (await app.askUser('Sil', text, ['Sil', 'Vazgeç'], 'Warning')) === 'Sil';
 };
 
-/** The real one. */
+/** The services of the running app. */
 export const appServices: AppServices = {
   userSettings: readUserSettings,
   callServer: (method, args, options) => webservice.call(method, args, options),
@@ -129,7 +151,7 @@ export const appServices: AppServices = {
     const rate = await zxcommon.getDovizKurWithDate(String(key), day, rateKindParameter);
     return Number(rate) ? String(rate) : undefined;
   },
-  // Three answers want three colours.
+  // With three answers each button gets its own colour.
   askUser: (
     title,
     text,
@@ -147,7 +169,10 @@ export const appServices: AppServices = {
   },
 };
 
-/** The same for another period than the session's: what a list of last year opens belongs to last year. */
+/**
+ * Returns the same services, whose calls, settings and opened screens belong to another fiscal period. Returns `app`
+ * itself if no period is given.
+ */
 export const servicesForPeriod = <
   Services extends Pick<AppServices, 'callServer' | 'openScreen' | 'userSettings'>,
 >(

@@ -8,6 +8,6 @@ export const screens: ScreenTable = {
   NuvImageManager: () => import('./photos/NuvImageManager').then(m => m.NuvImageManager),
 };
 
-/** Photos that an earlier login has left unsent go out, whether or not anybody looks at their record. */
+/** Sends photos in the background that an earlier login has left unsent on the device. */
 export const atLogin = async (): Promise<void> =>
   (await import('./photos/photoQueue')).sendPhotosOfEarlierRuns();

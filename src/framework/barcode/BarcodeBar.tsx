@@ -21,68 +21,69 @@ import { SerialRangeEntry } from './SerialRangeEntry';
 import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from './scanModes';
 import type { QueuedCode, ScanQueue } from './scanQueue';
 
-/** Another way to bring lines in: bulk entry, the stock list. */
+/** A button beside the code field that adds lines in another way, such as from the stock list. */
 export interface BarButton {
   text: string;
   icon?: string;
-  /** Where the text alone doesn't say what the button is for. */
+  /** For screen readers, where the text alone doesn't say what the button does. */
   label?: string;
   onPress: () => void;
   testID?: string;
-  /** Codes of the modes beside which it stands; all if not given. */
+  /** Abbreviations of the modes in which the button is shown; all if not given. */
   onlyForModes?: string[];
-  /** Works although the document holds its greatest number of lines. */
+  /** Can be pressed although the document has its greatest number of lines. */
   worksWhenFull?: boolean;
 }
 
 interface BarcodeBarProps {
   queue: ScanQueue<any>;
-  /** false: only the buttons, for documents without codes. */
+  /** False: only the buttons are shown. */
   readsCodes?: boolean;
-  /** Modes on offer, those of documents by their key; all of these if not given. */
+  /** Modes to choose from, those of documents by their key. All `DEFAULT_MODES` if not given. */
   modes?: readonly (string | ScanMode)[];
-  /** The company's own definitions of codes are on offer, too; if not given, beside more than one mode. */
+  /** The company's own barcode definitions can be chosen, too. By default if there is more than one mode. */
   offersDefinitions?: boolean;
-  /** Why a mode can't be used on this document. */
+  /** Returns why a mode can't be chosen, undefined if it can. */
   refuseMode?: (key: string) => string | undefined;
-  /** The mode to begin with, "123S", or a definition by its key or its name. */
+  /** Key of a mode, or key or name of a barcode definition. */
   initialMode?: string;
-  /** The mode of the next code, whatever was chosen. */
+  /** Key of the mode for the next code, whatever the user has chosen. */
   nextMode?: string;
-  /** Another mode was chosen: what its codes stand for. */
+  /** Called when the user has chosen another mode, with its `codeKind`. */
   onCodeKindChange?: (kind: string) => void;
-  /** false: every barcode counts once. */
+  /** False: every barcode counts as one. */
   hasQuantityField?: boolean;
   buttons?: readonly BarButton[];
-  /** The document holds its greatest number of lines. */
+  /** Whether the document has its greatest number of lines. */
   isFull?: () => boolean;
-  /** false: what has failed stands elsewhere. */
+  /** False if they are shown elsewhere. */
   showsFailedCodes?: boolean;
-  /** Finds out whether a code is in that got no answer. */
+  /** Finds out whether a code that was sent without an answer is stored. */
   onCheckServer?: (scan: QueuedCode) => void;
-  /** Why codes wait, where it isn't the server that they wait for. */
+  /** Why codes wait, if not for the server. */
   waitReason?: string;
-  /** What was scanned last stands below it, and a tap corrects its quantity. */
+  /** Shows what was scanned last. A tap on it corrects the quantity. */
   showsLog?: boolean;
-  /** What digits count that a hand types after a scan, where it isn't shown by `log`. */
+  /** Takes quantities typed after a scan. By default the queue does if `showsLog` is set. */
   lastScanQuantity?: LastScanQuantity;
-  /** Something else is shown in its place: scanners are still heard, the camera is closed. */
+  /** Another page is in front: hand scanners still work, the camera is closed. */
   isHidden?: boolean;
-  /** Something new was read. Whoever looks at something else and scans on wants to see it. */
+  /** Called after each new code, not for corrected quantities. */
   onScan?: () => void;
-  /** For a dialog that ends with its codes. */
+  /** Gives access to the code field. */
   entryRef?: RefObject<CodeEntryHandle | null>;
 }
 
-/** A barcode definition of the company's own, chosen in place of a plain barcode. */
+/** A barcode definition of the company's own, which says what each part of a code means. */
 interface CodeDefinition {
   key: string;
   name: string;
 }
 
-/** The usual modes don't wait longer for the company's own. */
+/** The menu of modes waits no longer for the company's definitions. */
 const MENU_DELAY_MS = 1000;
 
+/** Fetches the company's active barcode definitions. */
 async function fetchDefinitions(): Promise<CodeDefinition[] | undefined> {
   const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
   const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(
@@ -93,13 +94,14 @@ async function fetchDefinitions(): Promise<CodeDefinition[] | undefined> {
   return rowsOf(answer)?.map(row => ({ key: keyText(row._key), name: row.kodu }));
 }
 
-/** Of the row of buttons, in pixels: what lies beside it, a button without a text, one with, and its icon. */
+/** Widths in pixels: of the margins beside the buttons, and of a button without text. */
 const EDGES_WIDTH = 16;
 const ICON_BUTTON_WIDTH = 54;
+/** Returns the width in pixels of a button with this text. */
 const buttonWidth = (text: string, hasIcon = false) =>
   26 + (hasIcon ? 30 : 0) + estimateTextWidth(text, fonts.FONTSIZEBUTTON, true);
 
-/** Those that the row has room for; behind the last one stands the way to the others. */
+/** Returns the first buttons that fit into a width, leaving room for the button that opens the others. */
 function buttonsThatFit(buttons: readonly BarButton[], availableWidth: number): BarButton[] {
   const widths = buttons.map(({ text, icon }) => buttonWidth(translate._(text), Boolean(icon)));
   const sum = (count: number) => widths.slice(0, count).reduce((all, one) => all + one, 0);
@@ -108,10 +110,13 @@ function buttonsThatFit(buttons: readonly BarButton[], availableWidth: number): 
   return buttons.slice(0, Math.max(0, count));
 }
 
+/** Returns the mode itself, or finds the default one with this key. */
 const findMode = (mode: string | ScanMode) =>
   typeof mode === 'string' ? DEFAULT_MODES.find(one => one.key === mode) : mode;
 
-/** Codes from a hand scanner, the camera and the keyboard. All of them go into their owner's one queue. */
+/**
+ * Takes codes from a hand scanner, the camera and the keyboard, and adds them to the queue. Shows what becomes of them.
+ */
 export function BarcodeBar({
   queue,
   readsCodes = true,
@@ -128,7 +133,7 @@ export function BarcodeBar({
   const [chosen, setMode] = useState(initialMode);
   const chosenMode = offered.find(one => one.key === chosen) ?? first;
   const mode = offered.find(one => one.key === p.nextMode) ?? chosenMode;
-  // What is scanned before its name has been read is of this kind, too.
+  // Codes scanned before the definition's name has been fetched already use it.
   const beginsWithDefinition =
     offersDefinitions && !!initialMode && !offered.some(one => one.key === initialMode);
   const [definition, setDefinition] = useState(
@@ -141,7 +146,7 @@ export function BarcodeBar({
   useEffect(() => {
     if (p.isHidden === false) entryRef.current?.focus?.();
   }, [p.isHidden, entryRef]);
-  // A quantity that was typed goes out by itself: that is no reason to come to the front.
+  // A corrected quantity is queued without a scan, and doesn't count as one.
   const newest = useObservable(queue.codes, scans => scans.findLast(one => !one.entry.corrects)?.id ?? 0);
   const seen = useRef(0);
   const onScan = useEffectEvent(() => p.onScan?.());
@@ -152,6 +157,10 @@ export function BarcodeBar({
 
   /** The call is kept: if its answer comes too late for this menu, the next one has it. */
   const definitionsRequest = useRef<Promise<CodeDefinition[] | undefined>>(undefined);
+  /**
+   * Returns the company's definitions, [] if they aren't there within a second. A late answer is kept for the next
+   * time.
+   */
   async function waitForDefinitions(): Promise<CodeDefinition[]> {
     definitionsRequest.current ??= fetchDefinitions();
     void definitionsRequest.current.then(known => {
@@ -161,6 +170,7 @@ export function BarcodeBar({
     return (await Promise.race([definitionsRequest.current, late])) ?? [];
   }
 
+  /** Replaces the initial definition, of which only the key or name is known, by the fetched one. */
   const setInitialDefinition = useEffectEvent((definitions: CodeDefinition[] | undefined) => {
     if (definitions && definition?.key === initialMode && !definition?.name)
       setDefinition(definitions.find(({ key, name }) => key === initialMode || name === initialMode));
@@ -171,6 +181,7 @@ export function BarcodeBar({
     void definitionsRequest.current.then(setInitialDefinition);
   }, [beginsWithDefinition]);
 
+  /** Lets the user choose a mode or definition, and shows which one holds now. Tells him if it can't be used. */
   async function chooseMode() {
     const definitions = offersDefinitions ? await waitForDefinitions() : [];
     const choice = await pickMenuEntry('Tip Seçiniz', [
@@ -190,12 +201,14 @@ export function BarcodeBar({
     }
   }
 
+  /** Returns true, after telling the user, if the document can't take another line. */
   function refuseIfFull(): boolean {
     if (!isFull()) return false;
     infoPanel.updatePanel('Maksimum kalem sayısına ulaşılmıştır.', 'Warning');
     return true;
   }
 
+  /** Closes the camera and carries out the button, unless the document is full. */
   function pressButton(button: BarButton) {
     setCameraOpen(false);
     if (button.worksWhenFull || !refuseIfFull()) button.onPress();
@@ -211,11 +224,12 @@ export function BarcodeBar({
   const { width } = useWindowDimensions();
   const room = width - EDGES_WIDTH - (readsCodes ? ICON_BUTTON_WIDTH : 0);
   const fits = buttonsThatFit(beside, room - (readsCodes && hasChoice ? buttonWidth(name, true) : 0));
-  // Where there is little room, the first button goes before the name of the codes: people without a scanner need the
-  // list of goods, and the name also stands in the code field.
+  // Without room for all, the first button is shown rather than the mode's name: people without a scanner need the
+  // product list, and the code field shows the mode, too.
   const isTight = beside.length > 0 && !fits.length;
   const shown = isTight ? beside.slice(0, 1) : fits;
   const more = beside.slice(shown.length);
+  /** Lets the user choose among the buttons without room, and carries that one out. */
   async function chooseOtherButton() {
     const entries = more.map(({ text, testID }) => ({ key: text, text, testID }));
     const choice = await pickMenuEntry('İşlem Seçiniz', entries);
@@ -275,7 +289,7 @@ export function BarcodeBar({
           <SerialRangeEntry ref={entryRef} queue={queue} canCreateCheckDigit={mode.canCreateCheckDigit} />
         ) : (
           <CodeEntry
-            // What leads to another kind of code comes while somebody types.
+            // `nextMode` can change while somebody types, and must not replace the field.
             key={chosenMode.key}
             ref={entryRef}
             label={mode.placeholder}
@@ -301,7 +315,7 @@ export function BarcodeBar({
   );
 }
 
-/** Codes that were still on the device when somebody else closed their record. */
+/** Shows the codes that weren't stored when somebody else closed their record. Shows nothing if there are none. */
 export function UnsentCodesBar({ queue }: { queue: ScanQueue<any> }) {
   const scans = useObservable(queue.codes);
   return scans.length ? <BarcodeBar queue={queue} readsCodes={false} /> : null;
@@ -318,7 +332,7 @@ const styles = StyleSheet.create({
   },
   camera: { width: '100%', height: 200 },
   controls: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  // In the buttons' line where there is room for both.
+  // Beside the buttons if there is room for both.
   beside: { flexGrow: 1, flexShrink: 1, flexBasis: 340 },
   alone: { flexGrow: 1, flexShrink: 1, flexBasis: 200 },
   buttons: { flexDirection: 'row', gap: 6, maxWidth: '100%', alignSelf: 'flex-start' },

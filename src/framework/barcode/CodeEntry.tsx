@@ -21,37 +21,37 @@ import { useCodeField } from '@/ui/scanner/useCodeField';
 import { askWhichQuantity, CodeInput, type LastScanQuantity } from './codeInput';
 
 export interface CodeEntryHandle {
-  /** A code that the camera has read. */
+  /** Takes a code that was read elsewhere, such as by the camera. */
   takeScanned: (code: string) => void;
-  /** Takes what was typed and not entered yet: whoever is done has typed it for this. */
+  /** Takes what stands typed in the field, as if it had been entered. */
   takeTyped: () => void;
-  /** The next code is for it. */
+  /** Puts the focus into the code field. */
   focus?: () => void;
 }
 
 interface Props {
   ref?: Ref<CodeEntryHandle>;
-  /** Of the code field: what it is called, and what stands in it where that is more exact. */
+  /** Name of the code field. `placeholder` is shown in it, if given. */
   label: string;
   placeholder?: string;
   testID: string;
   maxLength?: number;
-  /** `rest`: it begins empty, which is as much as is left. */
+  /** Shows a field for the quantity. `rest`: it begins empty, which means all that is left. */
   quantity: boolean | 'rest';
-  /** Its codes are serials or lots: whatever a hand types can be one. */
+  /** Its codes can look like quantities, so the user is asked which he means. */
   readsSerialsOrLots?: boolean;
-  /** Codes go on counting with the quantity typed last. */
+  /** The typed quantity also holds for the next codes. */
   keepsQuantity?: boolean;
-  /** What digits stand for that a hand types after a scan; none: they are a code. */
+  /** Takes digits typed after a scan as that code's quantity. Undefined: digits are always a code. */
   lastScanQuantity?: LastScanQuantity;
-  /** False: it was none. */
+  /** Takes a code with its quantity ("" without a field for it). Returns false if the text was no code. */
   onCode: (code: string, quantity: string) => boolean;
-  /** In place of the button that takes the typed code. */
+  /** Replaces the button that takes the typed code. */
   button?: ReactNode;
   style?: StyleProp<ViewStyle>;
 }
 
-/** A scanner needs no keyboard on the screen; whoever types opens it. */
+/** Opens or closes the keyboard on the screen for a code field, which hand scanners don't need. */
 export function KeyboardButton(p: {
   field: RefObject<TextHandle | null>;
   isKeyboardOpen: boolean;
@@ -66,7 +66,7 @@ export function KeyboardButton(p: {
       textColor={colors.BUTTONDARK}
       style={styles.button}
       onPress={() => {
-        // The keyboard follows the field's next focus.
+        // The keyboard opens or closes only when the field gets the focus again.
         p.field.current?.blur();
         p.onChange(!p.isKeyboardOpen);
         setTimeout(() => p.field.current?.focus(), 100);
@@ -76,18 +76,19 @@ export function KeyboardButton(p: {
 }
 
 /**
- * Where a hand scanner types. The focus begins in the code field and comes back to it: what is scanned is a code, however
- * much it looks like a quantity.
+ * A field for codes from a hand scanner or the keyboard, with one for the quantity beside it. Keeps the focus in the
+ * code field.
  */
 export function CodeEntry({ ref, quantity, ...p }: Props) {
   const initialQuantity = quantity === 'rest' ? '' : '1';
   const [shownQuantity, setShownQuantity] = useState(initialQuantity);
-  // A scanner types faster than a screen is drawn: what is sent is read from here.
+  // A scanner types faster than React draws, so the quantity to send is read from here.
   const quantityText = useRef(initialQuantity);
   const isQuantityInvalid = useRef(false);
   const [isKeyboardOpen, setKeyboardOpen] = useState(false);
   const field = useRef<TextHandle>(null);
 
+  /** Changes the quantity, at once for `quantityText`, and in the field. */
   function setQuantity(text: string) {
     quantityText.current = text;
     setShownQuantity(text);
@@ -121,7 +122,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     focus: () => field.current?.focus(),
   }));
   useCodeField(field, input, keys);
-  // What stands there when its page is left was typed for it.
+  // Text that is still in the field when the page closes is entered, not lost.
   useEffect(() => () => keys.finishInput(), [keys]);
 
   return (
@@ -175,7 +176,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
 }
 
 const styles = StyleSheet.create({
-  // In a dialog on a small phone the buttons go below: a code wants to be read.
+  // In a dialog on a small phone the buttons go below, so that the code can be read.
   entry: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
   quantity: { width: 72, marginBottom: 0 },
   code: { flexGrow: 1, flexShrink: 1, flexBasis: 100, marginBottom: 0 },

@@ -4,7 +4,10 @@ import { navigation, ScreenIdContext } from '@/core/navigation';
 import { openCodePageWith, registerCodePage } from '@/ui/scanner/keyRouting';
 import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
 
-/** Takes codes while a page asks about the one before: they are for whoever has opened it, and wait there for their turn. */
+/**
+ * An invisible code field that keeps the focus, for pages on which nothing is scanned: `onCode` gets what is scanned
+ * meanwhile. Without `onCode` there is no field.
+ */
 export function HiddenCodeEntry({
   onCode,
   ref,
@@ -28,21 +31,25 @@ export function HiddenCodeEntry({
   ) : null;
 }
 
-/** On a page without a field for codes: the first one leads to the page that has it, and goes in there. */
+/**
+ * For a page without a code field, on a screen that has one on another page: the first scanned code calls
+ * `openCodePage`, and is entered there.
+ */
 export function CodePageOpener({ openCodePage }: { openCodePage: () => void }) {
   const screen = useContext(ScreenIdContext);
   const show = useEffectEvent(openCodePage);
   useEffect(() => registerCodePage(screen, () => show()), [screen]);
   const field = useRef<CodeEntryHandle>(null);
   useEffect(() => {
-    // Who has closed the keyboard has typed what he wanted to. An iPad also hides it from those who type on a real one.
+    // Once the keyboard is closed, the hidden field takes the focus back. An iPad also closes it for people who type on
+    // a real keyboard: they keep it.
     const typed = Keyboard.addListener('keyboardDidHide', () => {
       const isTyping = Platform.OS === 'ios' && TextInput.State.currentlyFocusedInput();
       if (!isTyping && navigation.currentComponentId() === screen) field.current?.focus?.();
     });
     return () => typed.remove();
   }, [screen]);
-  // A browser hears the keys wherever they go, and leaves the focus where somebody types. A device gives them to a field only.
+  // In a browser all keys are heard, and the focus can stay where it is. A device gives keys only to a field.
   return Platform.OS === 'web' ? null : (
     <HiddenCodeEntry ref={field} onCode={code => openCodePageWith(screen, code)} />
   );
@@ -50,5 +57,6 @@ export function CodePageOpener({ openCodePage }: { openCodePage: () => void }) {
 
 /** Out of sight it keeps the focus, so that what is scanned still gets there. */
 export const { outOfSight } = StyleSheet.create({
+  /** Invisible, but can have the focus. */
   outOfSight: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
 });

@@ -5,7 +5,10 @@ import { fonts } from '@/core/fonts';
 import { type Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 
-/** Says, while nothing can be sent, what becomes of codes that are read all the same. */
+/**
+ * Shows that there is no connection or no login, followed by `consequence`: what happens to scanned codes meanwhile.
+ * Shows nothing while `isOffline` is false.
+ */
 export function OfflineNotice({
   isOffline,
   consequence,

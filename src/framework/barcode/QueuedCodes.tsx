@@ -8,6 +8,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { codeTextOf, describeCode, type QueuedCode, type ScanQueue } from './scanQueue';
 
+/** Returns why a code isn't stored, or what happens to it next. Not translated. */
 function failureText({ asks, reason, leftOut, unsent }: QueuedCode): string | undefined {
   if (asks) return 'Bu miktar doğru mu?';
   if (reason) return reason;
@@ -15,18 +16,18 @@ function failureText({ asks, reason, leftOut, unsent }: QueuedCode): string | un
   return unsent ? 'Bağlantı gelince kendiliğinden gönderilir.' : undefined;
 }
 
-/** More than these would push out of view what was read. */
+/** Returns how many failed codes are shown before the user opens the whole list. */
 const maxShownFailures = (screenHeight: number) => (screenHeight < 700 ? 1 : 2);
 
 interface SendingCodesProps {
   queue: ScanQueue<any>;
-  /** Why they wait, where it isn't the server that they wait for. */
+  /** Why codes wait, if not for the server. */
   waitReason?: string;
-  /** Codes that have failed are listed between this and what was read. */
+  /** Whether the failed codes are shown below it. */
   isAboveFailedCodes?: boolean;
 }
 
-/** How many codes are on their way. */
+/** Shows how many codes are waiting or being sent. Shows nothing if there are none. */
 export function SendingCodes({ queue, waitReason, isAboveFailedCodes }: SendingCodesProps) {
   const scans = useObservable(queue.codes);
   const [next, ...waiting] = scans.filter(({ state }) => state === 'waiting' || state === 'sending');
@@ -42,18 +43,19 @@ export function SendingCodes({ queue, waitReason, isAboveFailedCodes }: SendingC
 
 interface FailedProps {
   queue: ScanQueue<any>;
-  /** Finds out whether a code is in that got no answer. */
+  /** Finds out whether a code that was sent without an answer is stored. */
   onCheckServer?: (scan: QueuedCode) => void;
 }
 
-/** What didn't get there: the newest first, the others on demand. */
+/** Lists failed codes, newest first, with buttons to send or remove them. */
 export function FailedCodes({ queue, onCheckServer }: FailedProps) {
   const [isOpen, setOpen] = useState(false);
   const few = maxShownFailures(useWindowDimensions().height);
   useObservable(queue.codes);
   const failed = queue.failedCodes.toReversed();
   const listed = isOpen ? failed : failed.slice(0, few);
-  // When a code leaves the list, the next one is shown in its place.
+  // When a code leaves the list, the next one takes its place: for a moment taps are ignored, so that none hits the
+  // wrong code.
   const isFirstMoment = useIsJustOpened(listed.map(scan => scan.id).join());
   return (
     <>
@@ -116,6 +118,7 @@ export function FailedCodes({ queue, onCheckServer }: FailedProps) {
   );
 }
 
+/** A button for one code; `text` says to screen readers what it does. */
 const CodeButton = (p: {
   icon: string;
   scan: QueuedCode;
@@ -132,6 +135,7 @@ const CodeButton = (p: {
   />
 );
 
+/** One failed code with its reason; the buttons are its children. */
 const FailedCode = (p: { text: string; detail?: string; children: ReactNode }) => (
   <View style={[styles.line, styles.failed]} role="alert">
     <View style={styles.texts}>
@@ -150,7 +154,7 @@ const FailedCode = (p: { text: string; detail?: string; children: ReactNode }) =
 );
 
 const styles = StyleSheet.create({
-  // Over the lines, which would jump at every code; short, for the name of what was read stands there.
+  // Drawn over the lines, which would otherwise move with every code. Short, as it covers the last code's name.
   waiting: {
     position: 'absolute',
     zIndex: 1,
@@ -167,7 +171,7 @@ const styles = StyleSheet.create({
     fontSize: fonts.FONTSIZESMALLTEXT,
     pointerEvents: 'none',
   },
-  // On the bar's lower edge: the keys for the quantity begin below it.
+  // On the bar's lower edge, as the keys for the quantity begin below it.
   between: { marginTop: -17, left: 8, right: 'auto' },
   still: { position: 'relative', top: 0, left: 'auto', right: 0, marginTop: 0, alignSelf: 'flex-end' },
   failures: { flexGrow: 0, maxHeight: 236 },
@@ -177,7 +181,7 @@ const styles = StyleSheet.create({
   failed: { minHeight: 52, paddingHorizontal: 8, borderRadius: 8, backgroundColor: '#FCEBEA' },
   texts: { flexGrow: 1, flexShrink: 1, flexBasis: 120 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
-  // Of a long range many serials can be missing: the lines below stay in view.
+  // A long range can have many missing serials, so the list of them scrolls.
   details: { flexGrow: 0, maxHeight: 110 },
   detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR },
   small: { minHeight: 44, minWidth: 44 },

@@ -16,24 +16,30 @@ import type { ScanLogEntry, ScanQueue } from './scanQueue';
 
 interface Props {
   queue: ScanQueue<any>;
-  /** Keys stand beside the newest one, where the screen has room for them. */
+  /** Shows keys for the quantity beside the newest code. */
   hasKeyPad?: boolean;
-  /** false: only the newest one, and remarks. */
+  /** False: only the newest code and remarks are shown. */
   showsOlder?: boolean;
-  /** Drawn under what was read, where the keys leave room. */
+  /** Shown below the newest code's text. */
   belowText?: ReactNode;
-  /** Drawn right after the newest read, where it can be reached however many older ones follow. */
+  /** Shown between the newest code and the older ones. */
   afterNewest?: ReactNode;
 }
 
+/** Returns quantity and unit as text. */
 const formatQuantity = ({ amount, unit }: ScanLogEntry) =>
   [formatNumber(amount), unit].filter(Boolean).join(' ');
 
+/** Returns whether the user can change the quantity of this entry. */
 const canCorrect = ({ amount, of }: ScanLogEntry) => amount !== undefined && of !== undefined;
 
+/** Returns a text that is the same for entries of the same product, detail and unit. */
 const comparableText = ({ name, detail, unit }: ScanLogEntry) => [name, detail, unit].join();
 
-/** How much of the newest was read in a row: whoever reads each piece sees that the last one is in, too. */
+/**
+ * Returns the total quantity of the newest entry and the equal ones directly before it. Undefined if the one before is
+ * different.
+ */
 function totalOfRepeatedScans([last, ...before]: readonly ScanLogEntry[]): string | undefined {
   const codes = before.filter(read => !read.isRemark);
   const other = codes.findIndex(read => comparableText(read) !== comparableText(last!));
@@ -41,10 +47,13 @@ function totalOfRepeatedScans([last, ...before]: readonly ScanLogEntry[]): strin
   return same.length ? sumField([last!, ...same], 'amount').toFixed() : undefined;
 }
 
-/** How many reads are listed; older ones can be seen among the record's lines. */
+/** Older entries can be seen among the record's lines. */
 const MAX_SHOWN = 50;
 
-/** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
+/**
+ * Lists the scanned codes. The newest has large letters, to be read from a distance. A tap on an entry changes its
+ * quantity.
+ */
 export function ScanLog({ queue, hasKeyPad, showsOlder = true, belowText, afterNewest }: Props) {
   const reads = useObservable(queue.log);
   useObservable(queue.codes);
@@ -53,6 +62,7 @@ export function ScanLog({ queue, hasKeyPad, showsOlder = true, belowText, afterN
   if (!lastScan) return afterNewest;
   const before = reads.filter(({ id }) => id !== lastScan.id);
 
+  /** Asks the user for the right quantity of an entry, and sends it. */
   async function askAndCorrectQuantity(entry: ScanLogEntry) {
     const quantity = await askForNumberOnKeypad({
       title: entry.name,
@@ -106,22 +116,24 @@ interface NewestProps {
   queue: ScanQueue<any>;
   entry: ScanLogEntry;
   hasKeyPad?: boolean;
-  /** All of it in one line, where there is little room. */
+  /** Shows all in one line. */
   isCompact?: boolean;
-  /** With those before it, where they are the same. */
+  /** Total of the equal codes scanned one after the other. */
   repeatedTotal?: string;
   onPress?: () => void;
   belowText?: ReactNode;
 }
 
+/** Shows the newest code with its quantity, and the keys to change it. */
 function NewestScan({ queue, entry, hasKeyPad, isCompact, repeatedTotal, onPress, belowText }: NewestProps) {
   const typed = useObservable(queue.typedQuantity);
-  // With what was typed its button goes, and what stands below moves under the finger.
+  // The button disappears with the typed text, and what is below moves up: for a moment taps there are ignored.
   const isFirstMoment = useIsJustOpened(!!typed);
   const mark = decimalMark();
   const text = typed?.text.replace('.', mark) ?? '';
   const [wrong, setWrong] = useState<string>();
-  // If all digits are deleted, nothing was typed. A 0 does count: the code was read once too often.
+  // Without digits nothing was typed. A 0 counts: the code was scanned once too often.
+  /** Takes over the text of the keys as quantity. An invalid one is only reported below it. */
   const typeQuantity = (next: string) => {
     const rules = { decimals: decimalsFor('miktar'), decimalMark: mark };
     const now = next && formatForKeypad(applyTyping({ text, typedText: text }, next, rules).text);

@@ -13,7 +13,7 @@ type Entry = { ref: Ref<CodeEntryHandle>; queue: ScanQueue<any> };
 type End = 'start' | 'end';
 const NOTHING = { start: '', end: '' };
 
-/** The first and the last of a row of serials. A scanner types one after the other; only the button adds them. */
+/** Two fields for the first and last serial number of a range. Only the button adds the range to the queue. */
 export function SerialRangeEntry({
   ref,
   queue,
@@ -27,18 +27,21 @@ export function SerialRangeEntry({
   const startField = useRef<TextHandle>(null);
   const endField = useRef<TextHandle>(null);
   const fieldOf = (end: End) => (end === 'start' ? startField : endField);
-  /** A code that was ended by the return key gives way to the next one. */
+  /** Whether a text was ended by the return key: then the next scan replaces it. */
   const isComplete = useRef({ start: false, end: false });
 
+  /** Puts the focus into the field for the first or the last serial. */
   function focusEnd(to: End) {
     setNext(to);
     fieldOf(to).current?.focus();
   }
+  /** Takes over the typed text; after a finished one only what was added to it. */
   function changeText(end: End, text: string) {
     const before = isComplete.current[end] ? ends[end] : '';
     isComplete.current[end] = false;
     setEnds(now => ({ ...now, [end]: text.startsWith(before) ? text.slice(before.length) : text }));
   }
+  /** Puts a scanned code into the first field or, if that is filled, into the second. */
   function takeScanned(code: string) {
     setEnds(({ start, end }) => (start.trim() ? { start, end: code } : { start: code, end }));
     focusEnd('end');
@@ -51,6 +54,7 @@ export function SerialRangeEntry({
   useCodesForOrdinaryField(fieldOf(next), useFocusInFront(fieldOf(next)), takeScanned);
 
   const [start, end] = [ends.start.trim(), ends.end.trim()];
+  /** Adds the range to the queue and empties both fields. */
   function addRange() {
     queue.add('serial_interval', {
       start,

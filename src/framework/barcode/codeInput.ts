@@ -17,43 +17,53 @@ import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import { rememberAsConfirmed } from './largeQuantities';
 
-/** The goods that were read last. Their quantity can be typed as long as there are some. */
+/** Takes the quantity that is typed for the code that was scanned last. */
 export interface LastScanQuantity {
+  /** Whether there is such a code. If not, typed digits are a code themselves. */
   readonly acceptsQuantity: boolean;
-  /** What was typed for them on the screen's keys, and counts again if these digits belong to a code. */
+  /** The quantity typed on the screen's keys. It counts again if the digits that follow turn out to be a code. */
   readonly quantity?: string;
+  /** Sets the quantity; an empty text takes it back. */
   typeQuantity: (quantity: string) => void;
-  /** What else is called by such digits, in words; a barcode if not given. */
+  /**
+   * Describes what has these digits as its code, undefined if nothing has. Without this function, products are searched
+   * on the server.
+   */
   describeShortCode?: (digits: string) => Promise<string | undefined>;
 }
 
-/** What codes and digits are for where they are typed. */
+/** What typed and scanned texts mean to the owner of a code field. */
 interface CodeInputOptions {
-  /** What digits stand for that a hand types behind a scan; none: they are a code. */
+  /** Takes digits typed after a scan as that code's quantity. Undefined: digits are always a code. */
   lastScanQuantity?: LastScanQuantity;
-  /** A code can stand for several: "3 8690…". */
+  /** Whether a quantity can be typed before a code: "3 8690…". */
   acceptsQuantityPrefix: boolean;
-  /** Its codes are serials or lots, which are called so: whatever a hand types can be one. */
+  /** Set if the codes are serials or lots, which can look like a quantity: what to call them in a question. */
   numberLabel?: string;
-  /** The keyboard on the screen is open: that one is for codes. */
+  /** While the keyboard on the screen is open, typed digits are a code. */
   isKeyboardOpen: boolean;
-  /** False: it can't be taken now. */
+  /** Takes a finished code. Returns false if that isn't possible now. */
   takeCode: (code: string) => boolean;
 }
 
-/** Whoever has said which quantity he means isn't asked whether it is right. */
+/**
+ * Asks the user which quantity an ambiguous number means. One that he chooses isn't questioned for its size any more.
+ */
 export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
   askIntendedQuantity(meanings, meant => {
     rememberAsConfirmed(meant);
     use(meant);
   });
 
-/** Goods without a printed code have one like this, and so many pieces are counted, too. */
+/** Products without a printed barcode have such codes, which can also be a quantity. */
 const SHORT_CODE = /^\d{3,5}$/;
 /** Whoever has typed it goes on meanwhile. */
 const LOOKUP_TIMEOUT_MS = 2000;
 
-/** The goods that have such a short code. */
+/**
+ * Fetches the name of the product that has these three to five digits as its code. Undefined if there is none, or no
+ * answer within two seconds.
+ */
 export async function fetchProductText(digits: string): Promise<string | undefined> {
   if (!SHORT_CODE.test(digits)) return undefined;
   const args = { barkodtipi: 'BARKOD', barkodlist: [digits] };
@@ -66,32 +76,36 @@ export async function fetchProductText(digits: string): Promise<string | undefin
 }
 
 /**
- * What is scanned is a code, however much it looks like a quantity. Digits that a hand types behind it are how many there are; they
- * are shown where they count. Whatever comes while its user is asked waits, in its order.
+ * Decides what typed and scanned texts mean: a code, or the quantity of the code before. A scan is always a code;
+ * digits typed after it are its quantity. While the user is asked, further input waits.
  */
 export class CodeInput implements KeyListener {
-  /** What its field shows. */
+  /** What the code field shows. */
   readonly fieldText = new Observable('');
   readonly keys = new KeyStream(this);
+  /** The last code was scanned, not typed. */
   private followsScan = false;
-  /** Something was entered before. */
+  /** A code has been taken before. */
   private followsCode = false;
-  /** So much has been told of the goods before, and what stood there until then. */
+  /** The quantity last given to the owner, and the one that it has replaced. */
   private reportedQuantity = '';
   private previousQuantity = '';
 
   constructor(public options: CodeInputOptions) {}
 
+  /** Returns the decimals and the decimal mark of typed quantities. */
   private get numberRules() {
     return { decimals: decimalsFor('miktar'), decimalMark: decimalMark() };
   }
 
+  /** Returns whether a typed text is the quantity of the code that was just scanned. */
   private isQuantityAfterScan = (text: string): boolean =>
     this.followsScan &&
     !this.options.isKeyboardOpen &&
     !!this.options.lastScanQuantity?.acceptsQuantity &&
     looksLikeQuantity(text);
 
+  /** Passes the quantity typed so far to `lastScanQuantity`. An empty one brings back what counted before. */
   private reportQuantity(quantity: string): void {
     const { lastScanQuantity } = this.options;
     if (quantity === this.reportedQuantity) return;
@@ -100,51 +114,60 @@ export class CodeInput implements KeyListener {
     this.reportedQuantity = quantity;
   }
 
-  onTyping(text: string, isHand: boolean, isLeft = false): void {
+  /** Shows the typed text in the field. After a pause, passes it to `lastScanQuantity` if it is a quantity. */
+  onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     const isClear = this.isQuantityAfterScan(text) && !possibleMeanings(text, this.numberRules);
-    // A device shows in the field what was typed there.
+    // On a device the field shows what was typed in any case.
     this.fieldText.set(isClear && Platform.OS === 'web' ? '' : text);
-    if (!isHand) return;
+    if (!isByHand) return;
     runAfterNumberAnswer(() => {
       if (this.keys.text !== text) return;
-      // What is typed behind a pressed button begins anew: its goods may have gone.
-      if (isLeft && this.isQuantityAfterScan(text)) this.keys.finishInput();
+      // After a pressed button the typing begins anew, as the scanned code may be gone.
+      if (isLeaving && this.isQuantityAfterScan(text)) this.keys.finishInput();
       else this.reportQuantity((isClear && parseLikeField(text, this.numberRules)) || '');
     }, true);
   }
 
-  onTyped(text: string, isReturned: boolean): void {
+  /** Takes a finished text as a code or a quantity. Asks the user if it can be both. */
+  onTyped(text: string, hasReturnKey: boolean): void {
     this.fieldText.set('');
     if (!text.trim()) return;
     runAfterNumberAnswer(() => {
-      if (isReturned && this.isQuantityAfterScan(text))
+      if (hasReturnKey && this.isQuantityAfterScan(text))
         holdActionsUntilAnswered(this.takeQuantityOrCode(text));
-      else if (!isReturned && this.isQuantityOfLastCode(text)) this.takeQuantity(text);
+      else if (!hasReturnKey && this.isQuantityOfLastCode(text)) this.takeQuantity(text);
       else this.splitAndTakeCode(text, false);
     }, true);
   }
 
-  /** Digits without a return key are how many there are of what was read last, also where its code was typed. */
+  /**
+   * Returns whether digits that weren't ended by the return key are the last code's quantity, however that code was
+   * entered.
+   */
   private isQuantityOfLastCode = (text: string): boolean =>
     !!this.options.lastScanQuantity?.acceptsQuantity && looksLikeQuantity(text);
 
-  onScanned(code: string, before: string): void {
+  /**
+   * Takes a scanned code. What was typed before it counts as the last code's quantity, this one's, or a code; else the
+   * user is told that it was ignored.
+   */
+  onScanned(code: string, typedBefore: string): void {
     this.fieldText.set('');
     runAfterNumberAnswer(() => {
-      if (this.isQuantityOfLastCode(before)) this.takeQuantity(before);
+      if (this.isQuantityOfLastCode(typedBefore)) this.takeQuantity(typedBefore);
       else if (
-        looksLikeQuantity(before.trim()) &&
+        looksLikeQuantity(typedBefore.trim()) &&
         this.options.acceptsQuantityPrefix &&
-        (!this.followsCode || /\s$/.test(before))
+        (!this.followsCode || /\s$/.test(typedBefore))
       )
-        return this.splitAndTakeCode(`${before.trim()} ${code}`, true);
-      else if (looksLikeQuantity(before.trim())) showQuantityRefused(before);
-      else if (before.trim()) this.splitAndTakeCode(before, false);
+        return this.splitAndTakeCode(`${typedBefore.trim()} ${code}`, true);
+      else if (looksLikeQuantity(typedBefore.trim())) showQuantityRefused(typedBefore);
+      else if (typedBefore.trim()) this.splitAndTakeCode(typedBefore, false);
       this.splitAndTakeCode(code, true);
     }, true);
   }
 
-  /** So many it is. */
+  /** Passes a finished quantity to `lastScanQuantity`. Asks the user first if the number is ambiguous. */
   private takeQuantity(text: string): void {
     const report = (quantity = '') => {
       this.reportQuantity(quantity);
@@ -155,7 +178,10 @@ export class CodeInput implements KeyListener {
     else report(parseLikeField(text, this.numberRules));
   }
 
-  /** With the return key digits can be a code as well: its user is asked where there is one. What comes meanwhile waits. */
+  /**
+   * Takes digits as the last code's quantity. If there is also a code like them, asks the user which he means. Returns
+   * false if he closes the question.
+   */
   private async takeQuantityOrCode(text: string): Promise<boolean> {
     const { lastScanQuantity, numberLabel } = this.options;
     const code = numberLabel ?? (await (lastScanQuantity?.describeShortCode ?? fetchProductText)(text));
@@ -169,15 +195,19 @@ export class CodeInput implements KeyListener {
     return !code || meant !== undefined;
   }
 
+  /**
+   * Takes a text as a code. If it begins with the quantity of the code before, typed without a return key, takes that
+   * first.
+   */
   private splitAndTakeCode(text: string, isScanned: boolean): void {
-    // Who types the next code behind a quantity makes no return key between them.
+    // The next code can have been typed right after a quantity, without a return key between them.
     const { code, quantity } = (!isScanned && this.followsCode && findScannedCode(text)) || {};
     if (code && quantity && this.isQuantityOfLastCode(quantity)) {
       this.takeQuantity(quantity);
       runAfterNumberAnswer(() => this.takeCode(code, false), true);
       return;
     }
-    // What looked like a quantity was the beginning of a code.
+    // The digits reported as a quantity were the beginning of this code.
     this.reportQuantity('');
     const [many = '', ...rest] = text.trim().split(' ');
     const meanings = rest.length ? possibleMeanings(many, this.numberRules) : undefined;
@@ -189,12 +219,13 @@ export class CodeInput implements KeyListener {
     runAfterNumberAnswer(() => this.takeCode(whole, isScanned), true);
   }
 
+  /** Passes a code to the options' `takeCode`. A typed one that can't be taken now goes back into the field. */
   private takeCode(code: string, isScanned: boolean): void {
     if (this.options.takeCode(code)) {
       this.followsScan = isScanned;
       this.followsCode = true;
     } else if (!isScanned) {
-      // Nobody types it twice; a scan is made again.
+      // A typed code goes back into the field, so that nobody has to type it again. A scan can be repeated.
       this.keys.putBack(code);
       this.fieldText.set(code);
     }

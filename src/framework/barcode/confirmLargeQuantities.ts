@@ -3,7 +3,10 @@ import { translate } from '@/core/translate';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 
-/** Asks the user whether the unusually large quantities among these rows are right. */
+/**
+ * Asks the user whether the unusually large quantities among these rows are right. Returns true without asking if there
+ * are none, or once he has confirmed one as large.
+ */
 export async function confirmLargeQuantities(
   rows: readonly { no: string; miktar?: string }[],
 ): Promise<boolean> {

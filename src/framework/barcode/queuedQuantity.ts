@@ -2,27 +2,35 @@ import { translate } from '@/core/translate';
 import { fetchProductText, type LastScanQuantity } from './codeInput';
 import type { ScanEntry, ScanQueue } from './scanQueue';
 
-/** A code of this kind is a quantity that was typed behind the one before it. */
+/** Kind of a queued entry that isn't a code but a quantity, typed for the code before it. */
 export const QUANTITY_KIND = 'miktar';
 
 const NO_PRODUCT = 'Ürünü okunamadı, miktarı yazılmadı.';
 
+/** The quantity of a scanned product, which can be typed before the server has answered. */
+interface QueuedQuantity extends LastScanQuantity {
+  /** Sets a queued quantity when its turn has come. Returns true, or the text to show if that isn't possible. */
+  applyQueuedQuantity: (entry: ScanEntry) => true | string;
+}
+
 /**
- * Goods that are in hand for a moment before they are counted or booked. What a hand types behind their scan is how many there are;
- * on a slow line it waits for them, as the next code does.
+ * Returns an object that takes the quantity typed for a scanned product before the server has answered. While codes are
+ * waiting, the quantity joins them in the queue, whose owner applies it with `applyQueuedQuantity`; else it is set at
+ * once.
  */
 export function createQueuedQuantity(
   queue: ScanQueue<any>,
+  /** Whether a product was read whose quantity can be set. */
   hasProduct: () => boolean,
-  /** Answers why there can't be so many. `quantity`: "" where it was the beginning of a code. */
+  /** Sets the product's quantity, "" to take it back. Returns true, or the text to show if that isn't possible. */
   setQuantity: (quantity: string) => true | string,
   describeShortCode = fetchProductText,
-  /** So many stand there, and count again if what is typed belongs to a code. */
+  /** Returns the quantity that counts again if the typed digits turn out to be a code. */
   currentQuantity = (): string | undefined => undefined,
-): LastScanQuantity & { applyQueuedQuantity: (entry: ScanEntry) => true | string } {
+): QueuedQuantity {
   const isWaiting = () => queue.codes.get().some(({ state }) => state !== 'failed');
   const hasReadProduct = () => hasProduct() && !queue.hasFailed();
-  /** The quantity that waits, and the code that it was typed behind. */
+  /** Ids of the queued quantity and of the code that it is for. */
   let queuedQuantity = { id: Number.NaN, behind: 0 };
   return {
     get acceptsQuantity() {
@@ -33,7 +41,7 @@ export function createQueuedQuantity(
     },
     typeQuantity(quantity) {
       if (!isWaiting() && (hasReadProduct() ? setQuantity(quantity) === true : !quantity)) return;
-      // The next digit takes the place of those before it.
+      // With each further digit the queued quantity is replaced.
       const continuesTyping = queuedQuantity.id === queue.lastScanId;
       if (continuesTyping && queue.replaceCode(queuedQuantity.id, quantity)) return;
       const { behind } = continuesTyping ? queuedQuantity : { behind: queue.lastScanId };
@@ -41,7 +49,6 @@ export function createQueuedQuantity(
       queue.add(QUANTITY_KIND, { no: quantity, behind });
       queuedQuantity = { id: queue.lastScanId, behind };
     },
-    /** Its turn has come. */
     applyQueuedQuantity: ({ no = '', behind }) =>
       hasProduct() && !queue.hasFailed(behind) ? setQuantity(no) : translate._(NO_PRODUCT),
     describeShortCode,

@@ -2,26 +2,28 @@ import type { Row } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import { type CallOutcome, webservice } from '@/core/webservice';
 
-/** What scanning needs of the outside. Tests bring their own. */
+/** Sends calls of scanned codes. Tests replace it. */
 export interface ScanTransport {
+  /** Calls the server without showing messages. `ms`: how long to wait for the answer. */
   send(method: string, args: Row, ms?: number): Promise<CallOutcome>;
-  /** Waits a moment before the next try. */
+  /** Waits three seconds, then checks the connection. */
   waitBeforeRetry(): Promise<void>;
 }
 
 const SECONDS = 1000;
-/** How long we wait for a call that changes something, as it isn't sent a second time by itself. */
+/** How long to wait for a call that changes something. It is long, as such a call isn't repeated without an answer. */
 const CHANGE_TIMEOUT_MS = 30 * SECONDS;
-/**
- * How long we wait for a call that only reads: it is repeated, each time with a longer wait, as the connection may
- * just be slow.
- */
+/** How long to wait for a call that only reads, at the first, second and third try. */
 const READ_TIMEOUTS_MS = [4 * SECONDS, 10 * SECONDS, CHANGE_TIMEOUT_MS];
 
+/**
+ * Calls the server without showing messages about the connection. An ended login counts as "not sent", so that the call
+ * is repeated after the next login.
+ */
 async function send(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): Promise<CallOutcome> {
-  // Whoever scans has no eyes for messages about the connection: the codes themselves say how they fare.
+  // No messages: the list of codes shows how each of them fares.
   const answer = await webservice.call(method, args, { silent: true, ms });
-  // Nothing was carried out: it goes out by itself once there is a login again.
+  // The server has done nothing, so the call is repeated after the next login.
   return answer.state === 'refused' && answer.isLoginLost ? { state: 'unknown', unsent: true } : answer;
 }
 
@@ -33,26 +35,26 @@ export const scanTransport: ScanTransport = {
   },
 };
 
-/** The calls behind read codes, for halls where the connection comes and goes. */
+/** Calls the server for scanned codes, and repeats calls on a bad connection where that is safe. */
 export class ScanCalls {
-  /** There is no connection: codes wait for it. */
+  /** True while a call waits for a connection. */
   readonly isOffline = new Observable(false);
   private isClosed = false;
 
   constructor(readonly transport: ScanTransport = scanTransport) {}
 
-  /** The screen is gone: nobody waits for a connection any more. */
+  /** Ends all repeating. To be called when the screen is closed. */
   close(): void {
     this.isClosed = true;
   }
 
-  /** Sends a question before its answer is needed; `ask` takes it over as `first`. */
+  /** Sends a reading call ahead of time. `callWithRetry` takes its promise as `startedCall`. */
   startReading = (method: string, args: Row): Promise<CallOutcome> =>
     this.transport.send(method, args, READ_TIMEOUTS_MS[0]);
 
   /**
-   * Repeats a call that never left the device, or that only reads. A change that was sent and got no answer is never
-   * repeated by itself: it would count twice.
+   * Calls the server, and repeats the call until it is answered if it never left the device. One that was sent without
+   * an answer is repeated only with `onlyReads`, twice: a change would count double.
    */
   async callWithRetry(
     method: string,

@@ -1,34 +1,39 @@
 import { looksLikeQuantity, parseNumber } from '@/core/numbers';
 import type { ScanEntry } from './scanQueue';
 
-/** One way to read codes. A screen can bring modes of its own. */
+/**
+ * One way to read codes, which the user chooses in the barcode bar: as barcodes, serials, lots … A screen can bring
+ * modes of its own.
+ */
 export interface ScanMode {
-  /** What the menu hands back. */
+  /** Identifies the mode in the menu. */
   key: string;
   label: string;
-  /** Names the mode for the buttons that stand beside it. */
+  /** Names the mode in `BarButton.onlyForModes`. */
   abbreviation: string;
-  /** What the queue's owner is told with the code. */
+  /** The `kind` with which its codes enter the scan queue. */
   codeKind: string;
-  /** Of the code field and its test ids. */
+  /** Label of the code field. */
   placeholder: string;
   testID: string;
   maxLength: number;
   /**
-   * A code can stand for several: "3 8690…". `true`: there is a field for the quantity, too. `rest`: as long as it is empty, a
-   * number takes all that has none yet. `said`: where no number is said, that doesn't mean one.
+   * How a code gets a quantity. Undefined: always one. In the other modes it can be typed before the code ("3 8690…").
+   * `true`: also in a field, which begins with 1. `rest`: the field begins empty, which means all that has no lot yet.
+   * `typed`: no field. `said`: no field, and without a typed quantity the entry has none.
    */
   quantity?: true | 'rest' | 'typed' | 'said';
-  /** So many are meant where no number is said; one if not given. */
+  /** Quantity of a code without a typed one; 1 if not given. */
   defaultQuantity?: string;
-  /** Serial or lot. */
+  /** S for serials, L for lots. */
   turu?: 'S' | 'L';
-  /** Of a range: whoever takes it can work out the check digits of its numbers. */
+  /** Only for ranges of serials: the server can compute the numbers' check digits. */
   canCreateCheckDigit?: boolean;
-  /** Goes along with each code, for a form that reads several kinds. */
+  /** Further fields of each scan entry. */
   entryFields?: Record<string, unknown>;
 }
 
+/** Returns a mode for codes of up to 256 characters, unless `options` say otherwise. */
 const createMode = (
   key: string,
   label: string,
@@ -39,12 +44,14 @@ const createMode = (
   options: Partial<ScanMode> = {},
 ): ScanMode => ({ key, label, abbreviation, codeKind, placeholder, testID, maxLength: 256, ...options });
 
+/** Reads plain barcodes, with a quantity. */
 export const BARCODE_MODE = createMode('123B', 'Barkod', 'B', 'multi_barcode', 'Barkod', 'barkod', {
   maxLength: 64,
   quantity: true,
   entryFields: { kareBarkod: '' },
 });
 
+/** The modes of documents, on offer where a screen names none. */
 export const DEFAULT_MODES: readonly ScanMode[] = [
   BARCODE_MODE,
   createMode('123S', 'Seri', 'S', 'multi_serial', 'Seri Numarası', 'seri', { turu: 'S' }),
@@ -61,7 +68,7 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
   createMode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),
 ];
 
-/** "3 8690123456789" is three of that code. What is longer than a quantity belongs to the code. */
+/** Splits "3 8690123456789" into quantity and code. `miktar` is undefined if no quantity stands before the code. */
 export function parseQuantityAndCode(text: string): { no: string; miktar?: string } {
   const [, quantity = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
   return no && looksLikeQuantity(quantity.replace('-', ''))
@@ -69,14 +76,17 @@ export function parseQuantityAndCode(text: string): { no: string; miktar?: strin
     : { no: text.trim() };
 }
 
-/** A code as its owner wants it; nothing for one that is empty or only blanks. */
+/**
+ * Returns the entry for the scan queue of a read or typed code; undefined if the text is blank. A quantity within
+ * `text` counts before the field's `quantity`. `definitionKey` names the company's own barcode definition.
+ */
 export function createScanEntry(
   mode: ScanMode,
   text: string,
   quantity: string,
   definitionKey = '',
 ): ScanEntry | undefined {
-  // A definition of the company's own says what each part of the code is.
+  // With a definition of the company's own, blanks and digits can be parts of the code.
   const { no, miktar } = mode.quantity && !definitionKey ? parseQuantityAndCode(text) : { no: text.trim() };
   if (!no) return undefined;
   const countsAsOne = mode.quantity !== 'said' && mode.quantity !== 'rest';

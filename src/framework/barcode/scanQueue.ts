@@ -11,52 +11,60 @@ import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 import { scanTransport } from './scanCalls';
 import { BARCODE_MODE, parseQuantityAndCode } from './scanModes';
 
+/** What is sent to the server for a code. Stored in drafts. */
 export interface ScanEntry {
   no?: string;
   miktar?: string;
-  /** This entry corrects the quantity of a code that was read before. */
+  /** Set if this entry changes the quantity of a code that was stored before. */
   corrects?: ScanLogEntry;
-  /** Of a quantity: the code that it was typed behind. */
+  /** Only for a typed quantity: id of the code that it belongs to. */
   behind?: number;
   [more: string]: unknown;
 }
 
+/** A code that isn't stored on the server yet. Kept in drafts, so its fields keep their names. */
 export interface QueuedCode<Kind extends string = string> {
-  /** When it was read: also names it. A correction that an earlier visit has left names its line by this. */
+  /** Timestamp of the reading, unique within the queue. */
   readonly id: number;
-  /** What kind of code it is, as its mode calls it. */
+  /** The `codeKind` of its mode. */
   readonly kind: Kind;
   readonly entry: ScanEntry;
-  /** `typed`: a quantity that isn't sent yet, as the next digit may come. */
+  /**
+   * `typed`: a changed quantity whose next digit may still come. `failed` codes stay until the user sends or removes
+   * them.
+   */
   readonly state: 'typed' | 'waiting' | 'sending' | 'failed';
-  /** Why it failed, where that is known. */
+  /** Why it failed, if known. */
   readonly reason?: string;
-  /** It was sent and got no answer: it may be in. The user looks before it is sent again. */
+  /** It was sent without an answer and may be stored. The user has to check that before it is sent again. */
   readonly unsure?: boolean;
-  /** At its last try only a connection was missing: it goes by itself once there is one. */
+  /** Failed only because there was no connection; sent again by itself once there is one. */
   readonly unsent?: boolean;
-  /** The user goes on without it: only he sends it. */
+  /** The user has gone on without it; only he sends it again. */
   readonly leftOut?: boolean;
-  /** Its quantity is far beyond the usual: it isn't sent before the user says that it is right. */
+  /** Its quantity is unusually large, and isn't sent before the user has confirmed it. */
   readonly asks?: boolean;
-  /** What was to be added, where the code alone doesn't say it. */
+  /** Description to show in place of code and quantity. */
   readonly text?: string;
-  /** The server has taken a part of it, so it can't be sent again: the reason names the rest. */
+  /** The server has stored a part of it, so it can't be sent again. `reason` names the rest. */
   readonly partly?: boolean;
-  /** The quantity that was typed for it before it was in. */
+  /** Quantity that the user has typed for it before it was stored. */
   readonly meant?: string;
 }
 
-/** Why a code isn't in, and whether it may be in all the same. `dropped`: only the login was gone. */
+/** Why a code wasn't stored. `dropped`: only because the login had ended; it is sent again after the next login. */
 export type ScanFailure = Pick<QueuedCode, 'reason' | 'unsure' | 'unsent' | 'text'> & { dropped?: boolean };
 
-/** Of a code that was only looked up: without an answer it is asked again as soon as there is a connection. */
+/**
+ * Returns the failure of a code that was only looked up, not stored. Without an answer it counts as unsent, so that it
+ * is repeated once there is a connection.
+ */
 export const lookupFailure = (outcome: CallOutcome): ScanFailure =>
   outcome.state === 'refused'
     ? { reason: failureReason(outcome), dropped: outcome.isLoginLost }
     : { unsent: outcome.state === 'unknown' };
 
-/** True when the code is in; false or the reason when it isn't. */
+/** Sends one code to the server. Returns true if it is stored, else false, the reason, or a `ScanFailure`. */
 type SendScan<Kind extends string = string> = (
   kind: Kind,
   entries: ScanEntry[],
@@ -64,93 +72,106 @@ type SendScan<Kind extends string = string> = (
   scannedAt: number,
 ) => Promise<boolean | string | ScanFailure>;
 
-/** What a code has brought, to be read from an arm's length. */
+/** What the log shows of a scanned code. */
 export interface ScanLogText {
+  /** Mostly the product's name. */
   name: string;
   amount?: string;
   unit?: string;
-  /** Which of them it is: a code, a lot, a shelf. */
+  /** Distinguishes codes of the same name: the code itself, a lot, a shelf. */
   detail?: string;
-  /** As it was read. The next time its name is known before it is in. */
+  /** The code as it was read. If it is read again, the log shows `name` before the server has answered. */
   code?: string;
-  /** What its owner needs to correct the quantity. */
+  /** What the queue's owner needs to correct the quantity. Undefined: it can't be corrected. */
   of?: unknown;
 }
 export interface ScanLogEntry extends ScanLogText {
   readonly id: number;
-  /** The code that brought it. */
+  /** Id of the code that has led to this entry. */
   readonly scan?: number;
-  /** Nothing that was read, but something to look at. */
+  /** A warning, not a scanned code. */
   readonly isRemark?: true;
-  /** It isn't in yet, or its quantity isn't. */
+  /** The code or its new quantity isn't stored yet. */
   readonly isComing?: boolean;
 }
 
-/** A quantity that is being typed. It stays open until the user goes on. */
+/** The quantity that the user is typing for the last code. */
 interface TypedQuantity {
   text: string;
-  /** What it is meant for: a code that isn't in yet, or what was read. */
+  /** Id of the queued code or the log entry that it is for. */
   scanId: number;
-  /** What counts if all digits are deleted again; none: as many as the code brings. */
+  /** Quantity that counts again if all digits are deleted; undefined: the one that the code brings. */
   previousQuantity?: string;
 }
 
-/** A typed quantity is stored when no further key has come for so long. */
+/** A typed quantity is sent when no further key has followed for so long. */
 const TYPING_PAUSE_MS = 2000;
 
 const isOnline = (): boolean => !connection.get().connectionLostFlag;
 
-/** More pieces than these are hardly read one by one. */
+/** Older entries are dropped from the log. */
 const MAX_LOG_ENTRIES = 500;
 
+/** Returns the code as text; a range as "first – last". */
 export const codeTextOf = ({ entry }: QueuedCode): string =>
   String(entry.no ?? `${entry.start} – ${entry.end}`);
 
-/** With how much of it was meant. */
+/**
+ * Returns the text that the list of failed codes shows: the code with its quantity, or the description given by its
+ * sender.
+ */
 export const describeCode = (scan: QueuedCode): string =>
   (!scan.meant && scan.text) || `${codeTextOf(scan)} × ${formatNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
 /**
- * A barcode or a lot can stand for many, also a barcode that is read where a serial is awaited. Of what is looked at first, the
- * quantity is entered there.
+ * Returns whether a code can stand for several pieces: a barcode or lot, not a serial. False for entries marked `quick:
+ * false`, whose quantity is entered on another page.
  */
 const canHaveQuantity = ({ kind, entry }: QueuedCode): boolean =>
   (kind === BARCODE_MODE.codeKind || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) &&
   entry.quick !== false;
 
-/** The same code, read as something else: a serial as a barcode, a lot with its quantity as a serial. */
+/**
+ * Returns whether two queued codes have the same text but were read in different modes, such as a serial read as a
+ * barcode.
+ */
 const isSameCodeOfOtherKind = (a: QueuedCode, b: QueuedCode): boolean =>
   parseQuantityAndCode(codeTextOf(a)).no === parseQuantityAndCode(codeTextOf(b)).no &&
   (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
 
+/** Returns whether a queued code corrects the quantity of this log entry. */
 const isCorrectionOf = (logEntry: ScanLogEntry, { entry }: QueuedCode): boolean =>
   entry.corrects?.id === logEntry.id;
 
 /**
- * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in
- * the order in which they came. A code that failed is heard and stays, with its quantity, until the user sends it again
- * or takes it away; the others go on. The owner of the record keeps the queue, so that it outlives the bar that shows it.
+ * Holds the codes scanned into one record and sends them one after the other. A failed code plays a sound and stays,
+ * while the others go on. Belongs to the open record, not to the component that shows it.
  */
 export class ScanQueue<Kind extends string = string> {
+  /** Codes that aren't stored on the server yet, oldest first. */
   readonly codes = new Observable<readonly QueuedCode<Kind>[]>([]);
-  /** What came in by codes, the newest first. */
+  /** What has been stored, newest first, with remarks between. */
   readonly log = new Observable<readonly ScanLogEntry[]>([]);
-  /** On the keys beside them, for what was scanned last. */
+  /** Undefined while no quantity is being typed. */
   readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
   private typingTimer?: ReturnType<typeof setTimeout>;
-  /** The code that was read last. */
+  /** Id of the code that was read last; 0 if none was. */
   lastScanId = 0;
   private sendingId?: number;
   private sending?: Promise<void>;
   private waitingForConnection?: Promise<void>;
   private isPaused = false;
 
-  /** `sounds`: a code that is in is heard, too, for those who look at the shelf and not at the screen. */
+  /** `playsSound`: a stored code plays a sound, too. */
   constructor(
     private readonly send: SendScan<Kind>,
     private readonly playsSound = false,
   ) {}
 
+  /**
+   * Adds a code, to be sent in the background after those before it. An unusually large quantity isn't sent: it plays a
+   * sound and counts as failed until the user confirms it.
+   */
   add(kind: Kind, entry: ScanEntry): void {
     this.finishTyping();
     this.lastScanId = nextTimestamp();
@@ -161,7 +182,10 @@ export class ScanQueue<Kind extends string = string> {
     this.startSending();
   }
 
-  /** Codes that an earlier visit has left, as they were. */
+  /**
+   * Puts codes of a stored draft before the present ones and sends them in the background. Those that had failed stay
+   * failed.
+   */
   restore(codes: readonly Omit<QueuedCode<Kind>, 'id'>[]): void {
     const scans = codes.map(one => {
       const scan = { ...one, id: nextTimestamp() };
@@ -171,17 +195,21 @@ export class ScanQueue<Kind extends string = string> {
     this.startSending();
   }
 
-  /** No further code is sent; those that wait stay as they are. */
+  /** Sends no further code until `resume`. A call under way is finished. */
   pause(): void {
     this.isPaused = true;
   }
 
-  /** Goes on after `stop`. */
+  /** Goes on sending after `pause`. */
   resume(): void {
     this.isPaused = false;
     this.startSending();
   }
 
+  /**
+   * Sends a failed code again in the background; does nothing for others. Confirms its quantity if that is unusually
+   * large.
+   */
   retry(id: number): void {
     const scan = this.findCode(id);
     if (scan?.state !== 'failed') return;
@@ -197,43 +225,49 @@ export class ScanQueue<Kind extends string = string> {
     this.startSending();
   }
 
-  /** The user goes on without these. */
+  /** Marks codes as failed and left out: they are no longer sent by themselves, only by `retry` and `retryAll`. */
   leaveOut(codes: readonly QueuedCode<Kind>[]): void {
     for (const { id } of codes) this.updateCode(id, { state: 'failed', leftOut: true });
   }
 
-  /** Failed codes that can be sent again without the user looking at each one. */
+  /** Returns the failed codes that can be sent again without a decision of the user about each. */
   get retryableCodes(): readonly QueuedCode<Kind>[] {
     return this.failedCodes.filter(scan => !scan.unsure && !scan.asks && !scan.partly);
   }
 
+  /** Sends all `retryableCodes` again. */
   retryAll(): void {
     for (const { id } of this.retryableCodes) this.retry(id);
   }
 
-  /** It means this by now. False: too late for that. */
+  /**
+   * Replaces the text of a queued code. Returns false, and changes nothing, if the code has failed or is no longer in
+   * the queue.
+   */
   replaceCode(id: number, newCode: string): boolean {
     const scan = this.findCode(id);
     if (!scan || scan.state === 'failed') return false;
-    // Whoever has it already reads it when its turn has come.
+    // Changed in place, because a sender that has the entry already reads it when its turn comes.
     scan.entry.no = newCode;
     this.updateCode(id, {});
     return true;
   }
 
+  /** Takes a code out of the queue, unless it is being sent. */
   remove(id: number): void {
     this.codes.set(this.codes.get().filter(scan => scan.id !== id || scan.state === 'sending'));
     if (this.typedQuantity.get()?.scanId === id) this.typedQuantity.set(undefined);
     this.startSending();
   }
 
+  /** Returns the failed codes, oldest first. */
   get failedCodes(): readonly QueuedCode<Kind>[] {
     return this.codes.get().filter(scan => scan.state === 'failed');
   }
 
   /**
-   * What was scanned last, whether it waits, is on its way, has failed or is in. Whoever types a quantity means this one;
-   * if it was taken away, the newest that came in.
+   * Returns the log entry of what was scanned last, also if it is still queued or has failed. If it was removed, the
+   * newest stored code. Undefined if there is none.
    */
   get lastScan(): ScanLogEntry | undefined {
     const id = this.typedQuantity.get()?.scanId ?? this.lastScanId;
@@ -241,7 +275,7 @@ export class ScanQueue<Kind extends string = string> {
     if (scan) {
       const no = codeTextOf(scan);
       const { name, detail, unit } = this.log.get().find(one => one.code === no) ?? { name: no };
-      // A lot that takes what is left has none yet, but one can be typed for it.
+      // A lot without a quantity takes all that is left. A quantity can still be typed for it.
       const amount = canHaveQuantity(scan) ? (scan.meant ?? scan.entry.miktar ?? '') : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
     }
@@ -251,21 +285,28 @@ export class ScanQueue<Kind extends string = string> {
     return read && { ...read, isComing: !!next, ...(next && !isRefused && { amount: next.entry.miktar }) };
   }
 
-  /** What was read isn't in: by default what was read last. */
+  /** Returns whether a code has failed; by default the one that was read last. */
   hasFailed = (id = this.lastScanId): boolean => this.findCode(id)?.state === 'failed';
 
-  /** A quantity can be typed for what was scanned last; not if its user has done without it. */
+  /**
+   * Returns whether a quantity can be typed for the code that was scanned last. False if the user has removed that
+   * code.
+   */
   get acceptsQuantity(): boolean {
     const { lastScan, lastScanId } = this;
     const isGone = lastScanId > 0 && !this.findCode(lastScanId) && !this.findLogEntry(lastScanId);
     return !isGone && lastScan?.amount !== undefined && lastScan.of !== undefined;
   }
 
+  /** Returns the quantity that is being typed; undefined if none is. */
   get quantity(): string | undefined {
     return this.typedQuantity.get()?.text;
   }
 
-  /** A key beside it was pressed: this is what stands there now. Answers may come between two digits. */
+  /**
+   * Sets the quantity of `lastScan` while the user types it; a pause of two seconds sends it. An empty text brings back
+   * the previous quantity. Does nothing if nothing was scanned.
+   */
   typeQuantity(text: string): void {
     const { lastScan } = this;
     if (!lastScan) return;
@@ -279,18 +320,19 @@ export class ScanQueue<Kind extends string = string> {
     this.setQuantityOf(lastScan, text || previousQuantity);
   }
 
-  /** The user goes on: what was typed counts as it stands. */
+  /** Ends the typing of a quantity, and sends it without waiting for a pause. */
   finishTyping(): void {
     this.sendTypedQuantity();
     this.typedQuantity.set(undefined);
   }
 
-  /** So much was meant of a code, in or not. */
+  /** Changes the quantity of a scanned code and sends the change. Tells the user if this one can't be changed. */
   correctQuantity(logEntry: ScanLogEntry, quantity: string): void {
     this.finishTyping();
     this.setQuantityOf(logEntry, quantity);
   }
 
+  /** Sends the quantity that waits for further digits. */
   private sendTypedQuantity(): void {
     clearTimeout(this.typingTimer);
     this.typingTimer = undefined;
@@ -301,8 +343,9 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Sends the quantity along with a code that hasn't been sent yet. Else it is sent as a correction, after the codes
-   * before it. `isNext`: before all others, as a lot among them would settle how much there is.
+   * Sets the quantity of a scanned code. If it is still queued, the quantity is noted there and follows once the code
+   * is stored; else a correction is queued. `sendsFirst`: before all other codes. Shows a message if the quantity can't
+   * be changed.
    */
   private setQuantityOf(
     { id, name }: Pick<ScanLogEntry, 'id' | 'name'>,
@@ -336,30 +379,37 @@ export class ScanQueue<Kind extends string = string> {
     this.startSending();
   }
 
-  /** The code is sent when those before it are done, unless its quantity is far beyond the usual. */
+  /** Returns the code as waiting or, with a sound, as failed if its quantity is unusually large. */
   private withSendState(scan: QueuedCode<Kind>): QueuedCode<Kind> {
     if (!isUnusuallyLarge(scan.entry.miktar)) return { ...scan, state: 'waiting' };
     void playErrorSound();
     return { ...scan, state: 'failed', asks: true };
   }
 
+  /** Finds a queued code by its id. */
   private findCode(id: number): QueuedCode<Kind> | undefined {
     return this.codes.get().find(scan => scan.id === id);
   }
 
+  /** Finds a log entry by its own id, or by that of the code that has led to it. */
   private findLogEntry(id: number): ScanLogEntry | undefined {
     const reads = this.log.get();
     return reads.find(one => one.id === id) ?? reads.find(one => one.scan === id);
   }
 
-  /** A newer correction takes the place of those before it. One that may be in stays: the user looks first. */
+  /**
+   * Returns the queue without earlier corrections of this entry, which a newer one replaces. Keeps those that are being
+   * sent or may be stored.
+   */
   private codesWithoutCorrectionsOf(logEntry: ScanLogEntry): readonly QueuedCode<Kind>[] {
     return this.codes
       .get()
       .filter(scan => !isCorrectionOf(logEntry, scan) || scan.state === 'sending' || scan.unsure);
   }
 
-  /** Says what has come in; `id`: more is known now of what was said before. */
+  /**
+   * Adds an entry to the log on the screen and returns its id. If `id` is that of an entry, changes that one instead.
+   */
   writeLog(text: Partial<ScanLogText>, id = nextTimestamp()): number {
     const reads = this.log.get();
     const before = reads.find(one => one.id === id);
@@ -367,18 +417,21 @@ export class ScanQueue<Kind extends string = string> {
     this.log.set(
       before ? reads.map(one => (one === before ? now : one)) : [now, ...reads].slice(0, MAX_LOG_ENTRIES),
     );
-    // Corrections that wait begin from here, also after the app was killed.
+    // Waiting corrections start from the new entry, also if they are restored from a draft.
     for (const { entry } of this.codes.get()) if (entry.corrects?.id === id) entry.corrects = now;
     return id;
   }
 
-  /** Something to look at, once for each of the goods. What was read last stays on top. */
+  /** Adds a warning to the log, below the newest entry. It replaces an earlier one of the same name. */
   addRemark(name: string, detail: string): void {
     const reads = this.log.get().filter(one => !one.isRemark || one.name !== name);
     this.log.set(reads.toSpliced(1, 0, { id: nextTimestamp(), name, detail, isRemark: true }));
   }
 
-  /** Until every code has been sent or has failed: what a save must wait for. What never got there is tried once more. */
+  /**
+   * Waits until every code is stored or has failed; doesn't say which. Before that, sends a quantity that is being
+   * typed, and tries codes again that failed without a connection.
+   */
   async waitUntilSent(): Promise<void> {
     this.finishTyping();
     if (this.unsentCodes.length) await webservice.pingWs();
@@ -386,35 +439,39 @@ export class ScanQueue<Kind extends string = string> {
     while (this.sending) await this.sending;
   }
 
+  /** Changes fields of a queued code. */
   private updateCode(id: number, changes: Partial<QueuedCode<Kind>>): void {
     this.codes.set(this.codes.get().map(scan => (scan.id === id ? { ...scan, ...changes } : scan)));
   }
 
+  /** Sends all waiting codes in the background, if that isn't under way. */
   private startSending(): void {
     this.sending ??= this.sendAll().finally(() => {
       this.sending = undefined;
-      // A code can come in the very moment in which the last one is done.
+      // A code may have been added just as the last one was done.
       if (this.nextToSend) this.startSending();
     });
   }
 
+  /** Returns whether a code waits and nothing speaks against sending it now. */
   private canSend = ({ state, entry: { corrects } }: QueuedCode): boolean => {
-    // How much is missing is only known once an earlier correction is either in or not.
+    // The difference to send is only known once it is clear whether an earlier correction is stored.
     const isUnclear = corrects && this.codes.get().some(one => one.unsure && isCorrectionOf(corrects, one));
     return !this.isPaused && state === 'waiting' && !isUnclear;
   };
 
+  /** Returns the oldest code that can be sent. */
   private get nextToSend(): QueuedCode<Kind> | undefined {
     return this.codes.get().find(this.canSend);
   }
 
   /**
-   * Until the code that is sent, or is to be sent next, was read after that moment, or none is left; undefined if that is so
-   * already. Such a code waits in its turn for whoever asks here.
+   * Waits until the codes that were read up to this time are stored or have failed. Returns undefined if they are
+   * already.
    */
   waitForCodesBefore(time: number): Promise<void> | undefined {
     const areOlderCodesDone = () => {
-      // A newer correction waits for no change, and older codes can follow it.
+      // Newer corrections don't count, as older codes can follow them in the queue.
       const scans = this.codes.get().filter(({ id, entry }) => id <= time || !entry.corrects);
       const first = scans.find(({ state }) => state === 'sending') ?? scans.find(this.canSend);
       return !first || first.id > time;
@@ -422,6 +479,10 @@ export class ScanQueue<Kind extends string = string> {
     return areOlderCodesDone() ? undefined : this.codes.until(areOlderCodesDone);
   }
 
+  /**
+   * Sends waiting codes one after the other until none is left. Stored ones leave the queue; those that fail stay, with
+   * a sound.
+   */
   private async sendAll(): Promise<void> {
     for (;;) {
       const { nextToSend } = this;
@@ -437,7 +498,7 @@ export class ScanQueue<Kind extends string = string> {
         void playErrorSound();
         const { dropped, ...failure } = typeof result === 'object' ? result : { reason: result || undefined };
         const { corrects } = nextToSend.entry;
-        // An older correction that is sent later would replace the newer one.
+        // A failed correction is dropped if there is a newer one, which it would replace when sent again.
         const isReplaced =
           corrects &&
           this.codes.get().some(scan => scan.id > nextToSend.id && isCorrectionOf(corrects, scan));
@@ -452,9 +513,9 @@ export class ScanQueue<Kind extends string = string> {
     }
   }
 
-  /** A code is in. What was typed for it goes on with what it has brought. */
+  /** Takes a stored code out of the queue, and queues the quantity that was typed for it meanwhile. */
   private completeCode(scan: QueuedCode<Kind>): void {
-    // Each that was refused as another kind of code is made good by one that is in.
+    // If the same code was refused before in another mode, that failure is settled now.
     const refused = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, scan));
     this.codes.set(this.codes.get().filter(one => one !== scan && one !== refused));
     const read = this.findLogEntry(scan.id);
@@ -470,11 +531,12 @@ export class ScanQueue<Kind extends string = string> {
     this.setQuantityOf(read ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant, true);
   }
 
+  /** Returns the codes that failed for lack of a connection, without those that the user has left out. */
   private get unsentCodes(): readonly QueuedCode<Kind>[] {
     return this.failedCodes.filter(scan => scan.unsent && !scan.leftOut);
   }
 
-  /** Sends the codes again that failed only for want of a connection, as soon as there is one. */
+  /** Waits for a connection, then sends the `unsentCodes` again. */
   private async retryWhenOnline(): Promise<void> {
     do await scanTransport.waitBeforeRetry();
     while (!isOnline() && this.unsentCodes.length && !this.isPaused);
@@ -482,7 +544,7 @@ export class ScanQueue<Kind extends string = string> {
     for (const { id } of this.unsentCodes) this.retry(id);
   }
 
-  /** Sends a code again that failed only because the login was dropped, as soon as there is a new one. */
+  /** Sends a code again once the user has logged in anew. Returns at once. */
   private retryAfterLogin(id: number, failedLoginSerial: number): void {
     const retryIfLoggedIn = () => {
       if (data.reloginNumber === failedLoginSerial && !this.isPaused) return;

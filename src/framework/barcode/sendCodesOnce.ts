@@ -8,6 +8,7 @@ import type { LineId } from '@/framework/session/editingSession';
 import { productOrServiceOf, quantityWithoutLot } from '@/framework/session/lineInfo';
 import { BARCODE_MODE } from './scanModes';
 
+/** A code that wasn't stored, with the text to show. */
 export interface RefusedCode {
   entry: Row;
   reason: string;
@@ -15,22 +16,22 @@ export interface RefusedCode {
 
 interface SentCodes {
   outcome: CallOutcome<any>;
-  /** The record's lines as they were before these codes were sent. */
+  /** The record's lines before these codes were sent. */
   before: Map<LineId, Row>;
-  /** As far as we know none of the codes has reached the server: they are sent again when there is a connection. */
+  /** None of the codes has reached the server, as far as is known. They can be sent again. */
   unsent?: boolean;
-  /** Of many codes whose answer was lost those that aren't in. */
+  /** Only if many codes were sent without an answer: those that aren't on the record's lines. */
   missing?: RefusedCode[];
 }
 
-/** Codes without an answer, by the first of them. */
+/** Calls without an answer, by the first of their codes. */
 const unansweredCodes = new WeakMap<Row, SentCodes>();
-/** Whether a code can be in although nobody has said so. */
+/** Returns whether a code was sent without an answer, so that it may be stored. */
 export const isUnanswered = (entry: Row): boolean => unansweredCodes.has(entry);
 
 /**
- * Sends codes into a record. Where they went out before without an answer, the record is looked at first: they can be in.
- * Undefined: the user doesn't go on.
+ * Sends codes into the open record. If an earlier try had no answer, reads the record first, and sends nothing if that
+ * try has stored them. Returns undefined if the editing session can't be restored.
  */
 export async function sendCodesOnce(
   context: EditContext,
@@ -44,8 +45,8 @@ export async function sendCodesOnce(
 }
 
 /**
- * Lots that were read without a quantity take what their lines lack lots for, beside those that have one: 3,12 kilos of cheese, a
- * box of ten. Answers the line of a single one.
+ * Sets the missing quantities of lots in `entries`: as much as the product's line still lacks lots for, else 1. Returns
+ * the line that a single lot belongs to.
  */
 async function fillLotQuantities(
   { session, app }: EditContext,
@@ -81,6 +82,10 @@ async function fillLotQuantities(
   return entries.length === 1 ? place : line;
 }
 
+/**
+ * Sends the codes, unless the record shows that an earlier try without an answer has stored them. Undefined if the
+ * editing session can't be restored.
+ */
 async function sendUnlessStored(
   context: EditContext,
   kind: string,
@@ -92,8 +97,8 @@ async function sendUnlessStored(
   const lastTry = unansweredCodes.get(first);
   if (lastTry) {
     if (!(await context.ensureSession())) return undefined;
-    // The record can't be read now, so nothing is sent. `before` is the record as it stands: what colleagues have
-    // added since the first try isn't taken for these codes.
+    // Without reading the record nothing is sent. `before` gets its present lines, so that lines added by colleagues
+    // since the first try aren't taken for these codes.
     if (!(await session.rereadRecord())) return { ...lastTry, before: session.linesById(), unsent: true };
     unansweredCodes.delete(first);
     if (session.wasCarriedOut(lastTry.outcome)) return { ...lastTry, unsent: false };
@@ -102,18 +107,22 @@ async function sendUnlessStored(
   const entered = await sendCodes(context, kind, entries, own);
   if (entered?.outcome.state !== 'unknown' || session.wasCarriedOut(entered.outcome)) return entered;
   unansweredCodes.set(first, entered);
-  // After the first try without an answer the codes go again by themselves; after the second the user has to look.
+  // After the first try without an answer the codes are sent again by themselves; after the second the user has to
+  // check.
   return { ...entered, unsent: !lastTry || entered.outcome.unsent };
 }
 
-/** Those whose goods are on no line that has changed. A code that is in must not be named: it would be billed twice. */
+/**
+ * Returns the codes whose products are on none of the lines changed since `linesBefore`. [] if no line has changed, as
+ * all codes are sent again then. Asks the server for each product, and shows the user those without an answer.
+ */
 async function findMissingCodes(
   { app, session }: EditContext,
   entries: Row[],
   linesBefore: Map<LineId, Row>,
 ): Promise<RefusedCode[]> {
   const lines = session.linesChangedSince(linesBefore).map(({ line }) => line);
-  // All of them go out again.
+  // No line has changed, so none is stored and all are sent again.
   if (!lines.length) return [];
   const isOnLine = async ({ no, miktar }: Row): Promise<boolean | undefined> => {
     if (toBigOrZero(miktar).lt(0) || lines.some(({ barkodListesi }) => barkodListesi?.includes(no)))

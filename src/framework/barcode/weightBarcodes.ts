@@ -1,13 +1,15 @@
 import { type Row, sameKey } from '@/core/keys';
 import { Big } from '@/core/numbers';
 
-/** The code of a unit that a read code begins with or holds, as `scf_barkod_okut` has answered it. */
+/** Finds the barcode of the chosen unit that the scanned code contains, in an answer of `scf_barkod_okut`. */
 export const findBarcodeOfUnit = (code: string, { stokkart, _key_secilibirim }: Row): Row | undefined =>
   stokkart?.m_birimler
     ?.find((one: Row) => sameKey(one._key, _key_secilibirim))
     ?.m_barkodlar?.findLast((one: Row) => one.barkod && code.includes(one.barkod));
 
-/** What a label of the scales says: behind the digits of the goods stand those of their weight, and one to check all. */
+/**
+ * Returns the weight in the code of a scales label, whose digits follow the product's. Undefined for all other codes.
+ */
 export function parseWeight(code: string, lookupResult: Row): string | undefined {
   const barcode = code.length === 13 ? findBarcodeOfUnit(code, lookupResult) : undefined;
   const digits = barcode?.turu === 'M' && code.startsWith(barcode.barkod);
@@ -15,6 +17,9 @@ export function parseWeight(code: string, lookupResult: Row): string | undefined
   return weight ? new Big(weight).div(new Big(10).pow(Number(barcode.ondalik) || 0)).toFixed() : undefined;
 }
 
-/** Whether a label of the scales can say so by itself, with two decimals or more: two kilos are 02000. */
+/**
+ * Returns whether a scales label contains this weight, with two to four decimals: 2 kilos are "02000". Needs no answer
+ * of the server.
+ */
 export const isWeightInCode = (code: string, weight: Big): boolean =>
   /^2\d{12}$/.test(code) && [2, 3, 4].some(places => weight.times(10 ** places).eq(code.slice(7, 12)));

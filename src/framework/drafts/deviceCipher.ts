@@ -8,6 +8,7 @@ import { deriveDeviceKey } from '@/platform/deviceKey';
 const NONCE = 24;
 let serial = 0;
 
+/** Returns the decrypted text; undefined if the bytes are damaged or were encrypted with another key. */
 function decryptBytes(key: Uint8Array, bytes: Uint8Array): string | undefined {
   try {
     const cipher = xchacha20poly1305(key, bytes.slice(0, NONCE));
@@ -18,15 +19,16 @@ function decryptBytes(key: Uint8Array, bytes: Uint8Array): string | undefined {
 }
 
 /**
- * Text that only this device can open, for whom it was sealed. The password has no part in it: whoever got hold of the
- * text could try passwords on it, and a new password would lock its own user out.
+ * Encrypts texts for one owner with a key that never leaves the device. The password isn't part of the key: otherwise
+ * passwords could be tried on a stolen text, and a new one would lock its user out.
  */
 export class DeviceCipher {
   constructor(private readonly owner: string) {}
 
+  /** Returns the encrypted text, which is different each time. */
   async encrypt(text: string): Promise<string> {
     const key = await deriveDeviceKey(this.owner);
-    // Phones bring no random numbers of their own; it need only be another one each time.
+    // Made without a random generator, which phones lack. A nonce only has to be different each time.
     const nonce = hmac(sha256, key, utf8ToBytes(`${Date.now()} ${++serial} ${Math.random()}`)).slice(
       0,
       NONCE,
@@ -34,7 +36,9 @@ export class DeviceCipher {
     return toBase64(concatBytes(nonce, xchacha20poly1305(key, nonce).encrypt(utf8ToBytes(text))));
   }
 
-  /** Undefined for what is damaged. */
+  /**
+   * Returns the decrypted text; undefined if it is damaged, or was encrypted for another owner or on another device.
+   */
   async decrypt(encrypted: string): Promise<string | undefined> {
     const key = await deriveDeviceKey(this.owner);
     try {

@@ -2,10 +2,13 @@ import { Observable } from '@/core/observable';
 import { nameLocks } from '@/platform/nameLocks';
 import { EncryptedFolder } from './encryptedFolder';
 
-/** So many entries are written together: a change rewrites its own part only, however long the list is. */
+/** So many list entries are stored together. A change only rewrites its own chunk, however long the list is. */
 const CHUNK_LENGTH = 4;
 
-/** A state as it is kept: what is small and changes all the time, and entries that stay the same objects. */
+/**
+ * What a draft stores: `head` changes often and is always written; entries of `list` are only written if they are other
+ * objects than before.
+ */
 export interface DraftState<H> {
   head: H;
   list?: readonly unknown[];
@@ -17,48 +20,52 @@ interface DraftChunk {
 }
 
 /**
- * Names the parts of a copy. It is written after them, so if the app dies in between, the copy before is still whole.
+ * Written after the chunks that it names, so that the old draft stays whole if the app dies meanwhile. Its fields are
+ * stored.
  */
 interface Index<H> {
-  /** 0 when something that came later could not be written. */
+  /** 0 if a newer state couldn't be stored. */
   whole: 0 | 1;
   parts: number[];
   head: H;
 }
 
-/** What an earlier visit has left. */
+/** A draft that was left on the device. */
 export interface StoredDraft<H> {
   draft: Draft<H>;
   head: H;
   list: any[];
-  /** Cut: what came last found no room. */
+  /** `cut`: the last changes are missing, because the device had no room. `damaged`: nothing can be read. */
   state: 'whole' | 'cut' | 'damaged';
 }
 
+/** Returns the id of the draft that a stored value belongs to. */
 const draftIdOf = (name: string) => name.split('.')[0]!;
 
-/** Copies whose screen is gone, and whose last call is still on its way. */
+/** Drafts that are being released, by folder. */
 const releasing = new Map<string, Promise<void>>();
 
 /**
- * The copy on the device of one open record, or of work that goes on. It outlives the app and the login, and belongs to
- * nobody else: another tab has its own.
+ * Stores the state of one open record on the device, as long as the server doesn't have it. It survives the app and the
+ * login. No other tab or record can use it meanwhile.
  */
 export class Draft<H> {
-  /** Counts the copies that have gone: whoever says that there is one looks again. */
+  /** Counts deleted drafts, for components that show whether there is one. */
   static readonly deletedCount = new Observable(0);
-  /** Whether the newest state is on the device. */
+  /** Called when the newest state can't be stored any more, and when it can again. */
   onStorageChange?: (isStored: boolean) => void;
+  /** Whether the newest state could be stored. */
   isStored = true;
   private readNextState?: () => DraftState<H> | undefined;
   private writing?: Promise<void>;
   private chunks: DraftChunk[] = [];
   private lastChunkNo = 0;
   private index?: Index<H>;
-  /** Somebody waits until the copy is written, so it doesn't wait for a quiet moment. */
+  /** Somebody waits until the state is written. */
   private isUrgent = false;
+  /** Ends the waiting for a quiet moment. */
   private writeNow?: () => void;
-  /** The copy was removed or released: states that come later are no longer written. */
+  /** The draft was deleted or released; nothing is written any more. */
   private isClosed = false;
 
   private constructor(
@@ -67,12 +74,16 @@ export class Draft<H> {
     private readonly claimed: Promise<boolean> = nameLocks.tryLock(folder.namePrefix + id),
   ) {}
 
+  /** Returns a new draft. Nothing is stored before `save`. */
   static start<H>(kind: string): Draft<H> {
     const id = `${Date.now().toString(36)}${Math.random().toString(36).slice(2, 6)}`;
     return new Draft<H>(new EncryptedFolder(kind), id);
   }
 
-  /** Copies that no open record uses, the newest first. They are held until they are forgotten or let go. */
+  /**
+   * Returns the stored drafts that no open record uses, newest first. Each must be deleted or released afterwards.
+   * Drafts of another release that can't be read are left out, and the user is told.
+   */
   static async findUnused<H>(kind: string, description?: string): Promise<StoredDraft<H>[]> {
     const folder = new EncryptedFolder(kind, description);
     await releasing.get(folder.namePrefix);
@@ -92,7 +103,8 @@ export class Draft<H> {
   }
 
   /**
-   * Goes on with the newest copy without asking the user. Other copies, as of another tab, stay for the next visit.
+   * Returns the newest stored draft without asking the user, or a new one if there is none. Older ones stay on the
+   * device.
    */
   static async resumeNewest<H>(
     kind: string,
@@ -104,10 +116,11 @@ export class Draft<H> {
     return last ?? { draft: Draft.start<H>(kind) };
   }
 
-  /** Whether anything of this kind is left, also while it is open. */
+  /** Returns whether a draft of this kind is stored, also if an open record uses it. */
   static exists = async (kind: string): Promise<boolean> =>
     (await new EncryptedFolder(kind).names()).length > 0;
 
+  /** Reads the stored state; `damaged` if that isn't possible. */
   private async read(): Promise<StoredDraft<H>> {
     this.index = await this.folder.read<Index<H>>(this.id);
     if (!this.index) return { draft: this, head: {} as H, list: [], state: 'damaged' };
@@ -124,8 +137,8 @@ export class Draft<H> {
   }
 
   /**
-   * Writes the state that `read` gives, in a quiet moment. Of several in quick succession only the last is written.
-   * If `read` gives undefined, nothing needs to be kept and the copy is removed.
+   * Stores the state that `readState` returns, a moment later; of several calls only the last counts. If the state is
+   * undefined, deletes what is stored. Does nothing after `delete` or `release`.
    */
   save(readState: () => DraftState<H> | undefined): void {
     if (this.isClosed) return;
@@ -133,7 +146,7 @@ export class Draft<H> {
     this.writing ??= this.writeAll();
   }
 
-  /** Waits until the screen is drawn and the user pauses, but never for long. */
+  /** Waits until the screen is drawn and the user pauses, at most 200 ms. */
   private waitForQuietMoment = (): Promise<void> =>
     new Promise(resolve => {
       this.writeNow = resolve;
@@ -141,6 +154,7 @@ export class Draft<H> {
       else setTimeout(resolve, 50);
     });
 
+  /** Stores the newest state until none is left, and reports if that fails. */
   private async writeAll(): Promise<void> {
     while (this.readNextState) {
       if (!this.isUrgent) await this.waitForQuietMoment();
@@ -158,13 +172,14 @@ export class Draft<H> {
     this.writing = undefined;
   }
 
+  /** Stores a state, or deletes the stored one if there is none. Returns false if the device has no room. */
   private async storeState(readState?: () => DraftState<H> | undefined): Promise<boolean> {
     const state = readState?.();
     if (state) return this.write(state);
     return !this.index || this.removeFromDevice();
   }
 
-  /** Divides the list into parts. Parts that haven't changed stay the same objects, and so aren't written again. */
+  /** Divides the list into chunks. Those without a change stay the same objects, and aren't written again. */
   private splitIntoChunks(list: readonly unknown[]): DraftChunk[] {
     const last = this.chunks.at(-1);
     const known = new Map(this.chunks.map(part => [part.entries[0], part]));
@@ -189,6 +204,10 @@ export class Draft<H> {
     return parts;
   }
 
+  /**
+   * Stores a state and deletes the chunks that it no longer needs. Returns false, and keeps the old state, if the
+   * device has no room.
+   */
   private async write({ head, list = [] }: DraftState<H>): Promise<boolean> {
     const old = this.chunks;
     const parts = this.splitIntoChunks(list);
@@ -203,24 +222,23 @@ export class Draft<H> {
     return isKept;
   }
 
+  /** Returns false if the device has no room for all of them. */
   private async writeChunks(parts: DraftChunk[]): Promise<boolean> {
     for (const { no, entries } of parts)
       if (!(await this.folder.write(`${this.id}.${no}`, entries))) return false;
     return true;
   }
 
-  /**
-   * There was no room for the newest state: marks the older copy on the device as incomplete. That makes it no
-   * longer, so there is room for it.
-   */
+  /** Marks the stored state as incomplete, because a newer one found no room. The mark needs none. */
   private async markIncomplete(): Promise<void> {
     if (!this.index?.whole) return;
     this.index = { ...this.index, whole: 0 };
     await this.folder.write(this.id, this.index);
   }
 
+  /** Deletes all that is stored of this draft. */
   private async removeFromDevice(): Promise<true> {
-    // The index goes first: if the app dies in between, parts without an index are ignored.
+    // The index is deleted first: if the app dies meanwhile, chunks without an index are ignored.
     const names = (await this.folder.names()).filter(name => draftIdOf(name) === this.id).sort();
     for (const name of names) await this.folder.remove(name);
     this.index = undefined;
@@ -228,7 +246,7 @@ export class Draft<H> {
     return true;
   }
 
-  /** The record is stored or given up: nothing of it stays. */
+  /** Deletes the draft for good, because its record is stored or given up. Later calls of `save` do nothing. */
   async delete(): Promise<void> {
     this.isClosed = true;
     this.readNextState = undefined;
@@ -238,12 +256,16 @@ export class Draft<H> {
     await this.releaseClaim();
   }
 
+  /** Allows other tabs and records to use the draft. */
   private async releaseClaim(): Promise<void> {
     await this.claimed;
     nameLocks.unlock(this.folder.namePrefix + this.id);
   }
 
-  /** The record is closed without a decision: the copy can be offered again, once `last` has been done. */
+  /**
+   * Ends the use of the draft and leaves it on the device, to be offered again. Waits for `after` before that, but
+   * returns at once.
+   */
   release(after?: Promise<unknown>): void {
     const end = async () => {
       await after;
@@ -258,7 +280,7 @@ export class Draft<H> {
     );
   }
 
-  /** The newest state is written, at once: something is about to go out. */
+  /** Stores the newest state without delay and waits for that. `isStored` says whether it has worked. */
   waitUntilWritten = async (): Promise<void> => {
     this.isUrgent = true;
     this.writeNow?.();

@@ -12,6 +12,7 @@ import { DeviceCipher } from './deviceCipher';
 
 /** Steps run one after the other: so the newest state is written last, and read. */
 let lastStep: Promise<unknown> = Promise.resolve();
+/** Runs a step after all earlier ones, so that the newest state is written last. */
 function runInTurn<T>(step: () => Promise<T>): Promise<T> {
   const done = lastStep.then(step);
   lastStep = done.catch(() => {});
@@ -19,52 +20,60 @@ function runInTurn<T>(step: () => Promise<T>): Promise<T> {
 }
 
 /**
- * The format of all that is kept. `src/releases.test.ts` fails as soon as copies of an earlier release don't come back, also
- * where only the name has changed under which they lie. Who can't have them read all the same counts this up, and takes their
- * file from the test: then people are told what they have lost.
+ * Format of everything stored here. Count it up if an earlier release's values can't be read any more, and take their
+ * file out of `src/releases.test.ts`, which fails then: the user is told what he has lost.
  */
 const FORMAT = 1;
-/** Stands in the line before a copy, in whichever format that is. `about`: by what its user knows it again, and from when. */
+/** Stands before each stored value. `about`: what the user knows the value by, and when it was stored. */
 type FormatLabel = [format: number, about: string];
 
-/** A copy that is only marked keeps its moment, and so its length: where there is no room, the mark must still have some. */
+/**
+ * A value that has a timestamp keeps it, and so its length: it can be marked as incomplete even if the device has no
+ * room.
+ */
 const TIMESTAMP = /\d{4} \d\d:\d\d/;
 
+/** Returns the label for a value, with the description in its `head` and a timestamp. */
 function createLabel(value: unknown): FormatLabel {
   const about = (value as { head?: { about?: string } } | null)?.head?.about ?? '';
   return [FORMAT, TIMESTAMP.test(about) ? about : `${about}\n${formatCurrentTime()}`.trim()];
 }
 
-/** The first copies had no label. */
+/** Divides a stored text into value and label. The first releases wrote no label; theirs has the present format. */
 function splitLabel(text: string): [text: string, FormatLabel] {
   const end = text.indexOf('\n');
   return [text.slice(end + 1), parseStored<FormatLabel>(text.slice(0, Math.max(0, end))) ?? [FORMAT, '']];
 }
 
 const UNREADABLE_FORMAT = 'Cihazda saklanan girdileriniz artık okunamıyor. Kaydedilmemişse yeniden girin:';
-/** Copies in another format, until their user has read what they were. */
+/**
+ * Notices that a value in another format can't be read, while they wait for the user. Each promise says whether the
+ * value was deleted.
+ */
 const openNotices = new Map<string, Promise<boolean>>();
 
-/**
- * Texts longer than this, such as photos, are stored apart: so they are written once, however often the rest changes.
- */
+/** Longer texts, such as photos, are stored apart, so that they are written only once. */
 const LARGE_TEXT_LENGTH = 50_000;
 const TEXT_PIECES = /.{1,50000}/gsu;
-/** Marks the place of a large text, followed by its number. No keyboard writes this character. */
+/** Stands in a value for a large text, followed by its id. No keyboard writes this character. */
 const PLACEHOLDER = '\u0002';
 const PLACEHOLDERS = /"\\u0002(\w+)"/g;
 
+/** A value as text, without its large texts. */
 interface SplitValue {
   text: string;
-  /** By their numbers. */
+  /** The large texts by their ids. */
   largeParts: ReadonlyMap<string, string>;
 }
 let serial = 0;
 
+/** Returns the storage name of a large text. */
 const largeTextName = (path: string, id: string) => `${path}-${id}`;
+/** Returns the names of all large texts stored for a value. */
 const largeTextNames = async (path: string): Promise<string[]> =>
   (await largeTexts.listNames()).filter(name => name.startsWith(largeTextName(path, '')));
 
+/** Deletes stored values and their large texts. */
 async function removeWithLargeTexts(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
     await storage.remove(path);
@@ -79,8 +88,8 @@ const MAX_TRIES = 3;
 let deviceNamePromise: Promise<string | undefined> | undefined;
 
 /**
- * Part of the names under which this device stores. What another device has sealed, or this one before it lost its
- * key, has another name and so is never overwritten.
+ * Returns the part of all storage names that stands for the device's key. What was encrypted with another key has other
+ * names, and is never overwritten. If the key can't be read, tells the user and returns undefined.
  */
 const deviceName = (): Promise<string | undefined> => {
   deviceNamePromise ??= (async () => {
@@ -101,7 +110,7 @@ const OTHER_KEY =
 
 const undecryptable = new Set<string>();
 
-/** Asks the user whether to delete what this device can't open. Until he agrees it stays. */
+/** Asks the user whether to delete values that this device can't decrypt. They stay unless he agrees. */
 async function askToDeleteUndecryptable(names: readonly string[]): Promise<void> {
   const isAsked = undecryptable.size > 0;
   for (const name of names) undecryptable.add(name);
@@ -112,29 +121,33 @@ async function askToDeleteUndecryptable(names: readonly string[]): Promise<void>
   if (answer === 'Sil') await runInTurn(() => removeWithLargeTexts(all));
 }
 
-/** With capitals or without, it is the same user of the same company; "ayse" and "ayşe" can be two. */
+/**
+ * Returns company and user name in small letters, as it is the same user however he has typed them. "ayse" and "ayşe"
+ * stay different.
+ */
 const normalizedUser = () =>
   [data.datalogin.uye_kodu, data.datalogin.user_name].map(name =>
     name.trim().replace(/[İIı]/g, 'i').toLowerCase(),
   );
 
-/** Places that were looked through in this login. */
+/** Folders that were searched for undecryptable values since the last login. */
 const checkedPlaces = new Set<string>();
 
 /**
- * Keeps on the device what the server doesn't have yet, of one kind. It outlives the app and the login. Only the same
- * user of the same company can read it, or see what it is.
+ * Stores values of one kind on the device until the server has them: drafts, unsent messages. They survive logout and
+ * updates. Only the same user of the same company can read them.
  */
 export class EncryptedFolder {
+  /** Begins all its names in the storage. */
   readonly namePrefix: string;
   private readonly user = toJson(normalizedUser());
   private readonly cipher = new DeviceCipher(this.user);
-  /** The large texts that are stored, by what they say. */
+  /** Ids of the stored large texts, by the text. */
   private readonly largeTextIds = new Map<string, string>();
 
   /**
-   * @param description lies there, in its user's words, where it doesn't say so itself
-   * @param company none for what its user has in all of them
+   * `description` says to the user what is stored here, if the values don't. `company`: "" for what belongs to the user
+   * in all companies.
    */
   constructor(
     kind: string,
@@ -146,8 +159,8 @@ export class EncryptedFolder {
   }
 
   /**
-   * Runs a step when the earlier ones are done; `path` gives the name in the storage. Without the device's key
-   * nothing is read or written.
+   * Runs a step after all earlier ones; `pathOf` gives it the storage name of a value. Returns `resultWithoutKey`, and
+   * runs nothing, if the device's key can't be read.
    */
   private withPath<T>(
     resultWithoutKey: T,
@@ -162,9 +175,10 @@ export class EncryptedFolder {
     });
   }
 
+  /** Once after each login, asks the user about values that this device can't decrypt. Doesn't wait for his answer. */
   private async checkForUndecryptable(pathOf: (name: string) => string): Promise<void> {
     const mine = `${this.namePrefix}${data.loginNumber}`;
-    // After a logout nothing can be opened, and there is nobody to ask.
+    // After a logout nothing can be decrypted, and there is nobody to ask.
     if (checkedPlaces.has(mine) || !data.datalogin.password || toJson(normalizedUser()) !== this.user) return;
     checkedPlaces.add(mine);
     const names = await storage.keys();
@@ -172,6 +186,7 @@ export class EncryptedFolder {
     void askToDeleteUndecryptable(others);
   }
 
+  /** Returns the names of all stored values, as they were given to `write`. */
   names = (): Promise<string[]> =>
     this.withPath<string[]>([], async pathOf => {
       const place = pathOf('');
@@ -180,6 +195,7 @@ export class EncryptedFolder {
         .map(name => name.slice(place.length));
     });
 
+  /** Returns a stored value. Undefined if there is none, or if it can't be read; then the user is told. */
   read = <T>(name: string): Promise<T | undefined> =>
     this.withPath<T | undefined>(undefined, async pathOf => {
       const sealed = await storage.get(pathOf(name));
@@ -202,10 +218,16 @@ export class EncryptedFolder {
       return parseStored<T>(text.replace(PLACEHOLDERS, (_, no) => parts.get(no) ?? 'null'));
     });
 
-  /** For whoever has just read: set where it was a copy in another format. Answers whether that is gone. */
+  /**
+   * For after `read`: undefined unless the value has the format of another release. Then a promise, true once the user
+   * has read the notice and the value is deleted.
+   */
   unreadableDeleted = (name: string): Promise<boolean> | undefined => openNotices.get(this.namePrefix + name);
 
-  /** It goes once its user has read of it. What was written in its place since stays. */
+  /**
+   * Tells the user that a value of another release can't be read, and deletes it once he has confirmed. Keeps a new
+   * value that was stored meanwhile.
+   */
   private showUnreadable(name: string, path: string, encrypted: string, about: string): void {
     if (this.unreadableDeleted(name)) return;
     const text = [translate._(UNREADABLE_FORMAT), translate._(this.description), about]
@@ -222,7 +244,7 @@ export class EncryptedFolder {
     openNotices.set(this.namePrefix + name, goes);
   }
 
-  /** Seals a large text in pieces: on a slow phone a whole photo would block the screen for a second. */
+  /** Encrypts a large text in pieces, because a whole photo would block a slow phone for a second. */
   private async encryptLarge(text: string): Promise<string> {
     const sealed: string[] = [];
     for (const [piece] of text.matchAll(TEXT_PIECES)) {
@@ -231,11 +253,13 @@ export class EncryptedFolder {
     }
     return sealed.join(' ');
   }
+  /** Returns the decrypted text; undefined if a piece is damaged. */
   private async decryptLarge(encrypted: string): Promise<string | undefined> {
     const pieces = await Promise.all(encrypted.split(' ').map(piece => this.cipher.decrypt(piece)));
     return pieces.includes(undefined) ? undefined : pieces.join('');
   }
 
+  /** Turns a value into text, with placeholders for its large texts. */
   private splitLargeTexts(value: unknown): SplitValue {
     const largeParts = new Map<string, string>();
     const text = toJson(value, (_, one) => {
@@ -248,6 +272,7 @@ export class EncryptedFolder {
     return { text: `${toJson(createLabel(value))}\n${text}`, largeParts };
   }
 
+  /** Encrypts and stores a value with its large texts. Returns false if the device has no room. */
   private async tryToStore(path: string, { text, largeParts }: SplitValue): Promise<boolean> {
     try {
       const there = this.largeTextIds.size ? await largeTextNames(path) : [];
@@ -263,7 +288,10 @@ export class EncryptedFolder {
     }
   }
 
-  /** Writes the first of these values that the device has room for; false: there is room for none. */
+  /**
+   * Stores the first of these values that the device has room for, in place of the old one. Returns false, without a
+   * message, if none fits.
+   */
   write(name: string, ...values: unknown[]): Promise<boolean> {
     const all = values.map(value => this.splitLargeTexts(value));
     return this.withPath(false, async pathOf => {
@@ -272,6 +300,7 @@ export class EncryptedFolder {
     });
   }
 
+  /** Deletes a stored value. Does nothing if there is none. */
   remove = (name: string): Promise<void> =>
     this.withPath<void>(undefined, pathOf => removeWithLargeTexts([pathOf(name)]).catch(() => {}));
 }

@@ -23,40 +23,39 @@ const MISSING =
 const LATER =
   'Son kaydınıza yanıt gelmemişti. Kaydedilip kaydedilmediğine, bu ekranı yeniden açtığınızda bakılır.';
 
-/** What stands beside every record that can be offered again. */
+/** What is stored beside each draft that can be offered to the user. */
 export interface DraftInfo extends StartOfWork {
-  /** For the user to know it by, and when he was at it. */
+  /** Describes the record to the user, and says when he was working on it. */
   about: string;
-  /** Set if the record was sent, and nobody knows whether it is stored. */
+  /** Set if the record was sent without an answer, so that it may be stored. */
   sent?: PendingRequest;
-  /** More was typed since then: what is found on the server isn't all of it. */
+  /** The user has typed more since it was sent, so the stored record isn't complete. */
   isAhead?: boolean;
 }
 
 interface OfferOptions<H> {
-  /** The books that are worked in, where they aren't the open ones. */
+  /** The fiscal period that is worked in, if not the open one. */
   fiscalPeriod?: number;
-  /**
-   * Whether the copy was begun in this place. Others stay on the device until the record is opened where they were
-   * begun.
-   */
+  /** Returns whether the draft was begun at this place of the app. Others stay on the device and aren't offered. */
   belongsHere?: (head: H) => boolean;
-  /** What may be stored is brought back unasked: who wanted none of it would forget that, and do the same twice. */
+  /**
+   * Takes a draft that may be stored on the server without asking: a user who declined it might enter it a second time.
+   */
   restoresSentWithoutAsking?: boolean;
-  /** Looks on the server for a record that was sent without an answer. */
+  /** Searches the server for a record that was sent without an answer. */
   findSent?: (sent: any, head: H) => Promise<SearchResult | undefined>;
-  /** Hears of the records when the network has stored one twice. */
+  /** Called if the server has stored a record twice. */
   onDuplicates?: (records: Row[]) => void;
-  /** Tells the user that the record turned out to be stored. */
+  /** Called if the record turns out to be stored on the server. Its draft is deleted afterwards. */
   onStored?: (record: Row, head: H) => Promise<void>;
-  /** The user doesn't want them. */
+  /** Called after the user has declined a draft, which is deleted then. */
   onDeclined?: (head: H) => Promise<unknown>;
 }
 
 /**
- * Offers the user the copies that an earlier visit has left of one kind of record, and answers the one that he goes
- * on with. 'left': he has closed the question without an answer, so the record isn't opened and he is asked the next
- * time.
+ * Asks the user about each stored draft of this kind until he takes one, and returns that; undefined if he takes none.
+ * Deletes drafts that he declines or that the server turns out to have stored. Returns 'left' if he closes the
+ * question: then the record mustn't be opened, and he is asked again next time.
  */
 export async function offerDrafts<H extends DraftInfo>(
   app: Pick<AppServices, 'askUser'>,
@@ -97,13 +96,13 @@ export async function offerDrafts<H extends DraftInfo>(
     if (!belongsHere(head) || !canContinueInPeriod(fiscalPeriod, head)) {
       if (result?.state === 'missing') {
         await app.askUser('Uyarı!', `${translate._(MISSING)}\n${head.about}`, ['Tamam'], 'Warning');
-        // Said once: from now on it is a record that was begun and not sent.
+        // The user is told only once: from now on the draft counts as never sent.
         draft.save(() => ({ head, list }));
       }
       draft.release();
     } else if (restoresSentWithoutAsking && head.sent) chosen = found;
     else {
-      // Today's goes without saying.
+      // Today's date is left out.
       const about = head.about.replace(`${formatDay(today())} `, '');
       const text = [
         head.sent ? UNSURE : QUESTION,
@@ -128,7 +127,7 @@ export async function offerDrafts<H extends DraftInfo>(
   return chosen;
 }
 
-/** Says when the device has no room any more for what is typed, and when it has again. */
+/** Tells the user that the device has no room for his input, or has room again. Doesn't wait for him. */
 export function showStorageState(app: Pick<AppServices, 'askUser' | 'showMessage'>, isStored: boolean): void {
   const full =
     'Cihazda yer kalmadı: girdikleriniz saklanamıyor. Uygulama kapanırsa kaybolurlar. Kaydedin ya da yer açın.';
@@ -137,16 +136,16 @@ export function showStorageState(app: Pick<AppServices, 'askUser' | 'showMessage
 }
 
 /**
- * Said when the user leaves a record that may be stored. Its copy stays on the device, and the next visit looks for
- * the record on the server.
+ * Tells the user who leaves a record without an answer that it may be saved, and that this is checked when he opens the
+ * screen again.
  */
 export const showMayBeSaved = (app: Pick<AppServices, 'showMessage'>): void =>
   app.showMessage(LATER, 'Warning');
 
 /**
- * To be called when a record's screen is no longer drawn. If the user went to the menu or logged out, he has agreed
- * to lose the record, so its copy goes. It stays if the login was lost, if the record may be stored (`isUnsure`), or
- * if the screen only broke and is drawn again.
+ * Decides on the draft of a closed screen. Deletes it if the user has left the screen or logged out, as he has agreed
+ * to that. Keeps it for the next time if the login was lost, if the record may be stored, or if the screen is still
+ * open and only drawn anew.
  */
 export function settleDraftOnClose(
   draft: Pick<Draft<unknown>, 'release' | 'delete'>,

@@ -25,16 +25,18 @@ let isOffline = false;
 export const goOffline = (): void => {
   isOffline = true;
 };
+/** Calls the demo company; unsent while the app is offline. */
 export const call: ServerCall = async (method, args) =>
   isOffline ? { state: 'unknown', unsent: true } : (demoCompany.send(method, args) as any);
 
 const machine = Date.now.bind(Date);
-/** Everything is left in the first seconds of one minute, and found in the next ones. */
+/** Everything is stored in the first seconds of one minute, and found in the next ones. */
 const START_TIME = Date.parse('2026-12-15T08:00:00+03:00');
+/** Sets the clock of the tests, which goes on from there. */
 const clockAt = (time: number, now = machine()) =>
   jest.spyOn(Date, 'now').mockImplementation(() => time + machine() - now);
 
-/** Starts the app with what lies on the device. It is always the same person on the same device. */
+/** Starts the app at this time, with what lies on the device. It is always the same user on the same device. */
 async function startApp(time: number, stored: Record<string, string> = {}): Promise<void> {
   clockAt(time);
   demoCompany.reset();
@@ -47,7 +49,10 @@ async function startApp(time: number, stored: Record<string, string> = {}): Prom
   for (const [name, text] of Object.entries(stored)) await storage.set(name, text);
 }
 
-/** `leave` begins something on the device, `find` returns what its user finds of it later, and `expected` is what that has to be. */
+/**
+ * One thing that has to survive an update: `leave` begins it in the app, `find` returns what a later release finds of
+ * it, `expected` says what that must be.
+ */
 export type ReleaseCase = [
   what: string,
   leave: () => Promise<unknown>,
@@ -55,7 +60,10 @@ export type ReleaseCase = [
   expected: unknown,
 ];
 
-/** Tests that each of these things is found again, as every release has left it. The file has to replace `@/platform/claim`. */
+/**
+ * Declares a test for each case and each release: what that release has stored must be found. The test file has to mock
+ * `@/platform/claim`.
+ */
 export function testReleases(cases: ReleaseCase[]): void {
   clockOfTests();
   beforeAll(() => SecureStore.setItemAsync('nuv.device', 'the device of all releases'));

@@ -9,30 +9,35 @@ import type { Row } from '@/framework/list/types';
  * shows it: so every list of that table hides the same, whichever area it belongs to.
  */
 
-/** What stands on an employee's card: wage, identity, family. */
+/** Right to see an employee's wage, identity and family. */
 export const EMPLOYEE_CARD_RIGHT = 'per.per1000.01';
-/**
- * Rights to amounts. Without one of these nobody sees balances and movements of accounts or bank accounts, the balance of a
- * cash box, or quantities in stock and sold, each by its own right.
- */
+/** Right to see balances and movements of accounts. */
 export const ACCOUNT_AMOUNTS_RIGHT = 'gen.scf.scf1100.01';
+/** Right to see the balances of cash boxes. */
 export const CASH_BOX_AMOUNTS_RIGHT = 'gen.scf.scf1100.02';
+/** Right to see balances and movements of bank accounts. */
 export const BANK_AMOUNTS_RIGHT = 'gen.scf.scf1100.03';
+/** Right to see how much of a product there is. */
 export const STOCK_LEVELS_RIGHT = 'gen.scf.scf1100.05';
+/** Right to see how much of a service was sold. */
 const SERVICE_QUANTITIES_RIGHT = 'gen.scf.scf1100.06';
+/** Returns the right to see the amounts of this type of document. */
 const documentAmountsRight = (type: SifType) => documentKinds[type].viewAmountsRight!;
 
+/** Columns with amounts of money, by the server's names. */
 const AMOUNT_COLUMNS =
   /^(?!_key|.*miktar).*(tutar|fiyat|toplam|borc|alacak|bakiye|masraf|matrah|^net$|^ba(_|$)|^teslimolmamis)/;
-/** A currency alone says nothing. */
+/** The same and their currencies, which say nothing on their own. */
 const PRICE_COLUMNS = new RegExp(`${AMOUNT_COLUMNS.source}|^(kalem)?doviz(i|turu)?$`);
-/** A running balance tells what the rows before it would. */
+/** Running balances, which also tell the amounts of the rows before. */
 const BALANCE_COLUMNS = /^k?bakiye/;
 
-/** What goods have cost comes out of all that was bought. */
+/**
+ * What products have cost can be seen from all documents with which they were bought, so all these rights are needed.
+ */
 export const COST_RIGHTS = (['FAT', 'IRS', 'MAL'] as const).map(documentAmountsRight);
 
-/** Projects number the kinds of documents that are booked on them. What a cash slip says is no secret. */
+/** Right for each kind of document that is booked on a project, by `belgeturu`. Cash slips need none. */
 const PROJECT_RIGHTS: Record<string, string> = {
   1: documentAmountsRight('TEK'),
   2: documentAmountsRight('SIP'),
@@ -44,22 +49,24 @@ const PROJECT_RIGHTS: Record<string, string> = {
   9: BANK_AMOUNTS_RIGHT,
 };
 
-/** Movements of goods, services and projects come from documents of many kinds: each keeps its own right. */
+/** Returns the right that a movement's amounts need, by its kind of document; undefined if none. */
 function rightForRow(row: Row): string | undefined {
   if (row.belgeturu !== undefined) return PROJECT_RIGHTS[row.belgeturu];
   if (/^MLZM/.test(row.tip)) return documentAmountsRight('MAL');
   return documentAmountsRight(hasKey(row._key_scf_fatura) ? 'FAT' : 'IRS');
 }
 
+/** Columns that are hidden in the rows of certain methods, unless the user has all of these rights. */
 interface AmountRule {
   methods: RegExp;
   columns: RegExp;
-  /** Several: `originOf` says which of them a row asks for. */
+  /** If there are several, `rightForRow` says which one a row needs. */
   rights: string[];
 }
 
 const amountRules: AmountRule[] = [
-  // Whoever enters a slip sees what stands there, and what is due. A balance, and what others have moved, is another matter.
+  // Account slips are left out: whoever enters one may see its amounts and what is due. Balances and other people's
+  // movements need the right.
   {
     methods: /^(scf_cari(?!hesap_fisi)|miy_potansiyel)/,
     columns: AMOUNT_COLUMNS,
@@ -81,7 +88,7 @@ const amountRules: AmountRule[] = [
     rights: [STOCK_LEVELS_RIGHT],
   },
   { methods: /^scf_hizmetkart_listele/, columns: /^miktar$/, rights: [SERVICE_QUANTITIES_RIGHT] },
-  // What all invoices of a service come to.
+  // The total of all invoices with a service.
   { methods: /^scf_hizmetkart_listele/, columns: /^tutar$/, rights: [documentAmountsRight('FAT')] },
   {
     methods: /^scf_(stok|hizmet)kart_hareket_/,
@@ -96,24 +103,24 @@ const amountRules: AmountRule[] = [
   { methods: /^prj_proje_(hareket|fisi)_/, columns: PRICE_COLUMNS, rights: Object.values(PROJECT_RIGHTS) },
 ];
 
-/** A document's line as it looks to whoever may not see amounts, also where he lays out its cells himself. */
+/** Returns a document's line with empty prices and amounts. */
 export const withoutPrices = (line: Row): Row =>
   Object.fromEntries(
     Object.entries(line).map(([name, value]) => [name, PRICE_COLUMNS.test(name) ? '' : value]),
   );
 
-/** Whether a column is hidden: in this row or, without one, in any. */
+/** Returns whether a column is hidden in this row; without a row, whether it is in any. */
 export type IsColumnHidden = (column: string, row?: Row) => boolean;
 
-/** Whether the user may know how much lies there: in each of these warehouses or, without one, in any. */
+/** Returns whether the user may see stock levels in all of these warehouses; without any given, in at least one. */
 export const maySeeStockLevels = (hasRight: (right: string) => boolean, ...warehouses: unknown[]): boolean =>
   hasRight(STOCK_LEVELS_RIGHT) &&
   data.depoListMiktar.length > 0 &&
   warehouses.every(place => findRowByKey(data.depoListMiktar, place));
 
 /**
- * What the user may not see of the rows that a method lists; nothing for whoever may see all.
- * @param warehouse the warehouse that their quantities are of, where the opener has named it
+ * Returns a function that says which columns the user may not see in the rows of a method; undefined if he may see all.
+ * `warehouse`: the one that their quantities belong to, if known.
  */
 export function createColumnFilter(
   method: string,
@@ -137,13 +144,13 @@ export function createColumnFilter(
 }
 
 /**
- * Prices stand in ten lists, the first five of them for selling: who writes a document is told there only those that he may know.
- * The price check and the list of goods show everybody what the company has chosen for them.
+ * Returns whether the user may see the price list that a price field belongs to. Lists 1 to 5 need another right than 6
+ * to 10. Only for documents: price check and product list show what the company has chosen.
  */
 export const maySeePriceList = (priceField: unknown, hasRight: (right: string) => boolean): boolean =>
   hasRight(Number(/\d+$/.exec(String(priceField))?.[0]) > 5 ? 'scf.scf2100.15' : 'scf.scf2100.14');
 
-/** Reports, and the calls that bring an electronic document's picture. */
+/** Rights that reports need, and calls that bring the PDF of an electronic document. Names are separated by blanks. */
 const reportRights: [reports: string, rights: string[]][] = [
   ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b', [ACCOUNT_AMOUNTS_RIGHT]],
   ['scf3010a scf3010b', [CASH_BOX_AMOUNTS_RIGHT]],
@@ -152,12 +159,12 @@ const reportRights: [reports: string, rights: string[]][] = [
   ['scf2110b', [documentAmountsRight('SIP')]],
   ['scf2110c scf2810a scf2120b', [documentAmountsRight('IRS'), documentAmountsRight('FAT')]],
   ['prj1010a', Object.values(PROJECT_RIGHTS)],
-  // Dispatch notes and material slips aren't among them: goods can't leave without their papers.
+  // Dispatch notes and material slips can always be printed, because products can't leave without them.
   ['scf2201c efa_fatura_goruntule', [documentAmountsRight('FAT')]],
   ['scf2201b scf2270b', [documentAmountsRight('SIP')]],
   ['scf2201d', [documentAmountsRight('TEK')]],
   ['scf2251a', [documentAmountsRight('TLP')]],
-  // A request for leave says no more than the list of leaves.
+  // A request for leave shows no more than the list of leaves.
   ...Object.entries(employeeReports).map(([name, { code }]): [string, string[]] => [
     code,
     name.endsWith('izinistekformu') ? [] : [EMPLOYEE_CARD_RIGHT],
@@ -167,7 +174,7 @@ const reportRights: [reports: string, rights: string[]][] = [
 
 export const REPORT_REFUSED = 'Bu raporun içeriğini görme yetkiniz yok.';
 
-/** Whether the user may read a report: it asks for the same rights, wherever it is opened from. */
+/** Returns whether the user has all rights that a report's content needs. True for reports without a rule. */
 export const maySeeReport = (report: string, hasRight: (right: string) => boolean): boolean =>
   reportRights.every(
     ([reports, rights]) => !reports.split(' ').includes(report.toLowerCase()) || rights.every(hasRight),

@@ -3,7 +3,7 @@ import { changeAction } from '@/framework/list/standardActions';
 import type { ListAction, Row } from '@/framework/list/types';
 import { pickOption } from '@/ui/dialogs/dialogs';
 
-/** States of offers and orders, by the server's name. */
+/** Approval states of offers and orders, by the server's name. */
 const approvalStates: [state: string, text: string][] = [
   ['TEKLIF', 'Teklif Durumunda'],
   ['ANALIZ', 'Analiz Aşamasında'],
@@ -11,10 +11,13 @@ const approvalStates: [state: string, text: string][] = [
   ['RET', 'Reddedildi'],
 ];
 
-/** For the rows of a list. */
+/** Shows the approval state in lists as text. */
 export const approvalTexts = { onay: Object.fromEntries(approvalStates) };
 
-/** Changes the approval of one document; `refuse` says why it stays. */
+/**
+ * Returns the menu entry that lets the user choose a new approval state and sends it. `refusalFor` returns why a
+ * document's state can't be changed.
+ */
 export const changeApprovalAction = (
   method: string,
   right: ListAction['right'],

@@ -9,7 +9,7 @@ import { foreignCurrencyOf } from './amountCurrency';
 
 const CURRENCY = '_key_sis_doviz';
 
-/** The user's own cash box, as a lookup keeps it. */
+/** Fetches the user's own cash box, as a lookup value. Undefined if he has none or there is no answer. */
 export async function fetchUserCashBox(call: ServerCall, options?: CallOptions): Promise<Values | undefined> {
   const key = data.ontanimli__key_scf_kasakart;
   const box = hasKey(key) && resultOf<Values>(await call('scf_kasakart_getir', { key }, options));
@@ -18,21 +18,23 @@ export async function fetchUserCashBox(call: ServerCall, options?: CallOptions):
   return { _key: keyText(key), kasakartkodu, adi, _key_sis_sube, _key_sis_doviz };
 }
 
-/** What a form remembers of the chosen box: its field keeps only key and name. */
+/**
+ * Returns currency and branch of a cash box as hidden form values, because the lookup field keeps only key and name.
+ */
 export const rememberedBoxValues = (box: Values | undefined): Values => ({
   $kasadovizi: keyOf(box?.[CURRENCY]),
   $kasasubesi: keyOf(box?._key_sis_sube),
 });
 
-/** A box holds one currency, and brings it along. Whoever has chosen another knows better. */
+/** Returns the cash box's currency as form values; {} if the user has chosen a currency himself. */
 export function currencyFromBox(form: Form, box: Values | undefined): Values {
   const currency = keyOf(box?.[CURRENCY]);
   return hasKey(currency) && !form.lastSetByUser(CURRENCY) ? { [CURRENCY]: currency } : {};
 }
 
 /**
- * So does a currency its box: the user's own, else the only one of that branch. Whoever has chosen a box knows better, and among
- * several nobody else can tell.
+ * Finds a cash box for a currency: the one chosen or the user's own if it fits, else the branch's only one. Returns the
+ * change for the form; undefined if there are several, none or no answer, or if the user has chosen a box himself.
  */
 export async function fetchBoxForCurrency(
   form: Form,
@@ -57,7 +59,7 @@ export async function fetchBoxForCurrency(
     limit: 25,
     offset: 0,
   });
-  // Without an answer the question before the save names the box: nobody waits a minute for it.
+  // The user doesn't wait long for the answer: the question before saving names the cash box in any case.
   const answer = await app.callServer<Values[]>('scf_kasakart_listele', query, { silent: true, ms: 6000 });
   const found = rowsOf(answer) ?? [];
   const boxes = found.filter(box => !box[CURRENCY] || sameKey(keyOf(box[CURRENCY]), currency));
@@ -68,14 +70,17 @@ export async function fetchBoxForCurrency(
   return box && { set: { [boxField]: { ...box, ...held, _key: keyText(box._key) } } };
 }
 
-/** The same as a rule, for whoever chooses the currency first. `branch` is the field for it, where a form has one. */
+/**
+ * Returns a rule that sets the cash box when the currency changes. `branchField`: the form's field for the branch, if
+ * any.
+ */
 export const chooseBoxForCurrency = (boxField: string, branchField?: string): FieldRule => ({
   on: CURRENCY,
   fillsLookups: [boxField],
   run: (form, app, { value }) => fetchBoxForCurrency(form, app, keyOf(value), boxField, branchField),
 });
 
-/** A new slip begins with the user's own box. */
+/** Returns a rule that sets the user's own cash box in a new form without one. */
 export const beginWithUserCashBox = (boxField: string): FieldRule => ({
   on: 'open',
   fillsLookups: [boxField],
@@ -86,10 +91,14 @@ export const beginWithUserCashBox = (boxField: string): FieldRule => ({
   },
 });
 
+/** Returns the name of a currency given by its key; the main currency's if there is none. */
 export const currencyName = (currency: unknown): string =>
   foreignCurrencyOf('scf_kasaislemleri.borc', { [CURRENCY]: currency }) || data.anadovizadi;
 
-/** Money in a box that holds another: in the evening it is missing in one drawer, and too much in the other. */
+/**
+ * Returns a warning for the question before saving if the money has another currency than the cash box. Undefined if
+ * not, or if the box's currency isn't known.
+ */
 export function warnIfOtherCurrency(currency: unknown, boxCurrency: unknown, boxName: unknown): RuleAnswer {
   const [money, other] = [currency, boxCurrency].map(currencyName);
   if (!hasKey(boxCurrency) || money === other) return undefined;

@@ -3,35 +3,38 @@ import { type AppServices, appServices } from '@/framework/appServices';
 import { pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, Row } from '@/framework/list/types';
 
-/** Which kind the new document becomes, where the user has to say: the text of a button, and the kind behind it. */
+/** Lets the user choose the kind of the new document: by the text of each button, its `turu`. */
 export interface KindQuestion {
   text: string;
   kinds: Record<string, string>;
 }
 
-/** A document that becomes another one: may it, into which kind, and with which question. */
+/** How documents of one type are turned into another. */
 export interface Conversion {
   from: SifType;
   into: SifType;
-  /** How the server calls this way of taking lines over. */
+  /** The server's name for this way of taking lines over. */
   method: string;
-  /** Why it can't be done. */
+  /** Returns why this document can't be converted; undefined if it can. */
   refusalFor?(row: Row, parameter: (key: string) => unknown): string | undefined;
-  /** `turu` of the new document; without one nothing happens. */
+  /** Returns the `turu` of the new document, or a question for the user. Undefined: nothing happens. */
   kindFor(row: Row): string | KindQuestion | undefined;
-  /** The refusal waits until it has been read. */
+  /** Shows a refusal in a dialog and waits, not as a message. */
   refusesWithDialog?: true;
-  /** The document, where the row is one of its lines. */
+  /** Returns the document, if the list's rows are lines. */
   documentOfLine?(row: Row): Row;
 }
 
-/** Sales are wholesale or retail. */
+/** Returns the question whether a sale is wholesale or retail. */
 export const saleKindQuestion = (into: 'IRS' | 'FAT'): KindQuestion => ({
   text: `${documentKinds[into].title} türünü seçiniz: \n P.(Perakende), T.(Toptan)`,
   kinds: { 'T. Satış': '3', 'P. Satış': '2' },
 });
 
-/** The kind that the new document gets; undefined: it isn't made, and the user knows why. */
+/**
+ * Returns the `turu` of the new document; asks the user only if he has a choice. Undefined if he leaves, or if the
+ * conversion is refused; then he is told why.
+ */
 export async function askNewKind(
   conversion: Conversion,
   row: Row,
@@ -54,7 +57,7 @@ export async function askNewKind(
   return kind.kinds[answer ?? ''];
 }
 
-/** The entry of a list's menu that makes a new document from a row. */
+/** Returns the menu entry that opens a new document made from a row. It is saved only there. */
 export const conversionAction = (
   key: string,
   text: string,

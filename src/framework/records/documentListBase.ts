@@ -3,8 +3,8 @@ import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/comm
 import { addDocumentActions } from './menuActions';
 
 /**
- * What the lists of trade documents have in common: they show what moved in the branches and warehouses whose movements
- * the user may see.
+ * Returns what the lists of these documents have in common. They show the branches and warehouses whose movements the
+ * user may see.
  */
 export const documentListBase = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
   method: `${documentKinds[type].table}_listele`,

@@ -5,19 +5,22 @@ import type { Row } from '@/framework/list/types';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { printouts } from '@/ui/files/printouts';
 
-/** The legal picture of an electronic document: what its receiver sees. */
+/** How to fetch the PDF of an electronic document, as its receiver sees it, and how to name it. */
 export interface DocumentPdf {
   method: string;
   params: Row;
   number: string;
   name: string;
-  /** Of a mail with it. */
+  /** Subject of a mail with the PDF. */
   subject: string;
-  /** Chooses among the mail templates. */
+  /** Report whose mail templates are offered. */
   mailTemplateReport: string;
 }
 
-/** Not every row brings the account's address; some know the account by its code only. */
+/**
+ * Returns the mail address of the document's account, fetched from the server if the row has none. "" if it isn't
+ * known.
+ */
 async function fetchMailAddress(row: Row, app: AppServices): Promise<string> {
   if (row.__carieposta !== undefined) return row.__carieposta;
   const { _key_scf_carikart: key, carikartkodu } = row;
@@ -27,25 +30,29 @@ async function fetchMailAddress(row: Row, app: AppServices): Promise<string> {
     ? await app.callServer('scf_carikart_getir', { key })
     : await app.callServer('scf_carikart_listele', { filters, sorts: [], params: {}, limit: 1, offset: 0 });
   const accounts = found.state === 'done' ? [found.reply.result].flat() : [];
-  // A letter for somebody else is worse than an empty address.
+  // The account must match, as a mail to the wrong one is worse than an empty address.
   const account = accounts.find(one => hasKey(key) || one?.carikartkodu === carikartkodu);
   return account?.eposta ?? '';
 }
 
+/** Fetches the PDF and the mail address; {} if the server has none. */
 async function fetchPdf({ method, params }: DocumentPdf, row: Row, app: AppServices) {
   const outcome = await app.callServer(method, { params });
   const pdf = outcome.state === 'done' && outcome.reply.result;
   return pdf ? { pdf, to: await fetchMailAddress(row, app) } : {};
 }
 
-/** False: there is no picture to be had. */
+/**
+ * Fetches the PDF of a document and shows it. Returns false, and shows nothing, if there is none; true also if the user
+ * didn't want to wait.
+ */
 export async function fetchAndShowPdf(document: DocumentPdf, row: Row, app: AppServices): Promise<boolean> {
   const { number, name, subject, mailTemplateReport: reportCode } = document;
   const found = await waitWithProgress(
     `${translate._(name)} ${translate._('Yükleniyor')}`,
     fetchPdf(document, row, app),
   );
-  // The user didn't want to wait for it.
+  // The user has stopped waiting.
   if (!found) return true;
   const { pdf, to } = found;
   if (!pdf) return false;

@@ -4,27 +4,30 @@ import { createHeading } from '@/framework/list/createHeading';
 import { screenAction } from '@/framework/list/standardActions';
 import type { ListContext, RequestPart, Right, Row } from '@/framework/list/types';
 
-/** What other screens are told of an employee. */
+/** Returns key, registration number and name of an employee, as other screens expect them. */
 export const employeeFields = ({ _key, sicilno, adisoyadi }: Row): Row => ({ _key, sicilno, adisoyadi });
 
-/** Whose row it is: the employee's own, that of one of his records, or one that sums them up under his key. */
+/** Returns the employee that a row is about: the row itself, or the one that it names. */
 const employeeOfRow = (row: Row): Row => ({
   _key: hasKey(row._key_per_personel) ? row._key_per_personel : row._key,
   sicilno: row.personelsicilno ?? row.sicilno,
   adisoyadi: row.personeladisoyadi ?? row.adisoyadi,
 });
 
-/** Opens a list of one employee's records. */
+/** Returns the menu entry that opens another list for the row's employee. */
 export const employeeRecordsAction = (screen: string, text: string, key: string, right: Right) =>
   screenAction(screen, text, row => ({ parameters: { dataScreen: employeeOfRow(row) } }), { key, right });
 
-/** The employee that a list was opened for; none when it was opened from the menu. */
+/** Returns the employee that a list was opened for; undefined if it was opened for all. */
 export function employeeOfList({ screenParams }: Pick<ListContext, 'screenParams'>): Row | undefined {
   const person = screenParams.parameters?.dataScreen;
   return hasKey(person?._key) ? person : undefined;
 }
 
-/** A list that shows nobody else's rows when it was opened for one employee, and says whose they are. */
+/**
+ * Returns the part of a list's definition that shows only the rows of the employee for whom it was opened, with his
+ * name above.
+ */
 export const limitToEmployee = (field = '_key_per_personel') => ({
   baseRequest: (list: ListContext): RequestPart => {
     const person = employeeOfList(list);
@@ -33,23 +36,23 @@ export const limitToEmployee = (field = '_key_per_personel') => ({
   headers: [createHeading(list => [employeeOfList(list)?.adisoyadi, employeeOfList(list)?.sicilno])],
 });
 
-/** A new record in such a list is that employee's. */
+/** Part of a list's form definition: a new record gets the employee that the list was opened for. */
 export const newRecordOfEmployee = {
   parameters: (row: Row | undefined, list: ListContext) => {
     const person = row ? undefined : employeeOfList(list);
-    // Who opens a list from a field hands over no more than the key: the form looks up the rest.
+    // A list opened from a field knows only the employee's key; the form fetches the rest.
     return person ? { _key_per_personel: person.sicilno ? employeeFields(person) : person._key } : {};
   },
 };
 
-/** The registration number follows the employee. */
+/** Sets the registration number to that of the chosen employee. */
 export const copyRegistrationNumber: FieldRule = {
   on: '_key_per_personel',
   alsoRunsFor: 'form',
   run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? null } }),
 };
 
-/** What is paid or kept back is gross or net as its card says, in letters or words, unless somebody has chosen that himself. */
+/** Returns a rule that takes "gross" or "net" from the chosen card, unless the user has chosen that himself. */
 export const copyGrossOrNet = (...cardFields: string[]): FieldRule => ({
   on: cardFields,
   run(form, _, { value, row = value }) {
@@ -58,12 +61,16 @@ export const copyGrossOrNet = (...cardFields: string[]): FieldRule => ({
   },
 });
 
+/** Refuses to save a form without an employee. */
 export const requireEmployee = (form: Form): SaveBlocker =>
   hasKey(keyOf(form.values._key_per_personel))
     ? undefined
     : { text: 'Personel bilgisi belirtilmelidir.', field: '_key_per_personel' };
 
-/** Some calls want the employee of a changed record by name as well. */
+/**
+ * Returns the body to send. If a record is being changed, its employee is sent with name and number, which some calls
+ * need.
+ */
 export function withEmployeeName(body: Values, form: Form): Values {
   const person = form.values._key_per_personel;
   const changes = form.mode === 'Modify' && !form.isCopy && keyText(person?._key);

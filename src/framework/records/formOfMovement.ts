@@ -5,27 +5,32 @@ import { linkedRecordForm, payrollTitle, recordForms } from './recordForms';
 const invoice = linkedRecordForm(recordForms.invoice, '_key_scf_fatura', '_key_fiskalemi');
 const dispatchNote = linkedRecordForm(recordForms.dispatchNote, '_key_scf_irsaliye', '_key_fiskalemi');
 const exchange = linkedRecordForm(recordForms.exchange, '_key_kaynak1', '_key_kaynak2');
+/** Returns how many of its two movements an exchange's row names. */
 const countLinkedMovements = (row: Row | undefined) =>
   [row?._key_kaynak1, row?._key_kaynak2].filter(hasKey).length;
 
-/** In a cash box an exchange stands twice, and each row names its own end. */
+/**
+ * Returns the form of the currency exchange that a cash box's row belongs to; undefined if it is no exchange. Each
+ * exchange has two rows, one for each currency.
+ */
 export const exchangeFormOf = (row: Row | undefined): RecordForm | undefined =>
   row?.bilgi === 'D' || countLinkedMovements(row) ? exchange : undefined;
 
 const materialSlip = linkedRecordForm(recordForms.materialSlip, '_key_scf_malzeme_fisi');
 
+/** A form, or a function that chooses it by the row. */
 type FormOrChooser = RecordForm | ((row: Row) => RecordForm | undefined);
 
-/** Goods move with a dispatch note until it has been invoiced. */
+/** Returns the invoice if there is one, else the dispatch note. */
 const goodsDocument: FormOrChooser = row => (hasKey(row._key_scf_fatura) ? invoice : dispatchNote);
 
-/** Money in a cash box: one slip of a bulk entry has no form of its own. */
+/** Returns the invoice or the cash slip of a cash movement. Undefined for slips of a bulk entry, which have no form. */
 function cashDocument(row: Row): RecordForm | undefined {
   if (hasKey(row._key_scf_fatura)) return invoice;
   return hasKey(row._key_scf_kasaislemleri_toplu) ? undefined : recordForms.cashSlip;
 }
 
-/** By `tip`, or by `ref_tablo` where rows name their table. */
+/** By the row's `tip` or `ref_tablo`. */
 const FORM_BY_KIND: Record<string, FormOrChooser> = {
   FATURA: invoice,
   IRSALIYE: dispatchNote,
@@ -47,16 +52,19 @@ const FORM_BY_KIND: Record<string, FormOrChooser> = {
 };
 
 /**
- * Movements come from several tables, each of which counts its keys on its own; and goods that change their warehouse go out
- * and come in by one line. So a key alone doesn't tell them apart.
+ * Returns an id that is unique among movements of several tables, whose keys can be the same. Both rows of goods that
+ * change their warehouse have different ones.
  */
 export const movementId = (row: Row): string => `${row.tip ?? row.ref_tablo}/${row._key}`;
 
-/** The record that a movement of an account, a stock card, a service or a cash box comes from; none for some kinds. */
+/**
+ * Returns the form of the record that a movement of an account, product, service or cash box comes from. Undefined for
+ * kinds without a form.
+ */
 export function formOfMovement(row: Row | undefined): RecordForm | undefined {
   if (!row) return undefined;
   const kind = row.tip ?? row.ref_tablo;
-  // An account's row can name one end of an exchange without being one.
+  // An account's row can name one movement of an exchange without being one itself.
   const ends = countLinkedMovements(row);
   if (ends === 2 || (ends && kind === undefined)) return exchange;
   const source = kind === undefined ? cashDocument : FORM_BY_KIND[kind];

@@ -7,7 +7,7 @@ import { type CallOptions, resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { Form, LinkedFields } from '@/framework/form/types';
 
-/** Who lives there, where and until when: whoever posts sees that it is the right folio. */
+/** Returns guest, room, days and board of a stay as one text. */
 export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ...stay }: Row): string {
   const [guest] = m_misafirler ?? [];
   return [
@@ -20,41 +20,53 @@ export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ..
     .join('/');
 }
 
+/** Fetches a stay without messages; undefined if there is no answer. */
 const fetchStay = async (key: unknown, call: ServerCall): Promise<Row | undefined> =>
   resultOf<Row>(await call('ote_rezervasyonkarti_getir', { key }, { silent: true }));
+/** Returns whether the guest had checked out when this was read. */
 const hasCheckedOut = ({ durum }: Row): boolean => durum === 'A';
 
-/** Whether a hotel's guest has checked out by now; undefined when nobody can say. */
+/** Asks the server whether a guest has checked out by now. Undefined if there is no answer. */
 export async function fetchHasCheckedOut(key: unknown, call: ServerCall): Promise<boolean | undefined> {
   const stay = await fetchStay(key, call);
   return stay && hasCheckedOut(stay);
 }
 
-/** For whoever takes away a posting: what was paid for it, or is owed again, is on an account that nobody looks at any more. */
+/**
+ * Returns a warning for whoever deletes a payment or charge, if the guest has checked out and his account is closed. ""
+ * if not, or if there is no answer.
+ */
 export const fetchCheckedOutWarning = async (key: unknown, call: ServerCall): Promise<string> =>
   hasKey(key) && (await fetchHasCheckedOut(key, call))
     ? translate._('Misafir ayrılmış, hesabı kapanmış.')
     : '';
 
-/** Who pays for a stay: its guest, or his agency. What one has paid is never the other's credit. */
+/** Who pays: E for the guest, A for his agency. Each has his own balance. */
 export type Payer = 'E' | 'A';
+/** Returns the choices for the payer, with their texts. */
 export const payerChoices = (form: Form): [Payer, string][] => [
   ['E', 'Ekstra'],
   ['A', form.parameter('ote.folyoislem.odemeturuacentetext') || 'Acente'],
 ];
 
-/** Amounts are rounded to cents, in whatever currency: nobody pays too much by that. */
+/**
+ * Returns whether more is paid than owed, by over a cent of the currency with this rate. Both amounts are in the main
+ * currency.
+ */
 export const exceedsDebt = (paid: Big, owed: Big, rate: unknown): boolean =>
   paid.minus(owed).gt(toBigOrZero(rate).times('0.01'));
 
 /**
- * Whose share somebody pays: the guest's, as long as it isn't more than he owes himself, or nobody else could pay. Otherwise
- * only whoever takes the money can tell.
+ * Returns whose debt a payment settles: the guest's if it isn't more than he owes, or if no agency pays. Else null, and
+ * the user has to choose.
  */
 export const findPayer = (paid: Big, owed: Big, rate: unknown, agencyMayPay: boolean): Payer | null =>
   !agencyMayPay || (owed.gt(0) && paid.gt(0) && !exceedsDebt(paid, owed, rate)) ? 'E' : null;
 
-/** What one of them owes, by currency. One that can't be read isn't a balance of 0. */
+/**
+ * Fetches what the guest or the agency owes, a row for each currency. Undefined if there is no answer, which isn't a
+ * balance of 0.
+ */
 export async function fetchStayAccount(
   _key: unknown,
   call: ServerCall,
@@ -66,29 +78,33 @@ export async function fetchStayAccount(
   return Array.isArray(rows) ? rows : undefined;
 }
 
-/** The same in the main currency; below 0 what was paid too much. */
+/**
+ * Returns the sum of an account's balances in the main currency, below 0 if too much was paid. Undefined if the account
+ * wasn't read.
+ */
 export const totalOwed = (account: Row[] | undefined): string | undefined =>
   account && sumField(account, 'alt_yerelbakiye').toFixed();
+/** Fetches an account and returns its `totalOwed`. */
 export const fetchTotalOwed = async (...asked: Parameters<typeof fetchStayAccount>) =>
   totalOwed(await fetchStayAccount(...asked));
 
-/** Which of the day's rates counts for a room. */
+/** Company parameter that chooses which of the day's rates counts for rooms. */
 export const RATE_KIND_PARAMETER = 'ote.folyoislem.dovizkuru';
 const [DAY_RATE_FIELD, RATE_FIELD] = ['$dovizkuru', 'dovizkuru'];
 /** The day's rate, and the one that is booked. */
 export const RATE_FIELDS = [DAY_RATE_FIELD, RATE_FIELD];
 
-/** What money in one currency counts as where an account is paid with it. */
+/** Converts between a payment's currency and the main one. */
 interface PaymentRates {
-  /** What one of it is worth, if it is so much. */
+  /** Returns the rate for a payment of this amount. */
   rateOf(sum: Big): string;
-  /** How much of it pays for what is worth so much. */
+  /** Returns the amount in the payment's currency that settles this debt in the main one. */
   amountFor(worth: Big): Big;
 }
 
 /**
- * Who was charged 100 dollars pays 100 dollars, whatever they are worth by now: what an account owes in a currency counts as it was
- * charged. All that is paid beyond it is for something else, and counts at the day's rate.
+ * Returns the rates for payments in a currency. As much as the account owes in it counts at the rate of the charge,
+ * because 100 dollars settle 100 dollars; the rest at the day's rate.
  */
 function createPaymentRates(
   account: readonly Row[] | undefined,
@@ -110,7 +126,10 @@ function createPaymentRates(
   };
 }
 
-/** A rate that somebody has typed since the day's came holds for all that is paid. `given`: see `Tie`. */
+/**
+ * Returns the rates for the payment in a form. If the booked rate was typed after the day's rate had come, that one
+ * holds for the whole payment. `changedFields`: as `LinkedFields.compute` gets them.
+ */
 export const paymentRatesOfForm = (
   { values }: Form,
   changedFields: readonly string[],
@@ -121,7 +140,7 @@ export const paymentRatesOfForm = (
     ? createPaymentRates(undefined, currency, values[RATE_FIELD])
     : createPaymentRates(account, currency, values[DAY_RATE_FIELD] ?? values[RATE_FIELD]);
 
-/** The rate that is booked follows from how much is paid. */
+/** Returns linked fields that compute the booked rate from the amount paid. Does nothing without a rate of the day. */
 export const linkRateToAmount = (
   amountField: string,
   otherFields: string[],
@@ -137,7 +156,10 @@ export const linkRateToAmount = (
       : undefined,
 });
 
-/** The minibar or a meal is often entered while its guest pays at the desk: nobody would collect it any more. */
+/**
+ * Asks the user whether to save a charge although the guest has checked out and nobody may collect it. Returns true
+ * without asking if he hasn't, or if there is no answer.
+ */
 export async function confirmChargeAfterCheckOut(
   stayField: unknown,
   { callServer, askUser }: Pick<AppServices, 'callServer' | 'askUser'>,

@@ -6,7 +6,7 @@ import type { ListAction, Params, Right, Row } from '@/framework/list/types';
 
 /** Menu entries that the lists of several kinds of documents have in common. */
 
-/** What the add button of a document list offers: an entry for each kind that the user may add. */
+/** Returns an entry of the add button for each kind of document that can be added. */
 export const addDocumentActions = (type: SifType) =>
   documentKinds[type].subKinds
     .filter(kind => kind.addRight)
@@ -14,7 +14,7 @@ export const addDocumentActions = (type: SifType) =>
       newRecordAction(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt-outline' }),
     );
 
-/** For the menu of a row that a task may be about; `about` names the account to the task's form. */
+/** Returns the entry that opens a new task about a row. `taskParameters`: what the task's form begins with. */
 export const newTaskAction = <R extends Row>(taskParameters: (row: R) => Params): ListAction<R> =>
   screenAction(
     'Gts1001',
@@ -26,14 +26,14 @@ export const newTaskAction = <R extends Row>(taskParameters: (row: R) => Params)
     },
   );
 
-/** Whose document it is. Dispatch notes name him in columns of their own. */
+/** Returns the document's account as a lookup value. Dispatch notes have other columns for it. */
 const accountOfDocument = (row: Row): Params => ({
   _key: row._key_scf_carikart,
   carikartkodu: row.__carikodu ?? row.__carikartkodu,
   unvan: row.__cariunvan ?? row.__carifirma,
 });
 
-/** What was said with the account about this document. */
+/** Returns the entries that open a new meeting note about a document, and the list of its notes. */
 export const meetingNoteActions = (type: SifType): ListAction[] => {
   const field = `_key_${documentKinds[type].table}`;
   const about = (row: Row) => ({
@@ -62,7 +62,7 @@ export const meetingNoteActions = (type: SifType): ListAction[] => {
   ];
 };
 
-/** Where the document's account is; without one there is no entry. */
+/** Returns the entry that shows the document's account on the map; [] without an account. */
 export const mapActions = (row: Row): ListAction[] =>
   hasKey(row._key_scf_carikart)
     ? [
@@ -73,7 +73,7 @@ export const mapActions = (row: Row): ListAction[] =>
       ]
     : [];
 
-/** What was paid of an invoice, or of those made from an order. */
+/** Opens the payments of an invoice, or of the invoices made from an order. */
 export const paymentsAction = screenAction(
   'Scf4210',
   'Ödemeler',
@@ -84,7 +84,7 @@ export const paymentsAction = screenAction(
   },
 );
 
-/** The tasks about a record. Who adds one there doesn't say again what it is about. */
+/** Returns the entry that opens the tasks linked with a record. Tasks added there begin with `newTaskParameters`. */
 export const tasksAction = <R extends Row>(
   newTaskParameters: (row: R) => Params,
   key = 'bagligorevler',
@@ -96,14 +96,19 @@ export const tasksAction = <R extends Row>(
     { key, right: 'gts.gts1000.00' },
   );
 
-/** The same for a document; `list`: where it is picked from. */
+/**
+ * Returns the entry that opens the tasks linked with a document. `listScreen`: where documents of its type are picked.
+ */
 export const documentTasksAction = (listScreen: string): ListAction =>
   tasksAction(row => ({
     belge: { _key: row._key, fisno: row.fisno, list: listScreen },
     ...(hasKey(row._key_scf_carikart) && { _key_scf_carikart: accountOfDocument(row) }),
   }));
 
-/** Goods that a document gives away leave their shelf, others go onto one. */
+/**
+ * Returns the entry that opens a new shelf slip for a document: out of the shelf if it sends products away, else onto
+ * it.
+ */
 export const newShelfSlipAction = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
   screenAction(
     'Scf7101',
@@ -127,7 +132,10 @@ export const newShelfSlipAction = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
     { key: 'rafyerifisiolustur', right: 'scf.scf7100.02' },
   );
 
-/** A report on one record, which can be mailed to its account. `field` names the record to the report. */
+/**
+ * Returns the entry that opens a report on one record, which can be mailed to its account. `field`: the report's
+ * parameter for the record.
+ */
 export const recordReportAction = (
   code: string,
   text: string,
@@ -145,7 +153,10 @@ export const recordReportAction = (
     right,
   );
 
-/** The lines of another kind that belong to this document: made from its own, or their origin. */
+/**
+ * Returns the entry that opens the lines of another type of document that were made from this one, or that it was made
+ * from.
+ */
 export const linkedLinesAction = (
   screen: string,
   linkedType: SifType,
@@ -161,4 +172,5 @@ export const linkedLinesAction = (
 
 /** The row's background says which shop on the internet it came from. */
 const COLOR_BY_ORIGIN: Record<string, string> = { B2B: '#ceecfb', B2C: '#e2fad9' };
+/** Returns the background colour of documents that come from a web shop; undefined for others. */
 export const colorByOrigin = (row: Row): string | undefined => COLOR_BY_ORIGIN[row.orijin];

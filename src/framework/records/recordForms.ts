@@ -17,8 +17,10 @@ import {
   serviceFormLock,
 } from './recordLocks';
 
+/** Returns the rights to view and change the records of a list. */
 const rightsOfList = (listCode: string) => ({ view: `${listCode}.01`, change: `${listCode}.03` });
 
+/** Returns the form of a type of document. */
 const documentForm = (sifType: SifType, listCode: string, locks: RecordLock[] = []): RecordForm => ({
   screen: 'Scf2201',
   title: documentKinds[sifType].title,
@@ -30,7 +32,7 @@ const documentForm = (sifType: SifType, listCode: string, locks: RecordLock[] = 
   parameters: row => ({ sifTur: row?.turu, sifType }),
 });
 
-/** `parameter`: how the form calls the kind of slip. */
+/** Returns the form of a slip. `kindParameter`: the screen parameter for the slip's kind. */
 const slipForm = (screen: string, title: string, listCode: string, kindParameter = 'fisTur'): RecordForm => ({
   screen,
   title,
@@ -38,6 +40,7 @@ const slipForm = (screen: string, title: string, listCode: string, kindParameter
   parameters: row => ({ [kindParameter]: row?.turu }),
 });
 
+/** Returns a form without parameters and locks. */
 const simpleForm = (screen: string, title: string, listCode: string): RecordForm => ({
   screen,
   title,
@@ -56,7 +59,7 @@ export const voucherNames: Record<string, string> = {
   8: 'Düzeltme Fişi',
 };
 
-/** Slips of customers that can be entered, by their `turu`, in the order of their rights. */
+/** Kinds of account slips that can be added, by their `turu`. Their order is that of their rights. */
 export const accountSlipNames: Record<string, string> = {
   NT: 'Nakit Tahsilat',
   NÖ: 'Nakit Ödeme',
@@ -69,27 +72,28 @@ export const accountSlipNames: Record<string, string> = {
   KI: 'Kredi Kartı İade Fişi',
   SK: 'Şirket Kredi Kartı Fişi',
 };
-/** Right to add a slip of this kind. */
+/** Returns the right to add an account slip of this kind; undefined for kinds that can't be added. */
 export const addAccountSlipRight = (turu: string): string | undefined =>
   accountSlipNames[turu] && `scf.scf1300.02.0${Object.keys(accountSlipNames).indexOf(turu)}`;
 
-/** What can be entered here: the payroll's code, its name, and the kind of its cheques or bonds. */
+/** Kinds of cheque payrolls that can be added, with the kind of their cheques or bonds. */
 export const payrolls: readonly { turu: string; title: string; kalemturu: string }[] = [
   { turu: 'CG', title: 'Çek Giriş', kalemturu: 'CEK_MST' },
   { turu: 'CC_CH', title: 'Çek Çıkış - Cari Hesaba', kalemturu: 'CEK_KND' },
   { turu: 'SG', title: 'Senet Giriş', kalemturu: 'SNT_MST' },
   { turu: 'SC_CH', title: 'Senet Çıkış - Cari Hesaba', kalemturu: 'SNT_KND' },
 ];
+/** Finds a kind of payroll by its `turu`. */
 const findPayroll = (turu: unknown) => payrolls.find(one => one.turu === turu);
 
-/** Invoices that are paid out of the cash box, or into it: their kinds, each with its own right to add one. */
+/** Kinds of invoices that can be paid from a cash box, each with the right to add one. */
 export const cashInvoiceRights = new Map(
   ['1', '4', '6', '7', '8', '2', '3', '5'].map((turu, at) => [turu, `scf.scf3100.02.03.0${at}`]),
 );
 
 /**
- * The kinds of records that lists of several areas open: each with its form, its rights, and why it may be closed to
- * changes. The own list of a kind names it as its `record`, so every road to it obeys the same rules.
+ * Forms of the records that lists of several areas open, with their rights and locks. The record's own list uses the
+ * same entry, so the same rules hold everywhere.
  */
 export const recordForms = {
   invoice: {
@@ -148,7 +152,7 @@ export const recordForms = {
   serviceForm: simpleForm('Shy1001', 'Servis Formu', 'shy.shy1000'),
 } satisfies Record<string, RecordForm>;
 
-/** What an open document says by itself of who may change it. How much of an order has left only lists work out. */
+/** Forms with the locks that an open document can check itself. Only lists know how much of an order was shipped. */
 export const openDocumentForms: Record<SifType, RecordForm> = {
   FAT: recordForms.invoice,
   IRS: recordForms.dispatchNote,
@@ -159,9 +163,12 @@ export const openDocumentForms: Record<SifType, RecordForm> = {
   MAL: recordForms.materialSlip,
 };
 
+/** Returns the title of a kind of payroll; a general one for unknown kinds. */
 export const payrollTitle = (turu: unknown): string => findPayroll(turu)?.title ?? recordForms.payroll.title;
 
-/** The record that a row only points to: its key stands in the first of these fields that is set. */
+/**
+ * Returns the form for a record that a list's row only points to. Its key is in the first of `keyFields` that is set.
+ */
 export const linkedRecordForm = (record: RecordForm, ...keyFields: string[]): RecordForm => ({
   ...record,
   recordOfRow: (row: Row) => ({ ...row, _key: keyFields.map(name => row[name]).find(hasKey) ?? row._key }),

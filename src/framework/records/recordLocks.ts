@@ -4,7 +4,10 @@ import type { RecordLock, Row } from '@/framework/list/types';
 
 const EVERYTHING = ['look', 'change', 'lines'] as const;
 
-/** Nothing of the record can be changed, for the reason given. */
+/**
+ * Returns a lock: where `applies` is true, the record opens read-only and can't be changed at all. `message` tells the
+ * user why.
+ */
 export const lockWhen =
   (
     applies: (row: Row, may: { canChangeApproved: boolean; canChangeLocked: boolean }) => unknown,
@@ -13,41 +16,52 @@ export const lockWhen =
   (row, may) =>
     applies(row, may) ? [message, ...EVERYTHING] : undefined;
 
-/** It opens to be looked at, with the message where the user couldn't know why. */
+/**
+ * Returns a lock: where `applies` is true, the record opens read-only, but can be changed from there. Without a message
+ * if the user can see the reason himself.
+ */
 export const openReadOnlyWhen =
   (applies: (row: Row) => unknown, message = ''): RecordLock =>
   row =>
     applies(row) ? [message, 'look'] : undefined;
 
+/** For slips marked as locked, unless the user has the right to change those. */
 export const markedAsLockedLock = lockWhen(
   (row, may) => isYes(row.kilitli) && !may.canChangeLocked,
   'Hata: Belge kilitlenmiştir. Değiştirilemez!',
 );
+/** For records that are in the accounts already. */
 export const accountedLock = lockWhen(row => row.muhasebelesme === 'M', 'scf02126');
+/** For documents made from a service form. */
 export const serviceFormLock = lockWhen(row => hasKey(row._key_shy_servisformu_bagli), 'scf02543');
+/** For cancelled documents; their lines need no lock of their own. */
 export const cancelledLock: RecordLock = row => row.iptal === 'X' && ['scf02124', 'look', 'change'];
+/** For invoiced dispatch notes: only their lines are locked. */
 export const invoicedLinesLock: RecordLock = row => row.__fatura === 'F' && ['scf02127', 'lines'];
 
-/** Goods on a delivery slip have left with their dispatch note. */
+/** For delivery slips that have a dispatch note, because the products have left. */
 export const dispatchedSlipLock = lockWhen(
   row => hasKey(row.irsaliyefisno) || hasKey(row._key_scf_irsaliye),
   'scf03653',
 );
 
-/** Its invoice would keep what the slip said before. */
+/** For invoiced delivery slips, as the invoice wouldn't change with them. */
 export const invoicedSlipLock = lockWhen(
   row => row.durumack === 'Faturalandı',
   'Faturalandırılmış teslimat fişleri değiştirilemez!',
 );
 
-/** Of a line's document its row may say no more than this; the rest says the document itself once it is open. */
+/**
+ * For lines of accepted documents. Opens the document read-only; the document itself says whether it can be changed.
+ */
 export const acceptedLineLock = openReadOnlyWhen(row => row.onay === 'KABUL');
 
+/** For accepted documents, unless the user has the right to change those. */
 export const acceptedLock = lockWhen(
   (row, may) => !may.canChangeApproved && row.onay === 'KABUL',
   'scf02125',
 );
-/** Goods are still to be shipped. */
+/** Returns whether an order still has quantities to be shipped. */
 export const hasUnshippedQuantity = ({ siparisdurum }: Row): boolean =>
   siparisdurum === '+ Bekleyen Miktarlar Var';
 export const orderLocks: RecordLock[] = [
@@ -55,7 +69,7 @@ export const orderLocks: RecordLock[] = [
   openReadOnlyWhen(row => row.siparisdurum === undefined && Number(row.bekleyenmiktarhesaplanan) > 0),
   lockWhen(row => !hasUnshippedQuantity(row)),
 ];
-/** For who asks to change an order: only one that has left as a whole stays as it is. */
+/** Locks for requests to change an order: only orders that were shipped completely are locked. */
 export const changeRequestLocks: RecordLock[] = [
   acceptedLock,
   lockWhen(row => row.siparisdurum === '- Tamamı Sevk Edilmiş'),
@@ -70,6 +84,7 @@ export const offerLocks: RecordLock[] = [
   ),
 ];
 
+/** Returns whether an account slip was made by a payment or another record. */
 const isMadeByPayment = (row: Row): boolean =>
   ['_key_bcs_cs_bordro', '_key_scf_fatura_kdviade', '_key_bcs_cs_bordro_dovizfarki'].some(key =>
     hasKey(row[key]),

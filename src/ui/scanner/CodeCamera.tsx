@@ -4,7 +4,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
 import { NuvBarkod } from './NuvBarkod';
 
-/** Beside a field: the camera, for as long as somebody wants it, reads its code. */
+/** A button that opens and closes a camera, which reads codes for the field beside it. */
 export function CodeCamera({ onCode }: { onCode: (code: string) => void }) {
   const [isOpen, setOpen] = useState(false);
   return (

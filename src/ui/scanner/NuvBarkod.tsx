@@ -8,23 +8,24 @@ import { NuvTextInput } from '../fields/NuvTextInput';
 import { type CodeHandler, handleCameraCode, handleTypedCode } from './codeHandling';
 
 interface NuvBarkodProps {
-  /** Called once per code taken; while its promise is open, no other code is read. */
+  /** Called with each code. No other one is read until its promise is done. */
   barcodeReceived: CodeHandler;
-  /** How long all codes are ignored after one was taken. */
+  /** How long all codes are ignored after one was read, in ms; 3000 if not given. */
   timeoutPeriod?: number;
-  /** Size of the frame that shows where to hold the code; none without it. */
+  /** Size of the frame that shows where to hold the code; without it there is none. */
   finderWidth?: number;
   finderHeight?: number;
-  /** Keeps the screen on. */
+  /** Keeps the device's screen on. */
   cameraOpen?: boolean;
-  /** For owners with a text field of their own; without it one takes the camera's place. */
+  /** Called if there is no camera. Without it a text field takes the camera's place. */
   onUnavailable?: () => void;
   style?: StyleProp<ViewStyle>;
 }
 
+/** Logs an error of `barcodeReceived` to the console. */
 const logError = (error: unknown) => console.warn('barcodeReceived', error);
 
-/** Reads codes with the camera. Where there is none that can, the code is typed, or comes from a hand scanner. */
+/** Reads codes with the camera. Where there is none, tells the user and shows a field to type the code. */
 export function NuvBarkod(p: NuvBarkodProps) {
   const [byHand, setByHand] = useState(false);
   useEffect(() => (p.cameraOpen ? keepScreenOn() : undefined), []);
@@ -52,6 +53,7 @@ export function NuvBarkod(p: NuvBarkodProps) {
   );
 }
 
+/** A field for codes in the camera's place, for the keyboard and hand scanners. */
 function TypedCode({ barcodeReceived, style }: NuvBarkodProps) {
   const [code, setCode] = useState('');
   return (

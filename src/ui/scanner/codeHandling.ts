@@ -3,27 +3,31 @@ import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
 import { playBeep, playErrorSound } from '@/platform/sound';
 
+/** What the owner of a camera gets for a code. */
 interface CodeEvent {
   /** The code's text. */
   data: string;
 }
 export type CodeHandler = (event: CodeEvent) => unknown;
 
-/** EAN readers put a 0 before a UPC code; companies that keep UPC codes switch it off in the settings. */
+/**
+ * Returns the code without the 0 that EAN readers put before a UPC code. Unchanged if the company's settings say so.
+ */
 export const withoutUpcZero = (code: string, isUpcMode: boolean): string =>
   isUpcMode && code.length > 1 && code.startsWith('0') ? code.slice(1) : code;
 
+/** Plays a sound, hands the code over and waits until its owner is done with it. */
 const handleCode = async (code: string, onCode: CodeHandler): Promise<void> => {
   void playBeep();
   await onCode({ data: withoutUpcZero(code, data.isUpcBarcodeMode) });
 };
 
-/** One for all scanners: a code still before the camera must not be read again by the next screen. */
+/** Shared by all cameras, so that the next screen doesn't read the same code again. */
 let isCameraFree = true;
 
 /**
- * A camera sees the same code many times a second. After each one that is taken, all are ignored until its owner
- * is done with it and the quiet period is over.
+ * Plays a sound, gives a code from the camera to `onCode` and waits for it. Calls during that time, and for `quietMs`
+ * after it, do nothing, because a camera sees the same code many times.
  */
 export async function handleCameraCode(code: string, onCode: CodeHandler, quietMs: number): Promise<void> {
   if (!isCameraFree) return;
@@ -41,21 +45,23 @@ export async function handleCameraCode(code: string, onCode: CodeHandler, quietM
 
 let lastTypedCode: Promise<unknown> = Promise.resolve();
 
-/** Typed codes are all meant, however fast they come: each waits until the one before it is done. */
+/**
+ * Plays a sound, gives a typed code to `onCode` and waits for it. Begins when the code before is done, so none is lost.
+ */
 export function handleTypedCode(code: string, onCode: CodeHandler): Promise<void> {
   const taken = lastTypedCode.then(() => handleCode(code, onCode));
   lastTypedCode = taken.catch(() => {});
   return taken;
 }
 
-/** Who looks at the shelf hears it. */
+/** Plays the error sound, and shows a message made of the text and the reason. */
 export function showRefusal(text: string, reason: string): void {
   void playErrorSound();
   infoPanel.updatePanel(`${text} ${translate._(reason)}`, 'Warning');
 }
 
-/** A code was scanned where only a number can stand. */
+/** Tells the user that a scanned code was ignored, because only a number can stand there. */
 export const showCodeRefused = (code: string): void => showRefusal(code, 'bir barkod, buraya yazılmadı.');
 
-/** Digits were typed where each code stands for one. */
+/** Tells the user that a typed quantity was ignored, because each code counts as one there. */
 export const showQuantityRefused = (text: string): void => showRefusal(text, 'bir miktar, buraya yazılmadı.');

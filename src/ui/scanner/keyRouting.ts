@@ -6,38 +6,46 @@ import { isPageLoading } from '@/ui/page/NuvSpinner';
 import { showRefusal } from './codeHandling';
 import { type KeyListener, KeyStream } from './keyStream';
 
-/** A scanner's return key comes so soon behind its code; a person's comes later and means a button. */
+/** A return key so soon after another key comes from a scanner, not from a person who presses a button. */
 const RETURN_KEY_MS = 500;
-/** How long after its last code a screen may still get a place for them, once it is there and nothing is asked. */
+/** How long a scanned code waits for a screen that can take it. Loading and open dialogs don't count. */
 const WAIT_FOR_TARGET_MS = 5000;
 const DIALOG = '[role="dialog"]';
 
-/** Where codes and quantities go that are typed on a scanner's own keys. */
+/** Receives what a hand scanner types while no text field has the focus. */
 export interface CodeTarget {
+  /** Id of its screen; it only receives codes while that is in front. */
   screen?: string;
   keys: KeyStream;
   listener: KeyListener;
-  /** A field of the usual kind: keys that nobody else takes lead into it. */
+  /** Only for ordinary text fields: puts the focus there, so that the field gets the keys by itself. */
   focus?: () => void;
-  /** Of what stands above the screens: all keys that are pressed there are meant for it, also a return key alone. */
+  /**
+   * Only for targets above the screens, such as dialogs: returns whether all keys pressed on this element are for it.
+   */
   ownsKeysOf?: (target: HTMLElement) => boolean;
 }
 const codeTargets: CodeTarget[] = [];
+/** Finds the newest suitable target of the front screen, or above the screens. */
 const findFrontTarget = (isSuitable: (place: CodeTarget) => unknown = () => true): CodeTarget | undefined => {
   const front = navigation.currentComponentId();
   return codeTargets.findLast(place => (place.ownsKeysOf || place.screen === front) && isSuitable(place));
 };
 
-/** By its element in a browser: the stream that a field's keys belong to. And the other way round. */
+/** Key streams of the code fields, by the field's element in a browser. */
 export const keyStreamOfField = new WeakMap<object, KeyStream>();
 const fieldOfKeyStream = new WeakMap<KeyStream, HTMLElement>();
 
+/** Notes which key stream takes the keys pressed in a code field. Only in a browser. */
 export function registerCodeField(element: object, keys: KeyStream): void {
   keyStreamOfField.set(element, keys);
   fieldOfKeyStream.set(keys, element as HTMLElement);
 }
 
-/** In a browser: who has touched a button scans on. What is inserted at once is only heard where the focus is in a text. */
+/**
+ * Puts the focus back into the front screen's code field. Does nothing while a text field, a dialog or a control
+ * reached by keyboard has it. Only in a browser.
+ */
 export function focusCodeField(): void {
   const now = document.activeElement;
   const keys = findFrontTarget()?.keys;
@@ -45,43 +53,49 @@ export function focusCodeField(): void {
     fieldOfKeyStream.get(keys)?.focus({ preventScroll: true });
 }
 
-// ---- before there is a place ----------------------------------------------------------------------
+// ---- before there is a code target
 
-/** What was typed for a screen that has no place for it yet, in its order. */
+/** Holds what was typed for a screen that has no code target yet. */
 class EarlyInput implements KeyListener {
   readonly keys = new KeyStream(this);
   private events: ((to: KeyListener) => void)[] = [];
+  /** The scanned codes among it. */
   codes: string[] = [];
   private expiry?: ReturnType<typeof setTimeout>;
 
   constructor(readonly screen: string | undefined) {}
 
+  /** Starts the time anew after which the input is refused. */
   onTyping(): void {
     clearTimeout(this.expiry);
     const isComing = () => layers.isOpen() || isPageLoading();
     this.expiry = setTimeout(() => (isComing() ? this.onTyping() : this.refuseCodes()), WAIT_FOR_TARGET_MS);
   }
-  onTyped(text: string, isReturned: boolean): void {
-    this.events.push(to => to.onTyped(text, isReturned));
+  /** Holds a text that was typed by hand. */
+  onTyped(text: string, hasReturnKey: boolean): void {
+    this.events.push(to => to.onTyped(text, hasReturnKey));
   }
-  onScanned(code: string, before: string): void {
+  /** Holds a scanned code, and opens the screen's page for codes if it has registered one. */
+  onScanned(code: string, typedBefore: string): void {
     this.onTyping();
     this.codes.push(code);
-    this.events.push(to => to.onScanned(code, before));
+    this.events.push(to => to.onScanned(code, typedBefore));
     codePageOpeners.get(this.screen)?.();
   }
 
+  /** Gives everything to the target, in its order. */
   replayTo({ keys, listener }: CodeTarget): void {
     for (const tell of this.events) tell(listener);
     keys.continueFrom(this.keys);
   }
 
+  /** Forgets the input without a message. */
   discard(): void {
     clearTimeout(this.expiry);
     earlyInput = undefined;
   }
 
-  /** No screen has a place for them: whoever looks at the shelf hears it. */
+  /** Forgets the input, and tells the user which scanned codes weren't processed. */
   refuseCodes(): void {
     this.discard();
     if (!this.codes.length) return;
@@ -90,37 +104,48 @@ class EarlyInput implements KeyListener {
 }
 let earlyInput: EarlyInput | undefined;
 
+/** Returns what is held for this screen, at first nothing. Codes held for another screen are refused. */
 function earlyInputFor(screen: string | undefined): EarlyInput {
   if (earlyInput?.screen !== screen) earlyInput?.refuseCodes();
   earlyInput ??= new EarlyInput(screen);
   return earlyInput;
 }
+/** Takes out what is held for this screen; undefined if nothing is. */
 function takeEarlyInput(screen: string | undefined): EarlyInput | undefined {
   const taken = earlyInput?.screen === screen ? earlyInput : undefined;
   taken?.discard();
   return taken;
 }
 
-/** The codes that were scanned for this screen, where only codes count. Once. */
+/** Takes out the scanned codes that are held for this screen, and forgets what was typed by hand. */
 export const takeEarlyCodes = (screen: string | undefined): readonly string[] =>
   takeEarlyInput(screen)?.codes ?? [];
 
-/** By screen: shows its page with the field for codes, which takes them as it comes. */
+/** By screen: opens its page with the code field. */
 const codePageOpeners = new Map<string | undefined, () => void>();
 
-/** While a screen shows another page than the one with its field for codes. */
+/**
+ * Registers how a screen opens its page with the code field: the next scanned code calls `openCodePage`, at once if it
+ * is already there. Returns a function that ends this.
+ */
 export function registerCodePage(screen: string | undefined, openCodePage: () => void): () => void {
   codePageOpeners.set(screen, openCodePage);
-  // Read while it was opening.
+  // Scanned while the screen was opening.
   if (earlyInput?.screen === screen && earlyInput?.codes.length) openCodePage();
   return () => codePageOpeners.delete(screen);
 }
 
-/** Keeps a code for the place that a screen may still have. */
+/**
+ * Holds a code until the screen has a code field for it, and opens the page registered for that. If none comes within
+ * five seconds, tells the user.
+ */
 export const holdCodeForScreen = (screen: string | undefined, code: string): void =>
   earlyInputFor(screen).onScanned(code, '');
 
-/** Gives a code to the page that takes them. False: the screen has none. */
+/**
+ * Opens the screen's page with the code field and enters the code there. Returns false, and does nothing, if the screen
+ * has registered none.
+ */
 export function openCodePageWith(screen: string | undefined, code: string): boolean {
   if (!codePageOpeners.has(screen)) return false;
   holdCodeForScreen(screen, code);
@@ -129,7 +154,9 @@ export function openCodePageWith(screen: string | undefined, code: string): bool
 
 // ---- the keys -------------------------------------------------------------------------------------
 
-/** Whoever takes codes now, until the answer is called. */
+/**
+ * Lets a target receive codes until the returned function is called. It also gets what was typed for its screen before.
+ */
 export function addCodeTarget(target: CodeTarget): () => void {
   codeTargets.push(target);
   if (!target.ownsKeysOf) takeEarlyInput(target.screen)?.replayTo(target);
@@ -139,11 +166,14 @@ export function addCodeTarget(target: CodeTarget): () => void {
   };
 }
 
-/** Whoever saves or leaves has typed what stands in the field for codes. */
+/** Enters what stands unfinished in the front screen's code field, because the user saves or leaves. */
 export const enterTypedCode = (): void =>
   findFrontTarget(({ ownsKeysOf }) => !ownsKeysOf)?.keys.finishInput();
 
-/** A code that was scanned where there is no place for one. False: neither is there on the screen. */
+/**
+ * Gives the front screen a code that was scanned into a field where it doesn't belong. Returns false if the screen
+ * takes no codes.
+ */
 export function passCodeToScreen(code: string): boolean {
   const target = findFrontTarget(({ ownsKeysOf, focus }) => !ownsKeysOf && !focus);
   if (!target) return openCodePageWith(navigation.currentComponentId(), code);
@@ -151,21 +181,25 @@ export function passCodeToScreen(code: string): boolean {
   return true;
 }
 
-/** When the last key was heard that wrote something, and when a question took the focus last. */
+/** Time of the last key that has written something, and time at which a question last took the focus. */
 let [lastKeyAt, lastQuestionAt] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
 
-/** To be told when a question takes the focus. */
+/** Notes that a question has just taken the focus. */
 export function noteQuestionFocused(): void {
   lastQuestionAt = performance.now();
 }
-/** Whether a return key that is heard now is a person's answer: it comes alone. */
+/** Returns whether a return key pressed now is a person's answer to a question, not the end of a scan. */
 export const isReturnKeyAnAnswer = (): boolean =>
   performance.now() - Math.max(lastKeyAt, lastQuestionAt) > RETURN_KEY_MS;
 
+/** Returns whether a key writes a character. */
 export const isTextKey = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   key.length === 1 && !ctrlKey && !altKey && !metaKey;
 
-/** In a browser: a dialog that has the focus itself also hears what a scanner inserts at once, where codes are taken. */
+/**
+ * Lets the user go on scanning while this dialog has the focus, by a hidden field in it. Does nothing if the screen
+ * takes no codes. Only in a browser.
+ */
 export function listenInDialog(dialog: HTMLElement): void {
   const screen = navigation.currentComponentId();
   if (!findFrontTarget() && !codePageOpeners.has(screen)) return;
@@ -190,11 +224,14 @@ export function listenInDialog(dialog: HTMLElement): void {
   });
 }
 
-/** A text is mended somewhere else than at its end. */
+/** Returns whether the user is editing within the text: something is selected, or the cursor isn't at its end. */
 const isCursorInside = ({ value, selectionStart: from, selectionEnd: to }: HTMLInputElement): boolean =>
   from !== to || from !== value.length;
 
-/** In a browser: hears each key before any field, dialog or button does, and leaves them those that are theirs. */
+/**
+ * Begins to give keys to the code target of the front screen, before any field or button gets them. Ordinary text
+ * fields keep theirs. Returns a function that ends this; undefined on a device, where only fields get keys.
+ */
 export function routeKeys(): (() => void) | undefined {
   if (Platform.OS !== 'web') return undefined;
   const onKey = (event: KeyboardEvent) => {
@@ -217,7 +254,7 @@ export function routeKeys(): (() => void) | undefined {
     const screen = navigation.currentComponentId();
     const keys = fieldKeys ?? codeTarget?.keys ?? earlyInputFor(screen).keys;
     const belongsToTarget = fieldKeys || codeTarget?.ownsKeysOf?.(target);
-    // What somebody has typed before he was asked is no answer, nor does it wait for one.
+    // What was typed before the question isn't an answer to it, and doesn't wait for one.
     const mayContinue = belongsToTarget || !isInDialog || isTypedAfterQuestion;
     const isForKeys = belongsToTarget || (keys.text && mayContinue && (codeTarget || keys.isScanned));
     if (isReturn && !isForKeys) {

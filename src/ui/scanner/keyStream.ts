@@ -1,18 +1,19 @@
-/** A scanner needs no more than this for a key, and never pauses longer. No hand keeps that up over a whole number. */
+/** A scanner needs no more than this for a key. No hand types a whole number that fast. */
 const SCANNER_KEY_MS = 50;
+/** A scanner never pauses longer between two keys. */
 const PAUSE_MS = 100;
 /** What is shorter can also be two keys pressed at once. */
 const MIN_SCAN_LENGTH = 3;
-/** So many keys in a row no hand types like that, whatever they are for. */
+/** No hand types so many keys in a row at this speed. */
 const MIN_SCANNED_KEYS = 5;
-/** After so long without a key a scanner is done that ends its codes without a return key. */
+/** After so long without a key a scan is complete, also without a return key. */
 const SCAN_END_MS = 300;
-/** A timer that comes so much too late has waited for a busy page, and so may keys. */
+/** A timer that comes so much too late has waited for a busy page, and keys may have waited, too. */
 const LATE_TIMER_MS = 20;
-/** So long a device can still show a text that was taken out of its field. */
+/** For so long a device can still show a text that was taken out of its field. */
 const STALE_TEXT_MS = 150;
 
-/** A single key has changed a text somewhere in it. */
+/** Returns whether a single key has changed the text, anywhere in it. */
 function isChangedByOneKey(before: string, next: string): boolean {
   const at = [...next].findIndex((key, n) => key !== before[n]);
   const isWritten = [before.slice(at), before.slice(at + 1)].includes(next.slice(at + 1));
@@ -20,21 +21,24 @@ function isChangedByOneKey(before: string, next: string): boolean {
 }
 
 /**
- * What was typed into one place, and which part of it a scanner has typed at its end. Only the times of the keys tell: a lot number
- * looks like a quantity, but no hand types it in a tenth of a second.
+ * The text typed into one field, and which part at its end comes from a scanner. That is told by the times of the keys,
+ * as a lot number can look like a quantity.
  */
 export class TypedKeys {
   text: string;
-  /** As the field shows it, which can be less than was typed, or more. */
+  /** What the field shows, which can differ from what was typed. */
   private shownText: string;
-  /** The keys that followed one another without a pause: where they begin, and their first and last time. */
+  /**
+   * The run: the last keys without a pause between them. Where it begins in the text, and the times of its first and
+   * last key.
+   */
   private runStart = 0;
   private runBeganAt = Number.NaN;
   private lastKeyAt = Number.NEGATIVE_INFINITY;
-  /** How often something came since then. */
+  /** Number of keys or insertions in the run. */
   private inputsInRun = 0;
 
-  /** `stored`: what the field showed when it was entered; `marked`: the first key takes its place. */
+  /** `initialText`: what the field showed when it got the focus. `isSelected`: the first key replaces it. */
   constructor(
     initialText = '',
     private isSelected = false,
@@ -43,13 +47,16 @@ export class TypedKeys {
     this.shownText = initialText;
   }
 
-  /** Whether a key that is pressed at this moment begins anew. */
+  /** Returns whether a key pressed at this time begins a new run. */
   isAfterPause = (at: number): boolean => !(at - this.lastKeyAt <= PAUSE_MS);
 
-  /** `more`: a key, or all that was inserted at once. `isHeld`: a key that is held down repeats itself as fast as a scanner. */
+  /**
+   * Adds a key, or a text that was inserted at once. `isHeld`: the key is held down, and repeats itself as fast as a
+   * scanner types.
+   */
   addText(more: string, at: number, isHeld = false): void {
     if (isHeld || this.isAfterPause(at)) {
-      // Where the first key is the digit that was marked, nothing changes: it is heard of with the second one.
+      // If the first key is the same digit as the selected text, nothing changes, and only the second key is reported.
       this.runStart = this.isSelected ? 0 : this.text.length;
       this.runBeganAt = at;
       this.inputsInRun = 0;
@@ -61,7 +68,7 @@ export class TypedKeys {
     this.shownText = this.text;
   }
 
-  /** Something else stands there now. */
+  /** Replaces the whole text by one that doesn't come from a scanner. */
   replaceText(text: string): void {
     this.text = text;
     this.runStart = text.length;
@@ -69,13 +76,16 @@ export class TypedKeys {
     this.isSelected = false;
   }
 
-  /** What the field was given to show: a quantity is shown where it counts. */
+  /** Notes what the field was given to show. */
   setShownText(text: string): void {
     if (!this.text) this.replaceText(text);
     this.shownText = text;
   }
 
-  /** `next` is the whole text of a field. It goes on from what the device shows, or from what the field has made of it. */
+  /**
+   * Takes over the field's whole text after a change, and finds out what was typed. `givenText`: what the field was
+   * given to show.
+   */
   applyFieldText(givenText: string, newText: string, at: number): void {
     const isReplaced = this.isSelected && newText.length === 1;
     const from = [this.shownText, givenText].find(
@@ -93,15 +103,18 @@ export class TypedKeys {
   }
 
   /**
-   * What the last key has changed was drawn, in so many ms. Some devices tell no other time of the next key than when it is heard,
-   * and that is after this: the scanner has made no pause.
+   * Takes the time for drawing the last key's change out of the pause that follows, because some devices report the
+   * next key only after it.
    */
   addDrawingTime(ms: number): void {
     this.runBeganAt += ms;
     this.lastKeyAt += ms;
   }
 
-  /** Takes out the keys that go on at this moment. The page can be too busy to hear a scanner's next one in time. */
+  /**
+   * Takes the last run out of the text and returns it, if it is still going on at this time. Else undefined, and
+   * nothing changes.
+   */
   takeUnfinishedRun(at: number): TypedKeys | undefined {
     if (!this.text || (this.isAfterPause(at) && !this.scannedCode)) return undefined;
     const { text, runStart, runBeganAt, lastKeyAt } = this;
@@ -109,7 +122,7 @@ export class TypedKeys {
     return Object.assign(new TypedKeys(text.slice(runStart)), { runBeganAt, lastKeyAt });
   }
 
-  /** What a scanner has typed at the end; "" for nothing. */
+  /** Returns what a scanner has typed at the end of the text; "" if nothing. */
   get scannedCode(): string {
     const code = this.text.slice(this.runStart).trim();
     return code.length >= MIN_SCAN_LENGTH &&
@@ -118,8 +131,8 @@ export class TypedKeys {
       : '';
   }
   /**
-   * The same in a field for people, where not all that comes at once is a scan: without a return key behind it an amount can have
-   * been pasted, or a key held down.
+   * Returns the scanned code in an ordinary field at the time of the return key. "" also for what may have been pasted
+   * or typed by a held key.
    */
   surelyScannedCode(at: number): string {
     const { scannedCode } = this;
@@ -127,23 +140,29 @@ export class TypedKeys {
       this.inputsInRun >= MIN_SCANNED_KEYS && new Set(scannedCode).size > 1 && !/[.,]/.test(scannedCode);
     return isKeyed || !this.isAfterPause(at) ? scannedCode : '';
   }
-  /** What a hand has typed, before that. */
+  /** Returns what was typed by hand before the scanned code. */
   get typedByHand(): string {
     return this.scannedCode ? this.text.slice(0, this.runStart) : this.text;
   }
 }
 
-/** Who is told what the keys were. */
+/** Is told what a key stream has recognised. */
 export interface KeyListener {
-  /** The text so far. `isHand`: a pause has come, so no scanner is at it; `isLeft`: its user goes on with something else. */
+  /**
+   * Called with the text so far after each change. `isByHand`: again after a pause, so it is no scan. `isLeaving`: the
+   * user goes on elsewhere, and may come back.
+   */
   onTyping(text: string, isByHand: boolean, isLeaving?: boolean): void;
-  /** A hand is done with it: by the return key, or as its user goes on with something else. */
+  /** Called when a text typed by hand is finished: by the return key, or because the user goes on. */
   onTyped(text: string, hasReturnKey: boolean): void;
-  /** `before`: what a hand has typed and not ended. */
+  /** Called with a scanned code. `typedBefore`: what was typed by hand before it and not finished. */
   onScanned(code: string, typedBefore: string): void;
 }
 
-/** Cuts a stream of keys into scans and what a hand types. A pause ends a scan, with or without a return key behind it. */
+/**
+ * Divides keys into scanned codes and text typed by hand, and tells its listener. A scan ends with a pause or the
+ * return key.
+ */
 export class KeyStream {
   private keys = new TypedKeys();
   private pauseTimer?: ReturnType<typeof setTimeout>;
@@ -151,13 +170,19 @@ export class KeyStream {
 
   constructor(private readonly listener: KeyListener) {}
 
+  /** Returns what stands there unfinished. */
   get text(): string {
     return this.keys.text;
   }
+  /** Returns whether the unfinished text ends with a scanned code. */
   get isScanned(): boolean {
     return this.keys.scannedCode !== '';
   }
 
+  /**
+   * Adds a key pressed at this time to the text, and tells the listener. Backspace deletes, the return key finishes the
+   * text.
+   */
   pressKey(key: string, at: number, isHeld = false): void {
     if (key === 'Enter') {
       this.finishInput(true);
@@ -169,7 +194,10 @@ export class KeyStream {
     this.reportTyping();
   }
 
-  /** The same, where only the changed text of a field is heard. `now`: what it was given to show. */
+  /**
+   * Takes a change of the field's whole text, on devices that don't report the keys. `givenText`: what the field was
+   * given to show.
+   */
   applyFieldText(givenText: string, newText: string, at: number): void {
     if (performance.now() - this.changedAt > STALE_TEXT_MS) this.keys.setShownText(givenText);
     this.finishScanAfterPause(at);
@@ -177,18 +205,22 @@ export class KeyStream {
     this.reportTyping();
   }
 
+  /** Notes how long it took to draw the last change, which is no pause of the scanner. */
   addDrawingTime(ms: number): void {
     this.keys.addDrawingTime(ms);
   }
 
-  /** Whoever goes on with something else has typed what stands there, though he may come back to it. */
+  /** Finishes a scanned code. A text typed by hand is reported and stays, as the user may come back to it. */
   leaveField(): void {
     clearTimeout(this.pauseTimer);
     if (this.isScanned) this.finishInput();
     else if (this.text) this.listener.onTyping(this.text, true, true);
   }
 
-  /** It was typed for what comes now. */
+  /**
+   * Gives the text to the listener as scanned or typed, and empties it. An empty text is only reported after a return
+   * key.
+   */
   finishInput(hasReturnKey = false): void {
     const { text, typedByHand, scannedCode } = this.keys;
     this.takeText();
@@ -196,7 +228,7 @@ export class KeyStream {
     else if (text || hasReturnKey) this.listener.onTyped(text, hasReturnKey);
   }
 
-  /** Takes out what was typed. */
+  /** Returns the unfinished text and empties it, without telling the listener. */
   takeText(): string {
     clearTimeout(this.pauseTimer);
     const { text } = this;
@@ -205,19 +237,19 @@ export class KeyStream {
     return text;
   }
 
-  /** It stands there again. */
+  /** Puts a text back without telling the listener. */
   putBack(text: string): void {
     this.keys.replaceText(text);
   }
 
-  /** Goes on with what was typed before there was a place for it. */
+  /** Takes over the text of another stream, which is empty afterwards. */
   continueFrom(early: KeyStream): void {
     clearTimeout(early.pauseTimer);
     this.continueWith(early.keys);
     early.keys = new TypedKeys();
   }
 
-  /** In the middle of a code its place has gone: the next one goes on with it. */
+  /** Gives a scan that is still going on to the next stream. Does nothing if there is none. */
   handOverUnfinishedScan(next: () => KeyStream): void {
     const keys = this.keys.takeUnfinishedRun(performance.now());
     if (!keys) return;
@@ -225,21 +257,25 @@ export class KeyStream {
     next().continueWith(keys);
   }
 
+  /** Goes on with these keys, and tells the listener if there are any. */
   private continueWith(keys: TypedKeys): void {
     this.keys = keys;
     if (keys.text) this.reportTyping();
   }
 
+  /** Finishes a scanned code if the next key comes after a pause. */
   private finishScanAfterPause(at: number): void {
     if (this.isScanned && this.keys.isAfterPause(at)) this.finishInput();
   }
 
+  /** Tells the listener the text so far, and waits for a pause. */
   private reportTyping(): void {
     this.changedAt = performance.now();
     this.listener.onTyping(this.text, false);
     this.waitForPause();
   }
 
+  /** Waits for the next pause: it finishes a scan, and tells the listener that other text is typed by hand. */
   private waitForPause(): void {
     clearTimeout(this.pauseTimer);
     const { isScanned } = this;

@@ -7,10 +7,10 @@ import { type KeyListener, KeyStream } from './keyStream';
 
 type Focusable = RefObject<Pick<TextHandle, 'focus'> | null>;
 
-/** The field has the focus whenever its screen is in front. Answers whether it is. */
+/** Gives the field the focus whenever its screen comes to the front. Returns whether it is in front. */
 export function useFocusInFront(field: Focusable): boolean {
   const isFront = useFrontScreenId() === useContext(ScreenIdContext);
-  // Before the next key comes.
+  // In the layout phase, so that it is done before the next key.
   useLayoutEffect(() => {
     if (isFront) field.current?.focus();
   }, [isFront, field]);
@@ -18,8 +18,8 @@ export function useFocusInFront(field: Focusable): boolean {
 }
 
 /**
- * A scanner types into whatever has the focus. The field where codes belong takes it when its screen comes to the front, and gets
- * what is typed in no text at all, also before it was there.
+ * Makes a field its screen's code field: it gets the focus whenever the screen comes to the front, and `listener` also
+ * gets codes that are scanned while no text field has the focus.
  */
 export function useCodeField(field: Focusable, listener: KeyListener, keys: KeyStream): void {
   const screen = useContext(ScreenIdContext);
@@ -31,8 +31,9 @@ export function useCodeField(field: Focusable, listener: KeyListener, keys: KeyS
 }
 
 /**
- * The same for a field of the usual kind, which gets its keys by itself: `onCode` is told what was scanned before it was there, or
- * under a dialog, and `onBegun` the first half of a code.
+ * Makes an ordinary text field take scanned codes while `isActive`. Keys lead into the field by themselves; `onCode`
+ * only gets codes that were scanned before it was there or under a dialog, and `onUnfinishedCode` the first part of
+ * one.
  */
 export function useCodesForOrdinaryField(
   field: Focusable,
@@ -54,16 +55,20 @@ export function useCodesForOrdinaryField(
   }, [field, isActive, screen]);
 }
 
-/** A field that is for people, too: while a code is awaited, the keyboard on the screen stays down until somebody presses into it. */
+/**
+ * For a field that both scanners and people use: keeps the keyboard on the screen closed until somebody presses into
+ * the field. Returns whether it is closed, and the functions to call.
+ */
 export function useFocusWithoutKeyboard(field: RefObject<TextHandle | null>, beginsWithoutKeyboard: boolean) {
   const [isKeyboardHidden, setQuiet] = useState(beginsWithoutKeyboard);
   return {
     quiet: isKeyboardHidden,
+    /** Puts the focus into the field, with the keyboard closed. */
     focusForScanner(): void {
       setQuiet(true);
       setTimeout(() => field.current?.focus());
     },
-    /** On a device the keyboard follows the field's next focus; in a browser this press opens it. */
+    /** Opens the keyboard. In a browser the press does that by itself. */
     onPressIn(): void {
       if (!isKeyboardHidden) return;
       setQuiet(false);

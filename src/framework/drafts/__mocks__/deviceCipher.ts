@@ -1,4 +1,4 @@
-/** For random days, which keep thousands of copies: sealing each would take most of their time. */
+/** Encrypts nothing, for tests that store thousands of drafts. */
 export class DeviceCipher {
   encrypt = async (text: string) => text;
   decrypt = async (text: string) => text;
